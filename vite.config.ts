@@ -1,0 +1,27 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import components from 'unplugin-vue-components/vite'
+import { defineConfig } from 'vitest/config'
+import { schoolService } from './service/index.ts'
+
+export default defineConfig({
+  // Relative addresses: the same build serves from any static host and from inside the native shell.
+  base: './',
+  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  plugins: [
+    vue(),
+    // A qor- tag in a template is its import; a screen lists no components.
+    components({
+      dirs: ['src/kit'],
+      globs: ['src/kit/**/qor-*.vue'],
+      dts: 'src/kit/components.d.ts',
+    }),
+    schoolService(),
+  ],
+  build: { target: 'es2022', chunkSizeWarningLimit: 1500 },
+  test: {
+    environment: 'happy-dom',
+    include: ['src/**/*.test.ts', 'service/**/*.test.ts'],
+    restoreMocks: true,
+  },
+})
