@@ -1,0 +1,63 @@
+// What an event carries is agreed between who emits it and who listens; the bus can't know it.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type Listener = (...values: any[]) => void
+
+interface Entry {
+  fn: Listener
+  once: boolean
+  ended: boolean
+}
+
+/** A set of named events: the app has one for everybody (`events`), whoever needs a private one makes it. */
+export class EventBus {
+  private readonly entries = new Map<string, Entry[]>()
+
+  /** Gives the function that ends this one listening, and no other. */
+  on(name: string, fn: Listener): () => void {
+    return this.add(name, fn, false)
+  }
+
+  once(name: string, fn: Listener): () => void {
+    return this.add(name, fn, true)
+  }
+
+  /** Without a function every listener of that name goes. */
+  off(name: string, fn?: Listener): void {
+    this.remove(name, (entry) => !fn || entry.fn === fn)
+  }
+
+  emit(name: string, ...values: unknown[]): void {
+    // A copy, since listeners come and go while they run; one that was ended meanwhile stays silent.
+    for (const entry of [...(this.entries.get(name) ?? [])]) {
+      if (entry.ended) continue
+      if (entry.once) this.remove(name, (other) => other === entry)
+      try {
+        entry.fn(...values)
+      } catch (error) {
+        // One broken listener must not keep the news from the others.
+        console.error(`listener of "${name}" failed`, error)
+      }
+    }
+  }
+
+  private add(name: string, fn: Listener, once: boolean): () => void {
+    const entry: Entry = { fn, once, ended: false }
+    const list = this.entries.get(name)
+    if (list) list.push(entry)
+    else this.entries.set(name, [entry])
+    return () => this.remove(name, (other) => other === entry)
+  }
+
+  private remove(name: string, goes: (entry: Entry) => boolean): void {
+    const stay: Entry[] = []
+    for (const entry of this.entries.get(name) ?? []) {
+      if (goes(entry)) entry.ended = true
+      else stay.push(entry)
+    }
+    if (stay.length) this.entries.set(name, stay)
+    else this.entries.delete(name)
+  }
+}
+
+/** The global bus. */
+export const events = new EventBus()
