@@ -1,0 +1,314 @@
+import { clock, type Timer } from './clock'
+
+type HeaderRecord = Record<string, string>
+
+/** What came of a request: a complete answer with its `statusCode`, or only why there is none. */
+export interface NetReply {
+  statusCode?: number
+  data?: unknown
+  header?: HeaderRecord
+  /** 'request:ok', or 'request:fail' and the reason. */
+  errMsg: string
+}
+
+export interface DownloadReply extends NetReply {
+  /** The whole file; only with status 200. */
+  blob?: Blob
+}
+
+export interface RequestOptions {
+  url: string
+  method?: string
+  header?: HeaderRecord
+  /** Goes into the query of a GET and into the body of anything else. */
+  data?: unknown
+  timeout?: number
+  signal?: AbortSignal
+  /** 'json' leaves a text that isn't JSON as it came. */
+  responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
+}
+
+export interface UploadOptions {
+  url: string
+  file: Blob | string
+  fileName?: string
+  name?: string
+  formData?: Record<string, unknown>
+  header?: HeaderRecord
+  timeout?: number
+}
+
+export interface DownloadOptions {
+  url: string
+  header?: HeaderRecord
+  timeout?: number
+}
+
+export interface Progress {
+  /** 0 to 100; 0 while the size isn't known. */
+  progress: number
+  sent?: number
+  received?: number
+  total: number
+}
+
+export interface Transfer<T> {
+  /** Never rejects. */
+  done: Promise<T>
+  abort(): void
+}
+
+export interface NetworkReport {
+  isConnected: boolean
+  networkType: string
+}
+
+/** The browser's own record, which only some browsers have. */
+interface Connection extends EventTarget {
+  type?: string
+  effectiveType?: string
+}
+
+const DEFAULT_TIMEOUT = 60000
+/** A longer wait would make a browser's timer fire at once. */
+const LONGEST_TIMEOUT = 2 ** 31 - 1
+
+function failure(reason: unknown): NetReply {
+  const text = reason instanceof Error ? reason.message : String(reason)
+  return { errMsg: `request:fail ${text}` }
+}
+
+interface Exchange {
+  signal: AbortSignal
+  /** Something moved: the time-out counts from here again. */
+  alive(): void
+}
+
+/** Settles with whatever comes first: the answer, the time-out or an abort, even if `work` never ends. */
+function exchange(
+  timeout: number | undefined,
+  work: (exchange: Exchange) => Promise<DownloadReply>,
+): Transfer<DownloadReply> {
+  const limit = timeout && timeout > 0 ? Math.min(timeout, LONGEST_TIMEOUT) : DEFAULT_TIMEOUT
+  const controller = new AbortController()
+  const { signal } = controller
+  let timer: Timer | undefined
+  let settle: (reply: DownloadReply) => void
+  const done = new Promise<DownloadReply>((resolve) => (settle = resolve))
+
+  const finish = (reply: DownloadReply) => {
+    clock.clearTimeout(timer)
+    settle(reply)
+  }
+  const stop = (reason: string) => {
+    finish(failure(reason))
+    controller.abort()
+  }
+  const alive = () => {
+    clock.clearTimeout(timer)
+    if (!signal.aborted) timer = clock.setTimeout(() => stop('timeout'), limit)
+  }
+  alive()
+  work({ signal, alive }).then(finish, (error) => finish(failure(error)))
+  return { done, abort: () => stop('abort') }
+}
+
+function queryText(data: object): string {
+  const query = new URLSearchParams()
+  for (const [name, value] of Object.entries(data)) {
+    if (value === undefined || value === null) continue
+    query.append(name, typeof value === 'object' ? JSON.stringify(value) : String(value))
+  }
+  return query.toString()
+}
+
+function withQuery(url: string, data: unknown): string {
+  const query = data && typeof data === 'object' ? queryText(data) : ''
+  if (!query) return url
+  const [address] = url.split('#')
+  return address + (address.includes('?') ? '&' : '?') + query
+}
+
+function isRawBody(data: unknown): data is BodyInit {
+  return (
+    typeof data === 'string' ||
+    data instanceof FormData ||
+    data instanceof Blob ||
+    data instanceof URLSearchParams ||
+    data instanceof ArrayBuffer ||
+    ArrayBuffer.isView(data)
+  )
+}
+
+function requestInit(method: string, options: RequestOptions): RequestInit {
+  const headers = new Headers(options.header)
+  // The network is asked each time: a kept answer would tell a probe that the service is there.
+  const init: RequestInit = { method, headers, cache: 'no-store' }
+  const { data } = options
+  if (method === 'GET' || method === 'HEAD' || data === undefined || data === null) return init
+  // The browser adds the boundary between the parts, and only when nobody names a type.
+  if (data instanceof FormData) headers.delete('content-type')
+  if (isRawBody(data)) return { ...init, body: data }
+  if (headers.get('content-type')?.includes('x-www-form-urlencoded')) {
+    return { ...init, body: queryText(Object(data)) }
+  }
+  if (!headers.has('content-type')) headers.set('content-type', 'application/json;charset=UTF-8')
+  return { ...init, body: JSON.stringify(data) }
+}
+
+function jsonOrText(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+async function readBody(response: Response, type: RequestOptions['responseType']): Promise<unknown> {
+  if (type === 'blob') return response.blob()
+  if (type === 'arraybuffer') return response.arrayBuffer()
+  const text = await response.text()
+  return type === 'text' ? text : jsonOrText(text)
+}
+
+async function request(options: RequestOptions): Promise<NetReply> {
+  const method = (options.method || 'GET').toUpperCase()
+  const { done, abort } = exchange(options.timeout, async ({ signal }) => {
+    const url = method === 'GET' || method === 'HEAD' ? withQuery(options.url, options.data) : options.url
+    const response = await fetch(url, { ...requestInit(method, options), signal })
+    const data = await readBody(response, options.responseType)
+    return {
+      statusCode: response.status,
+      data,
+      header: Object.fromEntries(response.headers),
+      errMsg: 'request:ok',
+    }
+  })
+  if (options.signal?.aborted) abort()
+  options.signal?.addEventListener('abort', abort)
+  const reply = await done
+  options.signal?.removeEventListener('abort', abort)
+  return reply
+}
+
+function progressOf(event: ProgressEvent): { progress: number; total: number } {
+  if (!event.lengthComputable || !event.total) return { progress: 0, total: 0 }
+  return { progress: Math.floor((event.loaded / event.total) * 100), total: event.total }
+}
+
+function headersOf(xhr: XMLHttpRequest): HeaderRecord {
+  const lines = xhr.getAllResponseHeaders().trim().split(/\r?\n/).filter(Boolean)
+  return Object.fromEntries(
+    lines.map((line) => {
+      const colon = line.indexOf(':')
+      return [line.slice(0, colon).toLowerCase(), line.slice(colon + 1).trim()]
+    }),
+  )
+}
+
+/** XMLHttpRequest, since `fetch` tells nothing about what was sent, and keeps a large download in memory. */
+function send(
+  xhr: XMLHttpRequest,
+  header: HeaderRecord | undefined,
+  body: FormData | null,
+  signal: AbortSignal,
+): Promise<NetReply> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => xhr.abort())
+    for (const [name, value] of Object.entries(header ?? {})) {
+      if (body && name.toLowerCase() === 'content-type') continue
+      xhr.setRequestHeader(name, value)
+    }
+    xhr.onerror = () => reject(new Error('connection lost'))
+    xhr.onabort = () => reject(new Error('abort'))
+    xhr.onload = () =>
+      resolve({
+        statusCode: xhr.status,
+        data: xhr.response,
+        header: headersOf(xhr),
+        errMsg: 'request:ok',
+      })
+    xhr.send(body)
+  })
+}
+
+function formOf(options: UploadOptions, file: Blob): FormData {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(options.formData ?? {})) {
+    if (value !== undefined && value !== null) form.append(name, String(value))
+  }
+  // The fields come first: a service that reads the parts as they arrive knows them when the file begins.
+  const fileName = options.fileName || (file instanceof File ? file.name : 'file')
+  form.append(options.name || 'file', new File([file], fileName, { type: file.type }))
+  return form
+}
+
+function upload(options: UploadOptions, onProgress?: (progress: Progress) => void): Transfer<NetReply> {
+  return exchange(options.timeout, async ({ signal, alive }) => {
+    const file = typeof options.file === 'string' ? await (await fetch(options.file)).blob() : options.file
+    signal.throwIfAborted()
+    const xhr = new XMLHttpRequest()
+    xhr.open('POST', options.url)
+    xhr.upload.onprogress = (event) => {
+      alive()
+      if (!signal.aborted) onProgress?.({ ...progressOf(event), sent: event.loaded })
+    }
+    return send(xhr, options.header, formOf(options, file), signal)
+  })
+}
+
+function download(
+  options: DownloadOptions,
+  onProgress?: (progress: Progress) => void,
+): Transfer<DownloadReply> {
+  return exchange(options.timeout, async ({ signal, alive }) => {
+    const xhr = new XMLHttpRequest()
+    xhr.open('GET', options.url)
+    xhr.responseType = 'blob'
+    xhr.onprogress = (event) => {
+      alive()
+      if (!signal.aborted) onProgress?.({ ...progressOf(event), received: event.loaded })
+    }
+    const { data, ...reply } = await send(xhr, options.header, null, signal)
+    return reply.statusCode === 200 && data instanceof Blob ? { ...reply, blob: data } : reply
+  })
+}
+
+function connection(): Connection | undefined {
+  return (navigator as Navigator & { connection?: Connection }).connection
+}
+
+function currentType(): string {
+  if (!navigator.onLine) return 'none'
+  const { type, effectiveType } = connection() ?? {}
+  if (type === 'cellular') return effectiveType === 'slow-2g' ? '2g' : effectiveType || 'unknown'
+  // 'none' beside a browser that is online is a report that lags behind.
+  return type && type !== 'none' ? type : 'unknown'
+}
+
+function onNetworkChange(fn: (report: NetworkReport) => void): () => void {
+  let last = currentType()
+  const check = () => {
+    const networkType = currentType()
+    // The browser also reports every change of speed.
+    if (networkType === last) return
+    last = networkType
+    fn({ isConnected: networkType !== 'none', networkType })
+  }
+  const ending = new AbortController()
+  window.addEventListener('online', check, { signal: ending.signal })
+  window.addEventListener('offline', check, { signal: ending.signal })
+  connection()?.addEventListener('change', check, { signal: ending.signal })
+  return () => ending.abort()
+}
+
+export const net = {
+  /** Never rejects. */
+  request,
+  /** The time-out of a transfer counts from the last byte that moved. `data` is the answer's text. */
+  upload,
+  download,
+  networkType: async (): Promise<string> => currentType(),
+  onNetworkChange,
+  openSocket: (url: string): WebSocket => new WebSocket(url),
+}
