@@ -1,0 +1,136 @@
+import { reactive, toRaw } from 'vue'
+import { credentials } from '@/runtime/credentials'
+import { storage } from '@/runtime/storage'
+import { defaults, type StoreKey, type StoreState } from './state'
+
+export * from './state'
+
+/** A store key, or a dotted path below one: "vuex_device.netStatus". */
+export type StoreName = StoreKey | `${StoreKey}.${string}`
+
+const ENTRY = 'lifeData'
+
+const PERSISTED: StoreKey[] = [
+  'vuex_setting',
+  'vuex_user',
+  'vuex_down',
+  'vuex_repost',
+  'vuex_group',
+  'vuex_list',
+  'vuex_msglist',
+  'vuex_noticelist',
+  'vuex_classes',
+  'vuex_child',
+  'vuex_blueDevices',
+  'vuex_devicetype',
+  'vuex_evaluatedata',
+  'vuex_bindVantor',
+  'vuex_bindHeart',
+  'vuex_bindBike',
+  'vuex_bindTreadmill',
+  'vuex_bindScale',
+  'vuex_bindYasee',
+  'vuex_bindBodyfat',
+  'vuex_bindRing',
+  'vuex_dataRing',
+]
+
+/** Every launch starts without a picked class or child. */
+const FRESH_AT_LAUNCH: StoreKey[] = ['vuex_classes', 'vuex_child']
+
+/** Each of these signs a person in, so they live in the secure store and never in the entry. */
+const SECRETS = ['pwd', 'openid', 'appleid'] as const
+
+export const state: StoreState = reactive(defaults())
+
+export const storeKeys = Object.keys(state) as StoreKey[]
+
+/** The entry's fields as text, so that a commit encodes its own key and no other. */
+let fields = new Map<string, string>()
+let entryText: string | null = null
+
+/** The secrets as the secure store has them or is about to. */
+const secured = new Map<string, string>()
+
+const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+const isStoreKey = (name: string): name is StoreKey => Object.hasOwn(state, name)
+
+export function isStoreName(name: string): name is StoreName {
+  return isStoreKey(name.split('.')[0])
+}
+
+/** Overlays the defaults with what the last run kept. Called once, before the app is mounted. */
+export async function restore(): Promise<void> {
+  const secrets = await credentials.read([...SECRETS])
+  const kept = readEntry()
+  for (const key of PERSISTED) {
+    const value = kept.get(key)
+    if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key)) Object.assign(state, { [key]: value })
+  }
+  Object.assign(state.vuex_user, secrets)
+  for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
+}
+
+/** What stands at a dotted name; undefined where the path ends early. */
+export function valueAt(name: string): unknown {
+  return name
+    .split('.')
+    .reduce<unknown>(
+      (record, field) =>
+        isRecord(record) && Object.hasOwn(record, field) ? Reflect.get(record, field) : undefined,
+      state,
+    )
+}
+
+/**
+ * The one way to write the store. An absent value empties: a whole key becomes {}, a field below it null.
+ * The store keeps the value it is given, so whoever goes on changing a record passes a copy.
+ */
+export function $uStore(name: StoreName, value?: unknown): void {
+  const [key, ...path] = name.split('.')
+  if (!isStoreKey(key)) return
+  if (path.length) setBelow(state[key], path, value ?? null)
+  else Object.assign(state, { [key]: value ?? {} })
+  if (PERSISTED.includes(key)) persist(key)
+}
+
+function setBelow(record: object, [field, ...rest]: string[], value: unknown): void {
+  if (!rest.length) {
+    Reflect.set(record, field, value)
+    return
+  }
+  // Own fields only: names also come from the service and must not reach a prototype.
+  if (!Object.hasOwn(record, field) || !isRecord(Reflect.get(record, field))) Reflect.set(record, field, {})
+  setBelow(Reflect.get(record, field), rest, value)
+}
+
+function readEntry(): Map<string, unknown> {
+  entryText = storage.getText(ENTRY)
+  const entry = storage.get(ENTRY)
+  const kept = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
+  fields = new Map([...kept].map(([key, value]) => [key, encode(key, value)]))
+  return kept
+}
+
+const encode = (key: string, value: unknown) => `${JSON.stringify(key)}:${JSON.stringify(value)}`
+
+function persist(key: StoreKey): void {
+  if (key === 'vuex_user') secure()
+  // Another window of the same browser may have written since.
+  if (storage.getText(ENTRY) !== entryText) readEntry()
+  const value = toRaw(state)[key]
+  fields.set(key, encode(key, key === 'vuex_user' ? { ...value, pwd: '', openid: '', appleid: '' } : value))
+  entryText = `{${[...fields.values()].join()}}`
+  storage.setText(ENTRY, entryText)
+}
+
+function secure(): void {
+  for (const name of SECRETS) {
+    const value = String(state.vuex_user[name] ?? '')
+    if (value === secured.get(name)) continue
+    secured.set(name, value)
+    // After a failure the next commit tries again.
+    credentials.write(name, value).catch(() => secured.delete(name))
+  }
+}

@@ -1,0 +1,436 @@
+/** A record whose further fields the school's service decides. */
+export interface Open {
+  [field: string]: unknown
+}
+
+/** Ids, flags and counters arrive as numbers or as texts, so they are compared loosely. */
+export type Loose = string | number
+
+export interface UserInfo extends Open {
+  /** Member code: a kind ("usr", "stu", "par") and digits. */
+  uniquecode?: string
+  mem_id?: Loose
+  name?: string
+  nick?: string
+  avatar?: string
+  mobile?: string
+  guest?: Loose
+  school_id?: Loose
+  schoolcode?: string
+  level?: Loose
+  /** Comma lists of ids. */
+  role_id?: string
+  depart_id?: string
+  grade_ids?: string
+  subject_ids?: string
+}
+
+export interface School extends Open {
+  id?: Loose
+  logo?: string
+  background?: string[]
+}
+
+export interface User extends Open {
+  ver?: string
+  notice?: number
+  help?: Record<string, unknown>
+  port?: string
+  role?: string
+  flag?: string
+  errMsg?: string
+  username?: string
+  pwd?: string
+  openid?: string
+  appleid?: string
+  token?: string | null
+  nodes?: Open[]
+  duty?: Open[]
+  config?: Open
+  unitconfig?: Open
+  totalconfig?: Open | string
+  userInfo?: UserInfo
+  school?: School
+  leave?: unknown
+  child?: Open[]
+  regs?: Open[]
+  depart?: Open[]
+  classArr?: Open[]
+  datatype?: Open[]
+  dictionary?: Open[]
+  download?: string
+  pushid?: string
+  clientid?: string
+  uniqueid?: string
+  grade?: Open[]
+  subject?: Open[]
+  version?: Open[]
+  tabshow?: number
+  agree?: number
+  clockable?: boolean
+  clockmessage?: Open
+  clockSearchList?: unknown[]
+}
+
+export interface Setting {
+  /** 1 lifts the portrait lock. */
+  widemode: number
+  wideauto: number
+  vibrate: number
+  ringtone: number
+}
+
+/** Device facts as they go into every request. */
+export interface DevInfo extends Open {
+  appId?: string
+  osName?: string
+  osVersion?: string
+  deviceBrand?: string
+  deviceModel?: string
+  deviceType?: string
+  deviceId?: string
+  appVersion?: string
+  appWgtVersion?: string
+}
+
+export interface DeviceState extends Open {
+  marketing: number
+  ioslogin: number
+  dirList: unknown[]
+  desktop: string
+  launch: Open
+  devInfo: DevInfo
+  /** 1 open, 0 closed, -1 failed. */
+  socket: number
+  /** The connection id that the socket service assigned. */
+  clientid: string
+  from: string
+  update: Open
+  push: Open
+  permission: Record<string, string>
+  /** The member's other signed-in devices: device kind to connection id. */
+  login: Record<string, string>
+  httpconfig: Open
+  /** 0 no network, 1 the service is unreachable, 2 online. */
+  netStatus: number
+  errMsg: string
+  route: string
+  lastroute?: string
+  startup: number
+  downRefresh: number
+  sendList: Open
+  annexlist: Open
+  canvasOpt: Open
+  openid: string
+  workbenchup: number
+  starttime?: number
+  networkType?: string
+}
+
+export interface ChatIdentity extends Open {
+  id?: string
+  username?: string
+  avatar?: string
+}
+
+export interface ChatState {
+  mine: ChatIdentity
+  to?: ChatIdentity & { type?: string }
+  /** Switches a member turned off: comma lists of "member code|0", "1" when nobody did. */
+  local: Record<string, string>
+}
+
+export interface ContactMember extends Open {
+  id?: Loose
+  memid?: Loose
+  fromid?: string
+  uniquecode?: string
+  username?: string
+  avatar?: string
+  mobile?: string
+  gender?: Loose
+  school_id?: Loose
+  depart_id?: string
+  role_id?: string
+  role_name?: string
+  duty?: number
+  dutyheader?: number
+  firstparent?: Loose
+  secondparent?: Loose
+  first_relation?: string
+  second_relation?: string
+}
+
+export interface ContactGroup extends Open {
+  id?: Loose
+  fromid?: string
+  username?: string
+  avatar?: string
+  /** 0 friends, 1 custom, 2 class, 3 department, 4 duty, 5 school-level. */
+  grouptype?: number
+  headercode?: string
+  header?: Loose
+  mastercode?: string
+  masterid?: Loose
+  teleList?: ContactMember[]
+}
+
+export interface ContactBook extends Open {
+  departes?: (ContactGroup & { pid?: Loose; shortname?: string })[]
+  classes?: (ContactGroup & { grade_id?: Loose; class_name?: string })[]
+  groupes?: ContactGroup[]
+  mems?: ContactMember[]
+  stumem?: ContactMember[]
+  parmem?: ContactMember[]
+  friendes?: string[]
+  leaders?: ContactMember[]
+  bureauers?: ContactMember[]
+  schooles?: (Open & { uniquecode?: string })[]
+  timestamp?: number
+}
+
+/** One conversation of the message list. */
+export interface Conversation extends Open {
+  id?: string
+  type?: string
+  username?: string
+  avatar?: string
+  num?: number
+  email?: number
+  notice?: number
+  cid?: Loose
+  content?: string
+  msg?: number
+  timestamp?: number
+}
+
+export interface NoticeLists {
+  no?: Open[]
+  deal?: Open[]
+  send?: Open[]
+  nototal?: number
+  /** The key is an empty list until the first fetch. */
+  length?: number
+}
+
+/** A file that another app shared into this one. */
+export interface SharedFile extends Open {
+  fileName: string
+  name: string
+  filePath: string
+  path: string
+  type: string
+  /** Seconds since the epoch. */
+  createTime: number
+}
+
+export interface DownloadedFile extends Open {
+  url: string
+  path: string
+}
+
+export interface BoundDevice extends Open {
+  deviceId?: string
+  name: string
+  mac: string
+  battery: number
+  rssi: Loose
+  advertisDatas: string
+  type: string
+  localName: string
+  connected: number
+  connecttime: number
+  autoable: number
+}
+
+export interface RingData extends Open {
+  datatime: string
+  step: number
+  stepAim: number
+  distance: Loose
+  calorie: Loose
+  sleep: number
+  sleepAim: number
+  heart: unknown[]
+  pressure: unknown[]
+  oxygen: unknown[]
+  sugar: unknown[]
+  blood: unknown[]
+  hrv: unknown[]
+  stress: unknown[]
+  progress: number
+}
+
+export interface StoreState {
+  vuex_setting: Setting
+  vuex_user: User
+  vuex_down: DownloadedFile[]
+  vuex_repost: SharedFile[]
+  vuex_chat: ChatState
+  vuex_device: DeviceState
+  vuex_contact: ContactBook
+  vuex_group: ContactGroup[]
+  vuex_list: ContactMember[]
+  vuex_msglist: Conversation[]
+  vuex_noticelist: NoticeLists
+  vuex_notelist: Open[]
+  vuex_child: Open
+  vuex_classes: Open
+  vuex_copy: Open[]
+  vuex_draft: Open
+  vuex_lecturer: Open
+  vuex_blueDevices: BoundDevice[]
+  vuex_connectDevices: Record<string, BoundDevice>
+  vuex_connecting: unknown[]
+  vuex_bindVantor: BoundDevice
+  vuex_bindHeart: BoundDevice
+  vuex_bindBike: BoundDevice
+  vuex_bindTreadmill: BoundDevice
+  vuex_bindScale: BoundDevice
+  vuex_bindYasee: BoundDevice
+  vuex_bindBodyfat: BoundDevice
+  vuex_bindRing: BoundDevice
+  vuex_dataRing: RingData
+  /** Prefixes of advertised names by device kind, comma-joined. */
+  vuex_devicetype: Record<string, string>
+  vuex_evaluatedata: Open[]
+}
+
+export type StoreKey = keyof StoreState
+
+const unbound = (type: string): BoundDevice => ({
+  name: '',
+  mac: '',
+  battery: -1,
+  rssi: '',
+  advertisDatas: '',
+  type,
+  localName: '',
+  connected: 0,
+  connecttime: 0,
+  autoable: 0,
+})
+
+const unboundWithId = (type: string): BoundDevice => ({ deviceId: '', ...unbound(type) })
+
+export function defaults(): StoreState {
+  return {
+    vuex_setting: { widemode: 0, wideauto: 1, vibrate: 1, ringtone: 1 },
+    vuex_user: {
+      ver: '',
+      notice: 0,
+      help: {},
+      port: 'school',
+      role: 'teach',
+      flag: 'ccer',
+      errMsg: '',
+      username: '',
+      pwd: '',
+      openid: '',
+      appleid: '',
+      token: '',
+      nodes: [],
+      duty: [],
+      config: {},
+      unitconfig: {},
+      totalconfig: {},
+      userInfo: {},
+      school: {},
+      leave: [],
+      child: [],
+      regs: [],
+      depart: [],
+      classArr: [],
+      datatype: [],
+      dictionary: [],
+      download: '_downloads/download',
+      pushid: '',
+      clientid: '',
+      uniqueid: '',
+      grade: [],
+      subject: [],
+      version: [],
+      tabshow: 0,
+      agree: 0,
+      clockable: false,
+      clockmessage: {},
+      clockSearchList: [],
+    },
+    vuex_down: [],
+    vuex_repost: [],
+    vuex_chat: { mine: {}, to: {}, local: { pwd: '1', tixing: '1' } },
+    vuex_device: {
+      marketing: 0,
+      ioslogin: 0,
+      dirList: [],
+      desktop: '',
+      launch: {},
+      devInfo: {},
+      socket: 1,
+      clientid: '',
+      from: '',
+      update: {},
+      push: {},
+      permission: {},
+      login: {},
+      httpconfig: {},
+      netStatus: 2,
+      errMsg: '',
+      route: '',
+      startup: 0,
+      downRefresh: 0,
+      sendList: {},
+      annexlist: {},
+      canvasOpt: {},
+      openid: '',
+      workbenchup: 0,
+    },
+    vuex_contact: {},
+    vuex_group: [],
+    vuex_list: [],
+    vuex_msglist: [],
+    vuex_noticelist: [],
+    vuex_notelist: [],
+    vuex_child: {},
+    vuex_classes: {},
+    vuex_copy: [],
+    vuex_draft: {},
+    vuex_lecturer: {},
+    vuex_blueDevices: [],
+    vuex_connectDevices: {},
+    vuex_connecting: [],
+    vuex_bindVantor: unboundWithId('vantor'),
+    vuex_bindHeart: unboundWithId('heartrate'),
+    vuex_bindBike: unboundWithId('bike'),
+    vuex_bindTreadmill: unboundWithId('treadmill'),
+    vuex_bindScale: unboundWithId('weightscale'),
+    vuex_bindYasee: { ...unboundWithId('yasee'), urine: 0 },
+    vuex_bindBodyfat: unbound('bodyfat'),
+    vuex_bindRing: unbound('ring'),
+    vuex_dataRing: {
+      datatime: '',
+      step: 0,
+      stepAim: 8000,
+      distance: '0',
+      calorie: '0',
+      sleep: 0,
+      sleepAim: 480,
+      heart: [],
+      pressure: [],
+      oxygen: [],
+      sugar: [],
+      blood: [],
+      hrv: [],
+      stress: [],
+      progress: 0,
+    },
+    vuex_devicetype: {
+      vantor: 'VANTOR',
+      heartrate: 'CL831,CL837',
+      bike: 'BIKE',
+      power: 'APOWER',
+      treadmill: 'WLT',
+    },
+    vuex_evaluatedata: [],
+  }
+}
