@@ -1,0 +1,91 @@
+import { Capacitor } from '@capacitor/core'
+import { LocalNotifications } from '@capacitor/local-notifications'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+
+vi.mock('@capacitor/local-notifications', () => ({
+  LocalNotifications: { checkPermissions: vi.fn(), requestPermissions: vi.fn() },
+}))
+vi.mock('@capacitor/geolocation', () => ({
+  Geolocation: { checkPermissions: () => Promise.reject(new Error('location services are off')) },
+}))
+
+/** What the browser would answer, by its own names. */
+let browser: Record<string, string>
+const getUserMedia = vi.fn()
+const stop = vi.fn()
+
+async function fresh() {
+  vi.resetModules()
+  return (await import('./permissions')).permissions
+}
+
+beforeEach(() => {
+  browser = { camera: 'prompt', microphone: 'denied', geolocation: 'prompt' }
+  stop.mockClear()
+  getUserMedia.mockReset().mockImplementation(async () => {
+    browser.camera = 'granted'
+    return { getTracks: () => [{ stop }] }
+  })
+  vi.stubGlobal('navigator', {
+    permissions: { query: async ({ name }: { name: string }) => ({ state: browser[name] }) },
+    mediaDevices: { getUserMedia },
+    geolocation: {
+      getCurrentPosition: (_: unknown, fail: (error: { code: number }) => void) => fail({ code: 3 }),
+    },
+  })
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+it('answers at once from the last look, and looks again on the return to the app', async () => {
+  const permissions = await fresh()
+  expect(permissions.state('microphone')).toBe('prompt')
+  await permissions.refresh()
+  expect(permissions.state('microphone')).toBe('denied')
+  expect(permissions.state('files')).toBe('granted')
+  expect(permissions.state('contacts')).toBe('unsupported')
+
+  browser.microphone = 'granted'
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(permissions.state('microphone')).toBe('granted'))
+})
+
+it('asks once, lets go of the camera and remembers the answer', async () => {
+  const permissions = await fresh()
+  expect(await permissions.request('camera')).toBe('granted')
+  expect(stop).toHaveBeenCalledOnce()
+  expect(permissions.state('camera')).toBe('granted')
+  expect(await permissions.request('camera')).toBe('granted')
+  expect(getUserMedia).toHaveBeenCalledOnce()
+})
+
+it('tells a no for now from a no for good, and both from a missing device', async () => {
+  const permissions = await fresh()
+  const refuse = (name: string) => getUserMedia.mockRejectedValue(new DOMException('', name))
+  refuse('NotAllowedError')
+  expect(await permissions.request('camera')).toBe('prompt')
+  expect(await permissions.request('microphone')).toBe('denied')
+  refuse('NotFoundError')
+  expect(await permissions.request('camera')).toBe('unsupported')
+  refuse('NotReadableError')
+  expect(await permissions.request('camera')).toBe('granted')
+})
+
+it('takes a position that could not be found for a yes', async () => {
+  expect(await (await fresh()).request('location')).toBe('granted')
+})
+
+it('opens no settings from a browser', async () => {
+  await expect((await fresh()).openSettings()).rejects.toEqual({ errMsg: expect.any(String) })
+})
+
+it('asks the phone inside the native shell', async () => {
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
+  vi.mocked(LocalNotifications.checkPermissions).mockResolvedValue({ display: 'prompt-with-rationale' })
+  vi.mocked(LocalNotifications.requestPermissions).mockResolvedValue({ display: 'denied' })
+  const permissions = await fresh()
+  await permissions.refresh()
+  expect(permissions.state('notifications')).toBe('prompt')
+  expect(await permissions.request('notifications')).toBe('denied')
+  expect(permissions.isSwitchedOn('location')).toBe(false)
+})

@@ -1,0 +1,74 @@
+import { Capacitor } from '@capacitor/core'
+import { browserSources } from './permissions/browser'
+import type { PermissionKind, PermissionState } from './permissions/sources'
+
+export type { PermissionKind, PermissionState }
+
+/** What a phone switches on and off for all its apps together. */
+export type SystemSwitch = 'location' | 'bluetooth'
+
+const snapshot = new Map<PermissionKind, PermissionState>()
+const switches: Record<SystemSwitch, boolean> = { location: true, bluetooth: false }
+let watching = false
+
+const native = () => import('./permissions/native')
+
+const sources = async () => (Capacitor.isNativePlatform() ? (await native()).nativeSources : browserSources)
+
+/** From the last look at the system, since whoever asks can't wait. */
+function state(kind: PermissionKind): PermissionState {
+  return snapshot.get(kind) ?? 'prompt'
+}
+
+/** Puts the question to the person, unless the answer is known to be yes. */
+async function request(kind: PermissionKind): Promise<PermissionState> {
+  const source = (await sources())[kind]
+  await look(kind)
+  const known = state(kind)
+  if (known === 'granted' || known === 'unsupported') return known
+  // A plugin that can't ask (positioning is off, say) leaves the question open.
+  const answer = await source.ask().catch((): PermissionState => 'prompt')
+  snapshot.set(kind, answer)
+  return answer
+}
+
+/** What the system doesn't tell stays as the last question left it. */
+async function look(kind: PermissionKind): Promise<void> {
+  const source = (await sources())[kind]
+  const found = await source.read().catch(() => undefined)
+  if (found) snapshot.set(kind, found)
+}
+
+async function lookAtSwitches(): Promise<void> {
+  const { bluetooth } = navigator as Navigator & { bluetooth?: { getAvailability(): Promise<boolean> } }
+  switches.bluetooth = (await bluetooth?.getAvailability().catch(() => false)) ?? false
+  // A browser keeps the other one to itself: there a search that finds no position tells.
+  if (Capacitor.isNativePlatform()) switches.location = await (await native()).isLocationOn()
+}
+
+/** Called at launch; from then on every return to the app looks again, since people come back from the settings. */
+async function refresh(): Promise<void> {
+  if (!watching) {
+    watching = true
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) void refresh()
+    })
+  }
+  const kinds = Object.keys(browserSources) as PermissionKind[]
+  await Promise.all([...kinds.map(look), lookAtSwitches()])
+}
+
+/** The app's own page in the system's settings, or the page that Android knows by this name. */
+async function openSettings(action = ''): Promise<void> {
+  if (!Capacitor.isNativePlatform())
+    throw { errMsg: 'openSettings:fail a browser has no settings page for an app' }
+  await (await native()).openSettingsPage(action)
+}
+
+export const permissions = {
+  state,
+  request,
+  refresh,
+  openSettings,
+  isSwitchedOn: (name: SystemSwitch): boolean => switches[name],
+}
