@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { feedback } from './feedback'
+import { board } from './feedback/board'
+import { pages } from './pages'
+
+vi.mock('./pages', () => ({ pages: { onClose: vi.fn() } }))
+
+const stopClose = vi.fn()
+/** What the phone's back key would do: the newest close that is still registered. */
+let pressBack = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  stopClose.mockClear()
+  vi.mocked(pages.onClose).mockImplementation((close) => {
+    pressBack = close
+    return stopClose
+  })
+})
+
+afterEach(() => {
+  feedback.hideToast()
+  feedback.hideLoading()
+  vi.useRealTimers()
+})
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+/** Looks for a button as a person does, through the moments in which one dialog makes way for the next. */
+async function press(name: string): Promise<void> {
+  for (let tries = 0; tries < 20; tries++) {
+    const button = [...document.querySelectorAll('button')].find(
+      ({ textContent }) => textContent.trim() === name,
+    )
+    if (button) return button.click()
+    await frame()
+  }
+  throw new Error(`no button "${name}"`)
+}
+
+describe('toast and loading', () => {
+  it('shows each for its own time, whatever the other does', () => {
+    feedback.loading({ title: '加载中...', mask: true })
+    feedback.toast({ title: '已保存', duration: 1000 })
+    vi.advanceTimersByTime(999)
+    expect(board.toast?.title).toBe('已保存')
+    vi.advanceTimersByTime(1)
+    expect(board.toast).toBeUndefined()
+    expect(board.loading).toMatchObject({ title: '加载中...', mask: true })
+    feedback.toast({ title: '再来' })
+    feedback.hideLoading()
+    expect(board.toast?.title).toBe('再来')
+  })
+
+  it('gives a newer toast its full time and a newer indicator its own end', () => {
+    feedback.toast({ title: 'a', duration: 1000 })
+    feedback.loading({ title: 'a', duration: 1000 })
+    vi.advanceTimersByTime(900)
+    feedback.toast({ title: 'b', duration: 1000 })
+    feedback.loading({ title: 'b' })
+    vi.advanceTimersByTime(900)
+    expect(board.toast?.title).toBe('b')
+    vi.advanceTimersByTime(60000)
+    expect(board.toast).toBeUndefined()
+    expect(board.loading?.title).toBe('b')
+  })
+})
+
+describe('dialogs', () => {
+  it('asks one question after the other and loses none', async () => {
+    const first = feedback.modal({ title: '一', content: '甲', confirmText: '好' })
+    const second = feedback.actionSheet({ itemList: ['苹果', '梨'] })
+    const third = feedback.modal({ title: '三', editable: true, content: '旧名' })
+    await press('好')
+    expect(await first).toEqual({ errMsg: 'showModal:ok', confirm: true, cancel: false })
+    await press('梨')
+    expect(await second).toEqual({ errMsg: 'showActionSheet:ok', tapIndex: 1 })
+    await press('确定')
+    expect(await third).toMatchObject({ confirm: true, content: '旧名' })
+    expect(board.dialogs).toHaveLength(0)
+    expect(stopClose).toHaveBeenCalledTimes(3)
+  })
+
+  it('takes the back key as a cancel of the visible one alone', async () => {
+    const sheet = feedback.actionSheet({ itemList: ['苹果'] })
+    const modal = feedback.modal({ title: '三' })
+    pressBack()
+    await expect(sheet).rejects.toEqual({ errMsg: 'showActionSheet:fail cancel' })
+    expect(board.dialogs).toHaveLength(1)
+    pressBack()
+    expect(await modal).toMatchObject({ confirm: false, cancel: true })
+  })
+})
+
+it('rejects a preview without pictures', async () => {
+  await expect(feedback.previewImage({ urls: [] })).rejects.toHaveProperty('errMsg')
+})

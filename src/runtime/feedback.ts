@@ -1,0 +1,189 @@
+import { createApp, markRaw } from 'vue'
+import { clock, type Timer } from './clock'
+import { board, type DialogAnswer, type ModalLook, type SheetLook, type ToastLook } from './feedback/board'
+import FeedbackHost from './feedback/FeedbackHost.vue'
+import { pages } from './pages'
+
+export interface ToastOptions extends Partial<ToastLook> {
+  title: string
+  duration?: number
+}
+
+export interface LoadingOptions {
+  title?: string
+  /** Keeps taps from the page below. */
+  mask?: boolean
+  /** Hides this indicator, and no later one, after so many ms. */
+  duration?: number
+}
+
+export type ModalOptions = Partial<Omit<ModalLook, 'kind'>>
+
+export interface ModalResult {
+  errMsg: string
+  confirm: boolean
+  cancel: boolean
+  /** What was typed, when the modal was editable and confirmed. */
+  content?: string
+}
+
+export type ActionSheetOptions = Partial<Omit<SheetLook, 'kind'>> & { itemList: string[] }
+
+export interface LongPressActions {
+  itemList: string[]
+  itemColor?: string
+  success?(result: { index: number; tapIndex: number }): void
+  fail?(error: { errMsg: string }): void
+}
+
+export interface PreviewOptions {
+  urls: string[]
+  /** Position or address of the picture to start with. */
+  current?: number | string
+  longPressActions?: LongPressActions
+}
+
+const TOAST_TIME = 1500
+
+let hostPlace: HTMLElement | undefined
+let toastTimer: Timer | undefined
+let loadingTimer: Timer | undefined
+let lastDialog = 0
+let stopDialogClose = () => {}
+let stopPreviewClose = () => {}
+let previewActions: LongPressActions | undefined
+let usualPreviewActions: LongPressActions | undefined
+
+/** The host places itself, so whoever shows something first brings it along. */
+function needHost(): void {
+  if (hostPlace?.isConnected) return
+  hostPlace = document.body.appendChild(document.createElement('div'))
+  createApp(FeedbackHost, { onAnswer: answer, onClosePreview: closePreview, onPress: pressPicture }).mount(
+    hostPlace,
+  )
+}
+
+function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false }: ToastOptions): void {
+  needHost()
+  clock.clearTimeout(toastTimer)
+  board.toast = { title, icon, mask }
+  toastTimer = clock.setTimeout(hideToast, duration)
+}
+
+function hideToast(): void {
+  clock.clearTimeout(toastTimer)
+  board.toast = undefined
+}
+
+function loading({ title = '', mask = false, duration = 0 }: LoadingOptions = {}): void {
+  needHost()
+  clock.clearTimeout(loadingTimer)
+  board.loading = { title, mask }
+  if (duration > 0) loadingTimer = clock.setTimeout(hideLoading, duration)
+}
+
+function hideLoading(): void {
+  clock.clearTimeout(loadingTimer)
+  board.loading = undefined
+}
+
+function ask(look: ModalLook | SheetLook): Promise<DialogAnswer> {
+  needHost()
+  return new Promise((settle) => {
+    board.dialogs.push({ ...look, id: ++lastDialog, settle })
+    if (board.dialogs.length === 1) openFirstDialog()
+  })
+}
+
+function openFirstDialog(): void {
+  const first = board.dialogs[0]
+  if (first) stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }))
+}
+
+/** The second of two quick taps may still come from a dialog that is on its way out: it counts for nobody. */
+function answer(id: number, given: DialogAnswer): void {
+  if (board.dialogs[0]?.id !== id) return
+  const settled = board.dialogs.shift()
+  stopDialogClose()
+  openFirstDialog()
+  settled?.settle(given)
+}
+
+async function modal(options: ModalOptions): Promise<ModalResult> {
+  const { chosen, text } = await ask({
+    kind: 'modal',
+    title: '',
+    content: '',
+    showCancel: true,
+    cancelText: '取消',
+    confirmText: '确定',
+    editable: false,
+    placeholderText: '',
+    ...options,
+  })
+  const confirm = chosen >= 0
+  return {
+    errMsg: 'showModal:ok',
+    confirm,
+    cancel: !confirm,
+    ...(options.editable && confirm && { content: text }),
+  }
+}
+
+async function actionSheet(options: ActionSheetOptions): Promise<{ errMsg: string; tapIndex: number }> {
+  const { chosen } = await ask({ kind: 'sheet', title: '', ...options })
+  if (chosen < 0) throw { errMsg: 'showActionSheet:fail cancel' }
+  return { errMsg: 'showActionSheet:ok', tapIndex: chosen }
+}
+
+/** What a long press offers in previews that bring nothing of their own; without any the browser's own menu serves. */
+function setPreviewActions(actions?: LongPressActions): void {
+  usualPreviewActions = actions
+}
+
+async function previewImage(options: PreviewOptions): Promise<{ errMsg: string }> {
+  const { urls, current = 0, longPressActions = usualPreviewActions } = options
+  if (!urls.length) throw { errMsg: 'previewImage:fail no picture' }
+  const { default: viewer } = await import('./feedback/ImageViewer.vue').catch(() => {
+    throw { errMsg: 'previewImage:fail viewer not loaded' }
+  })
+  needHost()
+  closePreview()
+  const start = typeof current === 'number' ? current : urls.indexOf(current)
+  previewActions = longPressActions
+  board.preview = {
+    viewer: markRaw(viewer),
+    urls,
+    start: Math.min(Math.max(start, 0), urls.length - 1),
+    ownMenu: Boolean(longPressActions),
+  }
+  stopPreviewClose = pages.onClose(closePreview)
+  return { errMsg: 'previewImage:ok' }
+}
+
+function closePreview(): void {
+  if (!board.preview) return
+  board.preview = undefined
+  stopPreviewClose()
+}
+
+async function pressPicture(index: number): Promise<void> {
+  const actions = previewActions
+  if (!actions?.itemList.length) return
+  const { itemList, itemColor } = actions
+  const { chosen } = await ask({ kind: 'sheet', title: '', itemList, itemColor })
+  if (chosen < 0) actions.fail?.({ errMsg: 'previewImage:fail cancel' })
+  else actions.success?.({ index, tapIndex: chosen })
+}
+
+export const feedback = {
+  toast,
+  hideToast,
+  loading,
+  hideLoading,
+  modal,
+  actionSheet,
+  previewImage,
+  closePreview,
+  setPreviewActions,
+}
