@@ -1,0 +1,214 @@
+import { $base, clientMark } from '@/config/base'
+import { clock, type Timer } from '@/runtime/clock'
+import { net, type NetReply } from '@/runtime/net'
+import { pages } from '@/runtime/pages'
+import { $uStore, state, type Loose, type Open } from '@/store'
+import { requestKey } from './request-key'
+import { go, toast } from './uniapi'
+import { check, empty, parse, stringify } from './utils'
+
+/** The service's envelope; empty when the request was refused or nothing came back. */
+export interface Reply<T = Open> {
+  status?: Loose
+  msg?: string
+  data?: T
+  token?: string
+}
+
+/** What `data` holds in the reply of a paged list. */
+export interface Paged<Row = Open> {
+  rows: Row[]
+  total: number
+}
+
+export interface RequestDescription {
+  url: string
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  header: Record<string, string>
+  data?: Open
+}
+
+const SUCCESS = 200
+const NOT_FOUND = 404
+const TOKEN_RENEWED = 101
+const SIGN_IN_EXPIRED = 102
+
+/** Time to read why one has to sign in again. */
+const EXPIRED_NOTICE_TIME = 1500
+
+const FAILURES: Record<number, string> = {
+  403: '请求不合法',
+  404: '请求服务不存在',
+  429: '操作太频繁',
+  500: '请求服务失败',
+  502: '请稍等服务恢复',
+}
+
+/** What the kept copies of requests leave out, in lower case: each could sign somebody in. */
+const SECRETS = new Set([
+  'authorization',
+  'token',
+  'pwd',
+  'repwd',
+  'tmppwd',
+  'openid',
+  'appleid',
+  'code',
+  'verify',
+])
+
+const settings = {
+  baseUrl: $base.apiUrl,
+  header: { 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
+}
+
+/** Whether the service did what was asked; `data` then is what the operation promises. */
+export function succeeded<T>(reply: Reply<T>): reply is Reply<T> & { data: T } {
+  return Number(reply.status) === SUCCESS
+}
+
+const isFullAddress = (url: string) => /^https?:\/\//.test(url)
+
+function isProbe(url: string): boolean {
+  const probe = $base.apiservice || $base.apitest
+  return url === (isFullAddress(probe) ? probe : $base.apiUrl + probe)
+}
+
+function withEnvelope(own: Open): Open {
+  const { vuex_user: user, vuex_device: device } = state
+  const info = device.devInfo
+  const always: Open = { expireflag: clientMark, port: user.port || 'school' }
+  // Problem reports, for one, send some of these about another device.
+  const unlessGiven: Open = { softtype: $base.softtype, softname: $base.softname }
+
+  if ($base.appunit) {
+    Object.assign(always, { unit: $base.appunit, mini: $base.mini, mainid: $base.mainid })
+    if (device.clientid) always.clientid = device.clientid
+    if (user.pushid) always.pushid = user.pushid
+    unlessGiven.role = user.role
+  }
+  if (device.from) always.from = device.from
+  if (!empty(info)) {
+    Object.assign(unlessGiven, {
+      appid: info.appId,
+      os: info.osName,
+      brand: info.deviceBrand,
+      model: info.deviceModel,
+      version: info.appWgtVersion || info.appVersion,
+    })
+  }
+  const missing = Object.entries(unlessGiven).filter(([name]) => empty(own[name]))
+  return { ...own, ...Object.fromEntries(missing), ...always }
+}
+
+/** A copy to keep for problem reports: no secret, and no query, which may hold one. */
+function withoutSecrets<T>(value: T): T {
+  const text = JSON.stringify(value, (name, field) => {
+    if (SECRETS.has(name.toLowerCase())) return undefined
+    return name === 'url' && typeof field === 'string' ? field.split('?')[0] : field
+  })
+  return JSON.parse(text)
+}
+
+function beforeRequest(request: RequestDescription): RequestDescription | false {
+  const { token, userInfo } = state.vuex_user
+  if (!state.vuex_device.netStatus && !isProbe(request.url)) {
+    toast('网络连接不可用')
+    return false
+  }
+  if (token) request.header.Authorization = token
+  request.data = withEnvelope(parse<Open>(request.data, {}))
+  $uStore('vuex_device.httpconfig', withoutSecrets(request))
+  const isGuest = Number(userInfo?.guest) === 1
+  return isGuest && request.method === 'POST' ? false : request
+}
+
+/** The banner shows this text while the socket is down, so a lost connection stays named until it is back. */
+function setBanner(text: string): void {
+  const { errMsg, socket } = state.vuex_device
+  if (socket !== 1 && errMsg.startsWith('通信服务器')) return
+  $uStore('vuex_device.errMsg', text)
+}
+
+let leaving: Timer | undefined
+
+/** Many replies may say so: one move to the sign-in page, and none when somebody signed in meanwhile. */
+function signInAgain(message: string, expiredToken: string): void {
+  const isOver = () => (state.vuex_user.token ?? '') !== expiredToken
+  if (isOver()) return
+  toast(message)
+  leaving ??= clock.setTimeout(() => {
+    leaving = undefined
+    // Whoever is on that page already may be typing.
+    if (isOver() || `/${pages.current()?.route}` === $base.login) return
+    go($base.login, 'reLaunch')
+  }, EXPIRED_NOTICE_TIME)
+}
+
+function storeToken(token?: unknown): void {
+  if (token !== state.vuex_user.token) $uStore('vuex_user.token', token)
+}
+
+function afterAnswer(body: unknown, request: RequestDescription): unknown {
+  $uStore('vuex_device.netStatus', 2)
+  if (!check(body, 'object')) {
+    setBanner('')
+    return body ?? {}
+  }
+  const status = Number(body[$base.apistatus || 'status'])
+  const message = stringify(body[$base.apimsg || 'msg'])
+  if (status === NOT_FOUND) {
+    const text = message || '访问资源不存在'
+    setBanner(text)
+    toast(text)
+    return {}
+  }
+  setBanner('')
+  if (status === SIGN_IN_EXPIRED) {
+    signInAgain(message, request.header.Authorization ?? '')
+    return {}
+  }
+  if (status === TOKEN_RENEWED || body.token) storeToken(body.token)
+  return body
+}
+
+function afterFailure(result: NetReply, request: RequestDescription): unknown {
+  const { statusCode = 0, data, errMsg } = result
+  let message = FAILURES[statusCode] ?? ''
+  if (typeof data === 'string' && data.includes('防火墙')) message = '防火墙安全拦截'
+  if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
+  $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
+  toast(message)
+  return data ?? {}
+}
+
+/** `result` is false for a request that the other hook refused. */
+function afterReply(result: NetReply | false, request: RequestDescription): unknown {
+  if (!result) return {}
+  return result.statusCode === SUCCESS ? afterAnswer(result.data, request) : afterFailure(result, request)
+}
+
+const interceptor = { request: beforeRequest, response: afterReply }
+
+function sender(method: RequestDescription['method']) {
+  /** Always resolves: with the service's envelope, or with an empty record. */
+  return async <T = Open>(url: string, data?: object): Promise<Reply<T>> => {
+    const described = { url, method, header: { ...settings.header }, data: { ...data } }
+    const request = interceptor.request(described)
+    const result = request && (await net.request({ ...request, url: addressOf(request.url) }))
+    // What comes from outside gets its type here; callers look at its status before they use it.
+    return interceptor.response(result, described) as Reply<T>
+  }
+}
+
+const addressOf = (url: string) => (isFullAddress(url) ? url : settings.baseUrl + url)
+
+export const http = {
+  get: sender('GET'),
+  post: sender('POST'),
+  put: sender('PUT'),
+  delete: sender('DELETE'),
+  setConfig: (changes: Partial<typeof settings>) => void Object.assign(settings, changes),
+  interceptor,
+  requestKey,
+}

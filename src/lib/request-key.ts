@@ -1,0 +1,40 @@
+import { hash } from './str'
+
+interface Described {
+  url?: string
+  method?: string
+  data?: unknown
+}
+
+/** The same text for the same content, whatever the order of its fields. */
+function normal(value: unknown): unknown {
+  if (value instanceof FormData) return '[FormData]'
+  if (value instanceof ArrayBuffer) return '[ArrayBuffer]'
+  if (value instanceof Blob) return '[Blob]'
+  if (Array.isArray(value)) return value.map(normal)
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value)
+      .sort(([a], [b]) => (a < b ? -1 : 1))
+      .map(([name, field]) => [name, normal(field)]),
+  )
+}
+
+function textOf(request: Described): string {
+  const [url, query = ''] = (request.url ?? '').split('?')
+  try {
+    return JSON.stringify({
+      url,
+      method: (request.method || 'get').toLowerCase(),
+      query: normal(Object.fromEntries(new URLSearchParams(query))),
+      data: normal(request.data ?? {}),
+    })
+  } catch {
+    return ''
+  }
+}
+
+/** Names a request by its content: equal requests have equal keys, in every run and every version. */
+export function requestKey(request?: Described | null): number | 'nokey' {
+  return request?.url ? hash(textOf(request)) : 'nokey'
+}

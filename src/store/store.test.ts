@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { watchEffect } from 'vue'
+
+const kept = () => JSON.parse(localStorage.getItem('lifeData') ?? '{}')
+
+/** The phone's secure store: it outlives the launches of a test. */
+const vault = vi.hoisted(() => new Map<string, string>())
+vi.mock('@/runtime/credentials', () => ({
+  credentials: {
+    read: async (keys: string[]) =>
+      Object.fromEntries([...vault].filter(([key, value]) => value && keys.includes(key))),
+    write: async (key: string, value: string) => void vault.set(key, value),
+  },
+}))
+
+/** The store as the next launch of the app makes it. */
+async function launch() {
+  vi.resetModules()
+  const store = await import('./index')
+  await store.restore()
+  return store
+}
+
+/** The same storage, with no room for another write. */
+const withoutRoom = (storage: Storage) =>
+  new Proxy(storage, {
+    get: (target, name) =>
+      name === 'setItem'
+        ? () => {
+            throw new DOMException('full', 'QuotaExceededError')
+          }
+        : Reflect.get(target, name),
+  })
+
+beforeEach(() => {
+  localStorage.clear()
+  vault.clear()
+})
+
+test('a first start gives the defaults and 31 keys', async () => {
+  const { state, storeKeys } = await launch()
+  expect(storeKeys).toHaveLength(31)
+  expect(state.vuex_device).toMatchObject({ netStatus: 2, socket: 1 })
+  expect(state.vuex_user).toMatchObject({ role: 'teach', port: 'school', flag: 'ccer' })
+  expect(state.vuex_bindYasee).toMatchObject({ type: 'yasee', urine: 0, battery: -1 })
+})
+
+test.each(['not json', '"text"', '[]', '{"vuex_user":null,"vuex_group":0}', '{"vuex_user":"x"}'])(
+  'a broken lifeData gives the defaults: %s',
+  async (text) => {
+    localStorage.setItem('lifeData', text)
+    const { state } = await launch()
+    expect(state.vuex_user.role).toBe('teach')
+    expect(state.vuex_group).toEqual([])
+  },
+)
+
+test('a write is seen at once, below the top level too; an absent value empties', async () => {
+  const { state, $uStore } = await launch()
+  const seen: unknown[] = []
+  watchEffect(() => seen.push(state.vuex_user.userInfo?.avatar), { flush: 'sync' })
+  $uStore('vuex_user.userInfo.avatar', '/a.jpg')
+  expect(seen).toEqual([undefined, '/a.jpg'])
+
+  $uStore('vuex_user.token')
+  $uStore('vuex_notelist')
+  expect(state.vuex_user.token).toBeNull()
+  expect(state.vuex_notelist).toEqual({})
+
+  $uStore('vuex_draft.form.title', 'kept though no form was there')
+  expect(state.vuex_draft).toEqual({ form: { title: 'kept though no form was there' } })
+})
+
+test('what is persisted comes back at the next launch, except the picked class and child', async () => {
+  const { $uStore } = await launch()
+  $uStore('vuex_device.netStatus', 1)
+  expect(localStorage).toHaveLength(0)
+  $uStore('vuex_user.token', 'T')
+  $uStore('vuex_group', [])
+  $uStore('vuex_classes', { id: 5 })
+  expect(kept().vuex_classes).toEqual({ id: 5 })
+
+  const { state } = await launch()
+  expect(state.vuex_user).toMatchObject({ token: 'T', role: 'teach' })
+  expect(state.vuex_classes).toEqual({})
+  expect(state.vuex_device.netStatus).toBe(2)
+})
+
+test('a commit encodes its own key alone, and leaves what another window wrote', async () => {
+  const { $uStore } = await launch()
+  const costly = { toJSON: vi.fn(() => 'text') }
+  $uStore('vuex_msglist', [costly])
+  $uStore('vuex_setting.vibrate', 0)
+  expect(costly.toJSON).toHaveBeenCalledOnce()
+
+  localStorage.setItem('lifeData', JSON.stringify({ ...kept(), vuex_down: [{ url: 'u', path: 'p' }] }))
+  $uStore('vuex_setting.vibrate', 1)
+  expect(kept()).toMatchObject({ vuex_down: [{ url: 'u', path: 'p' }], vuex_msglist: ['text'] })
+})
+
+test('a full storage loses nothing in memory', async () => {
+  const { state, $uStore } = await launch()
+  const full = vi.spyOn(globalThis, 'localStorage', 'get').mockReturnValue(withoutRoom(localStorage))
+  $uStore('vuex_user.token', 'T')
+  $uStore('vuex_group', [{ fromid: 'cls1' }])
+  expect(state.vuex_user.token).toBe('T')
+  full.mockRestore()
+  $uStore('vuex_list', [])
+  expect(kept()).toMatchObject({ vuex_user: { token: 'T' }, vuex_group: [{ fromid: 'cls1' }], vuex_list: [] })
+})
+
+test('names from outside reach no prototype and make no key', async () => {
+  const { $uStore, isStoreName } = await launch()
+  for (const name of [
+    'vuex_user.__proto__.hit',
+    'vuex_user.constructor.prototype.hit',
+    '__proto__.hit',
+    'other',
+  ])
+    $uStore(name as 'vuex_user', 1)
+  expect(Reflect.get({}, 'hit')).toBeUndefined()
+  expect([isStoreName('other'), isStoreName('__proto__.hit'), isStoreName('vuex_user.config')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+})
+
+test('secrets live in the secure store alone and go when the record goes', async () => {
+  localStorage.setItem('lifeData', '{"vuex_user":{"username":"usr7","pwd":"from-before"}}')
+  const { state, $uStore } = await launch()
+  expect(state.vuex_user.pwd).toBe('from-before')
+  $uStore('vuex_user.openid', 'wx1')
+  $uStore('vuex_user.openid', 'wx2')
+  expect(state.vuex_user).toMatchObject({ pwd: 'from-before', openid: 'wx2' })
+  expect(kept().vuex_user).toMatchObject({ username: 'usr7', pwd: '', openid: '' })
+
+  const next = await launch()
+  expect(next.state.vuex_user).toMatchObject({ username: 'usr7', pwd: 'from-before', openid: 'wx2' })
+  next.$uStore('vuex_user', { username: 'usr7' })
+  expect((await launch()).state.vuex_user).toMatchObject({ username: 'usr7', pwd: '', openid: '' })
+  expect([...vault.values()].join('')).toBe('')
+})
