@@ -1,0 +1,50 @@
+import { shallowReactive } from 'vue'
+import basic from './basic.json'
+
+/** A glyph is one path within a square of 256; to add one, add a line to the .json file of its font. */
+type Glyphs = Record<string, string>
+
+// Only the controls' own glyphs belong to the first screen.
+const fonts = {
+  qoricon: () => import('./qoricon.json'),
+  iconfont: () => import('./iconfont.json'),
+  bureau: () => import('./bureau.json'),
+}
+type Font = keyof typeof fonts
+
+const loaded = shallowReactive<Partial<Record<Font, Glyphs>>>({})
+const loading = new Set<Font>()
+
+async function load(font: Font): Promise<void> {
+  if (loading.has(font)) return
+  loading.add(font)
+  try {
+    loaded[font] = (await fonts[font]()).default
+  } catch (error) {
+    // The next icon that needs the font asks again.
+    console.warn(`icons of "${font}" are missing`, error)
+  } finally {
+    loading.delete(font)
+  }
+}
+
+function glyphOf(font: Font, name: string): string {
+  const glyphs = loaded[font]
+  if (!glyphs) void load(font)
+  return glyphs?.[name] ?? ''
+}
+
+const KIT_GLYPH = /^qoricon-/
+
+/** The path of a glyph, '' for an unknown one. While its font is on the way it is '' too, and a computed value follows. */
+export function findGlyph(type: string, glyphClass: string, font: string): string {
+  // A server may send a whole class list; its last word is the glyph.
+  const name = glyphClass.trim().split(/\s+/).pop() ?? ''
+  if (font === 'iconfont' || font === 'bureau') {
+    const path = name.startsWith('icon-') && glyphOf(font, name)
+    if (path) return path
+  }
+  const kitName = [name, type].find((candidate) => KIT_GLYPH.test(candidate))
+  if (kitName) return glyphOf('qoricon', kitName.replace(KIT_GLYPH, ''))
+  return Object.hasOwn(basic, type) ? (basic as Glyphs)[type] : ''
+}

@@ -1,0 +1,90 @@
+import type { ObjectDirective } from 'vue'
+import { clock } from '@/runtime/clock'
+
+/** How long a finger rests on its place before that is a long press. */
+export const LONG_PRESS_TIME = 400
+/** A finger never rests quite still. */
+const MOVE_TOLERANCE = 10
+/** A click may follow the lifting of the finger this much later. */
+const CLICK_DELAY = 100
+
+type Press = (event: PointerEvent) => void
+interface PressOptions {
+  press?: Press
+  /** Elements around this one get the long press as well. */
+  bubble?: boolean
+}
+type PressValue = Press | PressOptions | undefined
+
+const settings = new WeakMap<EventTarget, PressOptions>()
+const taken = new WeakSet<Event>()
+
+function read(value: PressValue): PressOptions {
+  if (typeof value === 'function') return { press: value }
+  return value ?? { bubble: true }
+}
+
+/** The long press was the answer to this touch: the click that ends it must not be a second one. */
+function swallowClick(): void {
+  const listening = new AbortController()
+  const swallow = (event: Event) => {
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  const lifted = () => clock.setTimeout(() => listening.abort(), CLICK_DELAY)
+  addEventListener('click', swallow, { capture: true, signal: listening.signal })
+  addEventListener('pointerup', lifted, { once: true })
+  addEventListener('pointercancel', lifted, { once: true })
+}
+
+function startPress(start: PointerEvent, press: Press): void {
+  const listening = new AbortController()
+  const { signal } = listening
+  const timer = clock.setTimeout(() => {
+    listening.abort()
+    swallowClick()
+    press(start)
+  }, LONG_PRESS_TIME)
+  const end = () => {
+    clock.clearTimeout(timer)
+    listening.abort()
+  }
+  const move = ({ clientX, clientY }: PointerEvent) => {
+    if (Math.hypot(clientX - start.clientX, clientY - start.clientY) > MOVE_TOLERANCE) end()
+  }
+  addEventListener('pointermove', move, { signal })
+  addEventListener('pointerup', end, { signal })
+  addEventListener('pointercancel', end, { signal })
+}
+
+function down(event: PointerEvent): void {
+  const options = event.currentTarget && settings.get(event.currentTarget)
+  if (!options || event.button > 0 || taken.has(event)) return
+  if (!options.bubble) taken.add(event)
+  if (options.press) startPress(event, options.press)
+}
+
+// The phone's own menu and text selection would take the finger away.
+function keepMenuAway(event: Event): void {
+  if (event.currentTarget && settings.get(event.currentTarget)?.press) event.preventDefault()
+}
+
+function apply(element: HTMLElement, value: PressValue): void {
+  const options = read(value)
+  settings.set(element, options)
+  if (!options.press) return
+  element.style.userSelect = 'none'
+  element.style.setProperty('-webkit-touch-callout', 'none')
+}
+
+/** `v-longpress="fn"`: the innermost element that listens gets the long press, and no click follows it. */
+export const longpress: ObjectDirective<HTMLElement, PressValue> = {
+  mounted(element, { value }) {
+    apply(element, value)
+    element.addEventListener('pointerdown', down)
+    element.addEventListener('contextmenu', keepMenuAway)
+  },
+  updated(element, { value }) {
+    apply(element, value)
+  },
+}
