@@ -1,4 +1,5 @@
 import { clock, type Timer } from './clock'
+import { files } from './files'
 
 type HeaderRecord = Record<string, string>
 
@@ -245,7 +246,7 @@ function formOf(options: UploadOptions, file: Blob): FormData {
 
 function upload(options: UploadOptions, onProgress?: (progress: Progress) => void): Transfer<NetReply> {
   return exchange(options.timeout, async ({ signal, alive }) => {
-    const file = typeof options.file === 'string' ? await (await fetch(options.file)).blob() : options.file
+    const file = typeof options.file === 'string' ? await files.blobOf(options.file) : options.file
     signal.throwIfAborted()
     const xhr = new XMLHttpRequest()
     xhr.open('POST', options.url)
