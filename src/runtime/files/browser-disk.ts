@@ -1,0 +1,165 @@
+import type { Disk, Entries } from './disk'
+import { failure, isInside, nameOf, parentOf } from './paths'
+
+/** As it lies in the database; without a blob it is a folder. */
+interface Stored {
+  blob?: Blob
+  time: number
+}
+type Tree = Map<string, Stored>
+/** What to store anew, and (undefined) what to remove. */
+type Changes = Map<string, Stored | undefined>
+
+const TABLE = 'files'
+
+let lastTime = 0
+
+/** Two versions of a file never carry the same time, or the address of the first would be given for both. */
+function newTime(): number {
+  lastTime = Math.max(Date.now(), lastTime + 1)
+  return lastTime
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('files', 1)
+    opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE)
+    opening.onsuccess = () => resolve(opening.result)
+    opening.onerror = () => reject(opening.error)
+  })
+}
+
+/** Reads, plans and writes in one transaction: two windows of the app never undo each other's work. */
+function transact(database: IDBDatabase, plan: (tree: Tree) => Changes): Promise<Tree> {
+  return new Promise((resolve, reject) => {
+    const transaction = database.transaction(TABLE, 'readwrite')
+    const table = transaction.objectStore(TABLE)
+    const keys = table.getAllKeys()
+    const values = table.getAll()
+    const tree: Tree = new Map()
+    let reason: unknown
+    values.onsuccess = () => {
+      keys.result.forEach((key, index) => tree.set(String(key), values.result[index]))
+      try {
+        const changes = plan(tree)
+        changes.forEach((stored, path) => (stored ? table.put(stored, path) : table.delete(path)))
+        apply(changes, tree)
+      } catch (error) {
+        reason = error
+        transaction.abort()
+      }
+    }
+    transaction.oncomplete = () => resolve(tree)
+    transaction.onabort = () =>
+      reject(reason ?? failure(`write:fail ${transaction.error?.message || 'the storage is full'}`))
+  })
+}
+
+function apply(changes: Changes, tree: Tree): void {
+  changes.forEach((stored, path) => (stored ? tree.set(path, stored) : tree.delete(path)))
+}
+
+function subtree(tree: Tree, path: string): [string, Stored][] {
+  return [...tree].filter(([key]) => key === path || isInside(key, path))
+}
+
+function withParents(changes: Changes, path: string, tree: Tree): Changes {
+  for (let folder = parentOf(path); folder.includes('/'); folder = parentOf(folder)) {
+    if (!tree.has(folder)) changes.set(folder, { time: newTime() })
+  }
+  return changes
+}
+
+function copied(tree: Tree, from: string, to: string): Changes {
+  const source = subtree(tree, from)
+  if (!source.length) throw failure(`copy:fail "${from}" is gone`)
+  const changes: Changes = new Map(subtree(tree, to).map(([path]) => [path, undefined]))
+  for (const [path, { blob }] of source) {
+    const target = to + path.slice(from.length)
+    changes.set(target, { blob, time: newTime() })
+  }
+  return withParents(changes, to, tree)
+}
+
+/**
+ * Files of a plain browser: whole blobs in its database, their handles in memory (the bytes stay on the disk).
+ * Where the database is forbidden, files live as long as the page.
+ */
+export function browserDisk(): Disk {
+  let database: IDBDatabase | undefined
+  let tree: Tree = new Map()
+  const urls = new Map<string, { time: number; url: string }>()
+
+  async function change(plan: (tree: Tree) => Changes): Promise<void> {
+    if (database) tree = await transact(database, plan)
+    else apply(plan(tree), tree)
+  }
+
+  return {
+    folders: {
+      _doc: '/data/doc',
+      _documents: '/storage/documents',
+      _downloads: '/storage/downloads',
+      _www: '/data/www',
+    },
+
+    async open() {
+      database = await openDatabase().catch(() => undefined)
+    },
+
+    async scan(path) {
+      await change(() => new Map())
+      const entries: Entries = new Map()
+      for (const [key, { blob, time }] of subtree(tree, path)) {
+        entries.set(key, { folder: !blob, size: blob?.size ?? 0, time })
+      }
+      return entries
+    },
+
+    async read(path) {
+      const blob = tree.get(path)?.blob
+      if (!blob) throw failure(`read:fail "${path}" is gone`)
+      return blob
+    },
+
+    write: (path, data, append) =>
+      change((tree) => {
+        const old = tree.get(path)
+        const blob = append && old?.blob ? new Blob([old.blob, data], { type: old.blob.type }) : data
+        return withParents(new Map([[path, { blob, time: newTime() }]]), path, tree)
+      }),
+
+    mkdir: (path) => change((tree) => withParents(new Map([[path, { time: newTime() }]]), path, tree)),
+
+    copy: (from, to) => change((tree) => copied(tree, from, to)),
+
+    move: (from, to) =>
+      change((tree) => {
+        const changes = copied(tree, from, to)
+        subtree(tree, from).forEach(([path]) => changes.set(path, undefined))
+        return changes
+      }),
+
+    remove: (path) => change((tree) => new Map(subtree(tree, path).map(([key]) => [key, undefined]))),
+
+    url(path) {
+      const stored = tree.get(path)
+      if (!stored?.blob) return ''
+      const known = urls.get(path)
+      if (known && known.time === stored.time) return known.url
+      const url = addressOf(stored.blob, nameOf(path))
+      urls.set(path, { time: stored.time, url })
+      return url
+    },
+
+    pathOf: (address) => [...urls].find(([, { url }]) => url === address)?.[0],
+  }
+}
+
+/** Signs that would end the name early where lists of addresses are joined or an address is taken apart. */
+const UNSAFE_SIGNS = /[\\/?#,|]/g
+
+/** The name behind the "#" is for rules that look at the extension; whoever loads the address ignores it. */
+export function addressOf(blob: Blob, name: string): string {
+  return `${URL.createObjectURL(blob)}#/${name.replace(UNSAFE_SIGNS, '_')}`
+}

@@ -1,0 +1,194 @@
+import { App } from '@capacitor/app'
+import { Capacitor } from '@capacitor/core'
+import { Directory, Filesystem, type FileInfo } from '@capacitor/filesystem'
+import type { Disk, Entries, Entry } from './disk'
+import { fileUri, isShellFile, nameOf, parentOf, resolvePath, rootOf, type Root } from './paths'
+
+interface Place {
+  directory: Directory
+  path: string
+}
+
+type WritableRoot = Exclude<Root, '_www'>
+
+/** Each root has a folder of its own: none lies within another, nor among the files of other apps. */
+function placesFor(platform: string, appId: string): Record<WritableRoot, Place> {
+  if (platform === 'ios') {
+    return {
+      _doc: { directory: Directory.Library, path: 'doc' },
+      _documents: { directory: Directory.Documents, path: 'documents' },
+      _downloads: { directory: Directory.Documents, path: 'downloads' },
+    }
+  }
+  return {
+    _doc: { directory: Directory.Data, path: 'doc' },
+    _documents: { directory: Directory.Documents, path: appId },
+    _downloads: { directory: Directory.ExternalStorage, path: `Download/${appId}` },
+  }
+}
+
+/** The bridge carries text only, so a long file crosses it in pieces. */
+const SLICE = 1024 * 1024
+/** Marks what is still being written. */
+const UNFINISHED = '.unfinished-'
+
+function toBase64(blob: Blob): Promise<string> {
+  if (!blob.size) return Promise.resolve('')
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).replace(/^.*?,/, ''))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+}
+
+function entryOf(info: FileInfo): Entry {
+  const folder = info.type === 'directory'
+  return { folder, size: folder ? 0 : info.size, time: info.mtime }
+}
+
+/** Files of the native shell, in the phone's own folders. */
+export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
+  const folders: Record<Root, string> = { _doc: '', _documents: '', _downloads: '', _www: '/data/www' }
+  let places: Record<string, Place> = {}
+
+  /** A file shared into the app may lie outside its folders: that one goes by its full address. */
+  function place(path: string): { path: string; directory?: Directory } {
+    const base = places[rootOf(path)]
+    if (!base) return { path: fileUri(path) }
+    return { directory: base.directory, path: base.path + path.slice(rootOf(path).length) }
+  }
+
+  async function mayLook(root: string): Promise<boolean> {
+    if (root === '_doc') return true
+    // Looking without the permission would ask for it, out of the blue.
+    return (await Filesystem.checkPermissions()).publicStorage === 'granted'
+  }
+
+  async function walk(folder: string, entries: Entries): Promise<void> {
+    const { files } = await Filesystem.readdir(place(folder))
+    for (const info of files) {
+      const path = `${folder}/${info.name}`
+      if (info.name.startsWith(UNFINISHED)) {
+        await remove(path, info.type === 'directory')
+        continue
+      }
+      entries.set(path, entryOf(info))
+      if (info.type === 'directory') await walk(path, entries)
+    }
+  }
+
+  async function remove(path: string, folder: boolean): Promise<void> {
+    if (folder) await Filesystem.rmdir({ ...place(path), recursive: true })
+    else await Filesystem.deleteFile(place(path))
+  }
+
+  async function kind(path: string): Promise<FileInfo['type'] | undefined> {
+    return Filesystem.stat(place(path)).then(
+      (info) => info.type,
+      () => undefined,
+    )
+  }
+
+  async function mkdir(path: string): Promise<void> {
+    if (!(await kind(path))) await Filesystem.mkdir({ ...place(path), recursive: true })
+  }
+
+  async function rename(from: string, to: string): Promise<void> {
+    await mkdir(parentOf(to))
+    const old = await kind(to)
+    if (old) await remove(to, old === 'directory')
+    const { directory, path } = place(to)
+    const source = place(from)
+    await Filesystem.rename({
+      from: source.path,
+      directory: source.directory,
+      to: path,
+      toDirectory: directory,
+    })
+  }
+
+  /** Makes it under another name first, so that a failure half way leaves the old one as it was. */
+  async function replace(target: string, make: (unfinished: string) => Promise<void>): Promise<void> {
+    const unfinished = `${parentOf(target)}/${UNFINISHED}${nameOf(target)}`
+    await mkdir(parentOf(target))
+    try {
+      await make(unfinished)
+      await rename(unfinished, target)
+    } catch (error) {
+      const left = await kind(unfinished)
+      if (left) await remove(unfinished, left === 'directory').catch(() => undefined)
+      throw error
+    }
+  }
+
+  async function append(path: string, data: Blob): Promise<void> {
+    for (let start = 0; start < data.size; start += SLICE) {
+      await Filesystem.appendFile({ ...place(path), data: await toBase64(data.slice(start, start + SLICE)) })
+    }
+  }
+
+  return {
+    folders,
+
+    async open() {
+      const platform = Capacitor.getPlatform()
+      places = placesFor(platform, (await app.getInfo()).id)
+      for (const root of ['_doc', '_documents', '_downloads'] as const) {
+        const { uri } = await Filesystem.getUri(places[root])
+        folders[root] = decodeURIComponent(uri.replace('file://', '')).replace(/\/$/, '')
+      }
+    },
+
+    async scan(path) {
+      if (!(await mayLook(rootOf(path)))) return undefined
+      const entries: Entries = new Map()
+      const info = await Filesystem.stat(place(path)).catch(() => undefined)
+      if (!info) return entries
+      entries.set(path, entryOf(info))
+      if (info.type === 'directory') await walk(path, entries)
+      return entries
+    },
+
+    async read(path) {
+      const reply = await fetch(this.url(path))
+      if (!reply.ok) throw new Error(`"${path}" can't be read`)
+      return reply.blob()
+    },
+
+    async write(path, data, appending) {
+      // Only a file that is there can grow.
+      if (appending && (await kind(path))) return append(path, data)
+      return replace(path, async (unfinished) => {
+        const first = await toBase64(data.slice(0, SLICE))
+        await Filesystem.writeFile({ ...place(unfinished), data: first })
+        await append(unfinished, data.slice(SLICE))
+      })
+    },
+
+    mkdir,
+
+    copy: (from, to) =>
+      replace(to, async (unfinished) => {
+        const source = place(from)
+        const target = place(unfinished)
+        await Filesystem.copy({
+          from: source.path,
+          directory: source.directory,
+          to: target.path,
+          toDirectory: target.directory,
+        })
+      }),
+
+    move: rename,
+
+    async remove(path) {
+      await remove(path, (await kind(path)) === 'directory')
+    },
+
+    url: (path) =>
+      Capacitor.convertFileSrc(fileUri(folders[rootOf(path) as Root] + path.slice(rootOf(path).length))),
+
+    pathOf: (address) => (isShellFile(address) ? resolvePath(address, folders) : undefined),
+  }
+}
