@@ -8,7 +8,12 @@ export * from './state'
 /** A store key, or a dotted path below one: "vuex_device.netStatus". */
 export type StoreName = StoreKey | `${StoreKey}.${string}`
 
+/**
+ * The kept record. Each of its fields is an item of its own in the storage: a browser takes 40 ms to write a long
+ * contact list again, which a new token must not cost.
+ */
 const ENTRY = 'lifeData'
+const itemOf = (key: StoreKey) => `${ENTRY}.${key}`
 
 const PERSISTED: StoreKey[] = [
   'vuex_setting',
@@ -45,10 +50,6 @@ export const state: StoreState = reactive(defaults())
 
 export const storeKeys = Object.keys(state) as StoreKey[]
 
-/** The entry's fields as text, so that a commit encodes its own key and no other. */
-let fields = new Map<string, string>()
-let entryText: string | null = null
-
 /** The secrets as the secure store has them or is about to. */
 const secured = new Map<string, string>()
 
@@ -63,13 +64,18 @@ export function isStoreName(name: string): name is StoreName {
 /** Overlays the defaults with what the last run kept. Called once, before the app is mounted. */
 export async function restore(): Promise<void> {
   const secrets = await credentials.read([...SECRETS])
-  const kept = readEntry()
+  const entry = storage.get(ENTRY)
+  const whole = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
   for (const key of PERSISTED) {
-    const value = kept.get(key)
+    const value = whole.get(key) ?? storage.get(itemOf(key))
     if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key)) Object.assign(state, { [key]: value })
   }
-  Object.assign(state.vuex_user, secrets)
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
+  Object.assign(state.vuex_user, secrets)
+  if (!whole.size) return
+  // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
+  storage.remove(ENTRY)
+  PERSISTED.forEach(persist)
 }
 
 /** What stands at a dotted name; undefined where the path ends early. */
@@ -105,24 +111,14 @@ function setBelow(record: object, [field, ...rest]: string[], value: unknown): v
   setBelow(Reflect.get(record, field), rest, value)
 }
 
-function readEntry(): Map<string, unknown> {
-  entryText = storage.getText(ENTRY)
-  const entry = storage.get(ENTRY)
-  const kept = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
-  fields = new Map([...kept].map(([key, value]) => [key, encode(key, value)]))
-  return kept
-}
-
-const encode = (key: string, value: unknown) => `${JSON.stringify(key)}:${JSON.stringify(value)}`
-
 function persist(key: StoreKey): void {
-  if (key === 'vuex_user') secure()
-  // Another window of the same browser may have written since.
-  if (storage.getText(ENTRY) !== entryText) readEntry()
   const value = toRaw(state)[key]
-  fields.set(key, encode(key, key === 'vuex_user' ? { ...value, pwd: '', openid: '', appleid: '' } : value))
-  entryText = `{${[...fields.values()].join()}}`
-  storage.setText(ENTRY, entryText)
+  if (key !== 'vuex_user') {
+    storage.set(itemOf(key), value)
+    return
+  }
+  secure()
+  storage.set(itemOf(key), { ...value, pwd: '', openid: '', appleid: '' })
 }
 
 function secure(): void {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { watchEffect } from 'vue'
 
-const kept = () => JSON.parse(localStorage.getItem('lifeData') ?? '{}')
+const kept = (key: string) => JSON.parse(localStorage.getItem(`lifeData.${key}`) ?? 'null')
 
 /** The phone's secure store: it outlives the launches of a test. */
 const vault = vi.hoisted(() => new Map<string, string>())
@@ -78,7 +78,7 @@ test('what is persisted comes back at the next launch, except the picked class a
   $uStore('vuex_user.token', 'T')
   $uStore('vuex_group', [])
   $uStore('vuex_classes', { id: 5 })
-  expect(kept().vuex_classes).toEqual({ id: 5 })
+  expect(kept('vuex_classes')).toEqual({ id: 5 })
 
   const { state } = await launch()
   expect(state.vuex_user).toMatchObject({ token: 'T', role: 'teach' })
@@ -86,16 +86,12 @@ test('what is persisted comes back at the next launch, except the picked class a
   expect(state.vuex_device.netStatus).toBe(2)
 })
 
-test('a commit encodes its own key alone, and leaves what another window wrote', async () => {
+test('a commit writes its own key alone', async () => {
   const { $uStore } = await launch()
-  const costly = { toJSON: vi.fn(() => 'text') }
-  $uStore('vuex_msglist', [costly])
-  $uStore('vuex_setting.vibrate', 0)
-  expect(costly.toJSON).toHaveBeenCalledOnce()
-
-  localStorage.setItem('lifeData', JSON.stringify({ ...kept(), vuex_down: [{ url: 'u', path: 'p' }] }))
-  $uStore('vuex_setting.vibrate', 1)
-  expect(kept()).toMatchObject({ vuex_down: [{ url: 'u', path: 'p' }], vuex_msglist: ['text'] })
+  $uStore('vuex_msglist', [{ id: 'usr1' }])
+  localStorage.setItem('lifeData.vuex_msglist', '[]')
+  $uStore('vuex_user.token', 'T')
+  expect(kept('vuex_msglist')).toEqual([])
 })
 
 test('a full storage loses nothing in memory', async () => {
@@ -105,8 +101,8 @@ test('a full storage loses nothing in memory', async () => {
   $uStore('vuex_group', [{ fromid: 'cls1' }])
   expect(state.vuex_user.token).toBe('T')
   full.mockRestore()
-  $uStore('vuex_list', [])
-  expect(kept()).toMatchObject({ vuex_user: { token: 'T' }, vuex_group: [{ fromid: 'cls1' }], vuex_list: [] })
+  $uStore('vuex_group', state.vuex_group)
+  expect(kept('vuex_group')).toEqual([{ fromid: 'cls1' }])
 })
 
 test('names from outside reach no prototype and make no key', async () => {
@@ -130,10 +126,11 @@ test('secrets live in the secure store alone and go when the record goes', async
   localStorage.setItem('lifeData', '{"vuex_user":{"username":"usr7","pwd":"from-before"}}')
   const { state, $uStore } = await launch()
   expect(state.vuex_user.pwd).toBe('from-before')
+  expect(Object.values(localStorage).join()).not.toContain('from-before')
   $uStore('vuex_user.openid', 'wx1')
   $uStore('vuex_user.openid', 'wx2')
   expect(state.vuex_user).toMatchObject({ pwd: 'from-before', openid: 'wx2' })
-  expect(kept().vuex_user).toMatchObject({ username: 'usr7', pwd: '', openid: '' })
+  expect(kept('vuex_user')).toMatchObject({ username: 'usr7', pwd: '', openid: '' })
 
   const next = await launch()
   expect(next.state.vuex_user).toMatchObject({ username: 'usr7', pwd: 'from-before', openid: 'wx2' })
