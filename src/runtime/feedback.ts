@@ -97,7 +97,7 @@ function ask(look: ModalLook | SheetLook): Promise<DialogAnswer> {
 
 function openFirstDialog(): void {
   const first = board.dialogs[0]
-  if (first) stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }))
+  if (first) stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }), true)
 }
 
 /** The second of two quick taps may still come from a dialog that is on its way out: it counts for nobody. */
@@ -157,7 +157,7 @@ async function previewImage(options: PreviewOptions): Promise<{ errMsg: string }
     start: Math.min(Math.max(start, 0), urls.length - 1),
     ownMenu: Boolean(longPressActions),
   }
-  stopPreviewClose = pages.onClose(closePreview)
+  stopPreviewClose = pages.onClose(closePreview, true)
   return { errMsg: 'previewImage:ok' }
 }
 

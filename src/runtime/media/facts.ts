@@ -1,0 +1,92 @@
+import { clock } from '../clock'
+import { failure } from './failure'
+
+export interface ImageFacts {
+  path: string
+  /** As seen: a photo taken upright is higher than wide. */
+  width: number
+  height: number
+}
+
+export interface SoundFacts {
+  path: string
+  /** Seconds. */
+  duration: number
+}
+
+export type VideoFacts = ImageFacts & SoundFacts
+
+/** A file that says nothing for so long will say nothing at all. */
+const LOAD_TIMEOUT = 20000
+/** Behind the end of any recording. */
+const FAR_AWAY = 1e9
+
+export async function imageInfo(path: string): Promise<ImageFacts> {
+  const image = new Image()
+  image.src = path
+  await image.decode().catch((error) => {
+    throw failure('getImageInfo', error)
+  })
+  return { path, width: image.naturalWidth, height: image.naturalHeight }
+}
+
+/** Resolves with the event; what the element can't load rejects. */
+function once(element: HTMLMediaElement, event: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = clock.setTimeout(() => reject(new Error('timeout')), LOAD_TIMEOUT)
+    const end = (settle: () => void) => () => {
+      clock.clearTimeout(timer)
+      settle()
+    }
+    element.addEventListener(event, end(resolve), { once: true })
+    element.addEventListener(
+      'error',
+      end(() => reject(new Error('not a file that can be played'))),
+      { once: true },
+    )
+  })
+}
+
+async function load<T extends HTMLMediaElement>(element: T, path: string): Promise<T> {
+  const loaded = once(element, 'loadedmetadata')
+  element.preload = 'metadata'
+  element.muted = true
+  element.src = path
+  await loaded
+  // A fresh recording doesn't know its own length until somebody looks for its end.
+  if (element.duration === Infinity) {
+    const found = once(element, 'durationchange')
+    element.currentTime = FAR_AWAY
+    await found
+  }
+  return element
+}
+
+function release(element: HTMLMediaElement): void {
+  element.removeAttribute('src')
+  element.load()
+}
+
+export async function videoInfo(path: string): Promise<VideoFacts> {
+  const video = document.createElement('video')
+  try {
+    const { duration, videoWidth, videoHeight } = await load(video, path)
+    return { path, duration, width: videoWidth, height: videoHeight }
+  } catch (error) {
+    throw failure('getVideoInfo', error)
+  } finally {
+    release(video)
+  }
+}
+
+export async function audioInfo(path: string): Promise<SoundFacts> {
+  const audio = new Audio()
+  try {
+    const { duration } = await load(audio, path)
+    return { path, duration }
+  } catch (error) {
+    throw failure('getAudioInfo', error)
+  } finally {
+    release(audio)
+  }
+}

@@ -1,0 +1,144 @@
+import { EventBus } from '../events'
+
+export type PlayerEvent =
+  'canplay' | 'play' | 'pause' | 'stop' | 'ended' | 'timeupdate' | 'error' | 'waiting' | 'seeking' | 'seeked'
+
+export interface PlayerError {
+  errCode: number
+  errMsg: string
+}
+
+const PASSED_ON = ['canplay', 'play', 'ended', 'timeupdate', 'waiting', 'seeking', 'seeked'] as const
+
+/** By the browser's number for what went wrong with the sound. */
+const ERROR_CODES: Record<number, number> = {
+  [1]: 10001, // ended by the system
+  [2]: 10002, // network
+  [3]: 10004, // format
+  [4]: 10003, // no such file, or not a sound
+}
+
+/** One sound. Whoever makes it ends it with `destroy`. */
+export class Player {
+  /** Seconds; where a newly set source begins. */
+  startTime = 0
+  private readonly element = new Audio()
+  private readonly events = new EventBus()
+  private stopping = false
+
+  constructor() {
+    for (const event of PASSED_ON) this.element.addEventListener(event, () => this.events.emit(event))
+    this.element.addEventListener('pause', () => this.onPause())
+    this.element.addEventListener('loadedmetadata', () => {
+      if (this.startTime > 0) this.element.currentTime = this.startTime
+    })
+    this.element.addEventListener('error', () => {
+      // Giving the source up is no error.
+      if (this.src) this.fail(ERROR_CODES[this.element.error?.code ?? 0] ?? -1, this.element.error?.message)
+    })
+  }
+
+  get src(): string {
+    return this.element.getAttribute('src') ?? ''
+  }
+  set src(address: string) {
+    this.element.src = address
+  }
+
+  get autoplay(): boolean {
+    return this.element.autoplay
+  }
+  set autoplay(on: boolean) {
+    this.element.autoplay = on
+  }
+
+  get loop(): boolean {
+    return this.element.loop
+  }
+  set loop(on: boolean) {
+    this.element.loop = on
+  }
+
+  /** 0 to 1 */
+  get volume(): number {
+    return this.element.volume
+  }
+  set volume(volume: number) {
+    this.element.volume = Math.min(Math.max(volume, 0), 1)
+  }
+
+  get playbackRate(): number {
+    return this.element.playbackRate
+  }
+  set playbackRate(rate: number) {
+    // A new source would start at the default rate again.
+    this.element.defaultPlaybackRate = this.element.playbackRate = rate
+  }
+
+  /** Seconds; 0 until it is known. */
+  get duration(): number {
+    return Number.isFinite(this.element.duration) ? this.element.duration : 0
+  }
+
+  get currentTime(): number {
+    return this.element.currentTime
+  }
+
+  get paused(): boolean {
+    return this.element.paused
+  }
+
+  /** Gives the function that ends this listening. */
+  on(event: PlayerEvent, fn: (error: PlayerError) => void): () => void {
+    return this.events.on(event, fn)
+  }
+
+  play(): void {
+    this.element.play().catch((error: DOMException) => {
+      // A file that can't be played reports itself; a pause right after the start is no fault.
+      if (error.name === 'NotAllowedError') this.fail(10001, error.message)
+    })
+  }
+
+  pause(): void {
+    this.element.pause()
+  }
+
+  stop(): void {
+    this.stopping = !this.paused
+    this.element.pause()
+    if (this.src) this.element.currentTime = 0
+    if (!this.stopping) this.events.emit('stop')
+  }
+
+  seek(seconds: number): void {
+    this.element.currentTime = seconds
+  }
+
+  destroy(): void {
+    this.element.pause()
+    this.element.removeAttribute('src')
+    this.element.load()
+    for (const event of [...PASSED_ON, 'pause', 'stop', 'error']) this.events.off(event)
+  }
+
+  private onPause(): void {
+    // The browser pauses a sound at its end, too.
+    if (this.element.ended) return
+    this.events.emit(this.stopping ? 'stop' : 'pause')
+    this.stopping = false
+  }
+
+  private fail(errCode: number, reason = ''): void {
+    const error: PlayerError = { errCode, errMsg: `play:fail ${reason}` }
+    this.events.emit('error', error)
+  }
+}
+
+/** Plays a sound as soon as it can. */
+export function play(source: string): Player {
+  const player = new Player()
+  player.src = source
+  player.play()
+  return player
+}
