@@ -1,5 +1,55 @@
-import type { Plugin } from 'vite'
+import { createServer } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Plugin, PreviewServer, ViteDevServer } from 'vite'
+import { ACCOUNTS, PASSWORD } from './seed/index.ts'
+import type { School } from './seed/index.ts'
+import { SchoolService } from './service.ts'
 
-export function schoolService(): Plugin {
-  return { name: 'torvane-school-service' }
+export type { SchoolService } from './service.ts'
+
+/** The school service on the same port as the app, for the dev server and the preview of a build. */
+export function schoolService(given?: SchoolService): Plugin {
+  const serve = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
+    // Without a port of its own (a test run's server) there is nobody to serve.
+    if (!httpServer) return
+    const service = given ?? new SchoolService()
+    middlewares.use((request: IncomingMessage, response: ServerResponse, next: () => void) => {
+      if (!service.handle(request, response)) next()
+    })
+    httpServer.on('upgrade', service.upgrade)
+    httpServer.on('close', () => service.close())
+  }
+  return {
+    name: 'torvane-school-service',
+    api: { accounts: ACCOUNTS, password: PASSWORD },
+    configureServer: serve,
+    configurePreviewServer: serve,
+  }
+}
+
+/** The school service alone, for tests; `school` goes on with the state of an earlier one. */
+export async function startService({ port = 0, school }: { port?: number; school?: School } = {}) {
+  const service = new SchoolService(school)
+  const server = createServer((request, response) => {
+    if (!service.handle(request, response)) response.writeHead(404).end()
+  })
+  server.on('upgrade', service.upgrade)
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const address = server.address() as AddressInfo
+  return {
+    service,
+    url: `http://127.0.0.1:${address.port}`,
+    socketUrl: `ws://127.0.0.1:${address.port}/socket`,
+    port: address.port,
+    /** Stops listening and cuts every connection. */
+    close: async () => {
+      service.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
 }

@@ -1,0 +1,128 @@
+import type { ChatGroup, Member, School, SchoolClass } from './seed/index.ts'
+
+const HEAD_OF_SCHOOL = '1'
+
+export function isStaff(member: Member): boolean {
+  return member.uniquecode.startsWith('usr')
+}
+
+export function memberOf(school: School, uniquecode: string): Member | undefined {
+  return school.members.find((member) => member.uniquecode === uniquecode)
+}
+
+function headsSchool(member: Member): boolean {
+  return isStaff(member) && !member.level && member.role_id.split(',').includes(HEAD_OF_SCHOOL)
+}
+
+export function childrenOf(school: School, guardian: Member): Member[] {
+  return school.members.filter(
+    (member) => member.firstparent === guardian.mem_id || member.secondparent === guardian.mem_id,
+  )
+}
+
+function guardiansOf(school: School, children: Member[]): Member[] {
+  const ids = new Set(children.flatMap((child) => [child.firstparent, child.secondparent]))
+  return school.members.filter((member) => ids.has(member.mem_id))
+}
+
+/** One's own classes; a parent's are the children's, a head's are all of the school. */
+export function classesOf(school: School, member: Member): SchoolClass[] {
+  if (headsSchool(member)) return school.classes.filter(({ school_id }) => school_id === member.school_id)
+  const people = member.uniquecode.startsWith('par') ? childrenOf(school, member) : [member]
+  const ids = new Set(people.flatMap((person) => person.classes.map(({ class_id }) => class_id)))
+  return school.classes.filter(({ id }) => ids.has(id))
+}
+
+export function isOnDuty(school: School, member: Member, day = new Date()): boolean {
+  const weekday = day.toLocaleDateString('en', { weekday: 'long' }).toLowerCase()
+  const roster = school.duty.find(({ unit_id }) => unit_id === member.school_id)
+  const today = Object.entries(roster ?? {}).find(([name]) => name === weekday)
+  return String(today?.[1] ?? '')
+    .split(',')
+    .includes(member.uniquecode)
+}
+
+/** Whether a person belongs to the chat group of that code. */
+export function inGroup(school: School, member: Member, code: string): boolean {
+  if (code.startsWith('cls')) return classesOf(school, member).some(({ fromid }) => fromid === code)
+  if (code.startsWith('dep')) return isStaff(member) && member.depart_id.split(',').includes(code.slice(3))
+  if (code === `${member.schoolcode}-teach`) return isStaff(member)
+  if (code === `${member.schoolcode}-duty`) return isOnDuty(school, member)
+  if (code.endsWith('-bureau')) return Boolean(member.level) || headsSchool(member)
+  return member.groupes.some(({ fromid }) => fromid === code)
+}
+
+/** Whether two people may write to each other: their schools or their work bring them together. */
+export function knows(member: Member, other: Member): boolean {
+  if (member.school_id && member.school_id === other.school_id) return true
+  return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
+}
+
+export function groupsOf(school: School, member: Member): ChatGroup[] {
+  return school.groups.filter(({ fromid }) => inGroup(school, member, fromid))
+}
+
+/** What others see of a person. */
+export function contactCard(school: School, member: Member) {
+  const { mem_id, uniquecode, name, avatar, mobile, gender, school_id, depart_id, role_id, role_name } =
+    member
+  const departments = school.departments.filter(({ id }) => depart_id.split(',').includes(String(id)))
+  const units = [...school.schools, ...school.bureaus]
+  return {
+    ...{ id: mem_id, memid: mem_id, fromid: uniquecode, uniquecode, username: name, avatar, mobile, gender },
+    ...{ school_id, school_name: units.find(({ id }) => id === school_id)?.name ?? '' },
+    ...{ depart_id, departname: departments.map(({ username }) => username).join(',') },
+    ...{ role_id, role_name, duty: 0, dutyheader: 0, level: member.level ?? 0, notes: '' },
+    ...{ classes: member.classes, groupes: member.groupes, classmemstatus: member.classmemstatus },
+    ...{ firstparent: member.firstparent, first_relation: member.first_relation },
+    ...{ secondparent: member.secondparent, second_relation: member.second_relation },
+  }
+}
+
+/** The address book of a person: the people that school or work bring together, and no others. */
+export function contactBook(school: School, member: Member) {
+  const classes = classesOf(school, member)
+  const inClasses = (person: Member) =>
+    person.classes.some(({ fromid }) => classes.some((c) => c.fromid === fromid))
+  const pupils = school.members.filter((person) => person.uniquecode.startsWith('stu') && inClasses(person))
+  const staff = school.members.filter((person) => isStaff(person) && sameUnit(person, member))
+  const family = familyOf(school, member)
+  const cards = (people: Member[]) => people.map((person) => contactCard(school, person))
+  const officials = school.members.filter((person) => person.level || headsSchool(person))
+  const inBureauGroup = inGroup(school, member, '-bureau')
+
+  return {
+    schooles: schoolsOf(school, member),
+    departes: school.departments.filter(({ unit_id }) => unit_id === member.school_id),
+    classes,
+    groupes: groupsOf(school, member),
+    mems: cards(isStaff(member) ? staff : staff.filter(inClasses)),
+    stumem: isStaff(member)
+      ? cards(pupils)
+      : cards([...new Set([...family.children, ...pupils])]).map(withoutMobile),
+    parmem: cards(isStaff(member) ? guardiansOf(school, pupils) : family.guardians),
+    friendes: [] as string[],
+    leaders: inBureauGroup && member.level ? cards(officials) : [],
+    bureauers: inBureauGroup && !member.level ? cards(officials) : [],
+  }
+}
+
+function sameUnit(person: Member, member: Member): boolean {
+  return Boolean(member.school_id) && person.school_id === member.school_id
+}
+
+function withoutMobile<T extends { mobile: string }>(card: T): T {
+  return { ...card, mobile: '' }
+}
+
+function familyOf(school: School, member: Member) {
+  const isChild = member.uniquecode.startsWith('stu')
+  const guardians = isChild ? guardiansOf(school, [member]) : [member]
+  const children = [...new Set(guardians.flatMap((guardian) => childrenOf(school, guardian)))]
+  return { children, guardians: guardiansOf(school, children) }
+}
+
+function schoolsOf(school: School, member: Member) {
+  if (!member.level) return school.schools.filter(({ id }) => id === member.school_id)
+  return school.schools.filter(({ bureau_id }) => member.level === 1 || bureau_id === member.school_id)
+}

@@ -1,0 +1,62 @@
+import type { Member } from './register.ts'
+
+/** Which days, times and places count for a punch. */
+export interface ClockRule {
+  id: number
+  school_id: number
+  uniquecode: string
+  name: string
+  mems: string
+  times: string
+  location: string
+  weektime: string
+  period: number
+  holiday: 0 | 1
+  starttime: number
+  endtime: number | ''
+  nodate: string
+  photoable: 0 | 1
+  downlocation: 0 | 1
+  create_time: number
+}
+
+const TIMES = [
+  {
+    ontime: '08:00',
+    onstart: '07:00',
+    onend: '09:00',
+    downtime: '17:00',
+    downstart: '16:30',
+    downend: '19:00',
+  },
+]
+const PLACES = [{ name: '青禾实验学校,学府路101号', longitude: 118.5073, latitude: 31.6894, range: 300 }]
+
+export function seedClockRules(members: Member[], school_id: number, now: number): ClockRule[] {
+  const staff = members.filter(
+    (member) => member.uniquecode.startsWith('usr') && member.school_id === school_id,
+  )
+  const start = new Date(now * 1000)
+  start.setHours(0, 0, 0, 0)
+  start.setMonth(start.getMonth() - 1)
+  return [
+    {
+      id: 1,
+      school_id,
+      uniquecode: members.find((member) => member.nick === 'admin')!.uniquecode,
+      name: '教职工考勤',
+      mems: staff.map(({ uniquecode }) => uniquecode).join(','),
+      times: JSON.stringify(TIMES),
+      location: JSON.stringify(PLACES),
+      weektime: '1,2,3,4,5',
+      period: 1,
+      holiday: 1,
+      starttime: start.getTime() / 1000,
+      endtime: '',
+      nodate: '',
+      photoable: 0,
+      downlocation: 1,
+      create_time: start.getTime() / 1000,
+    },
+  ]
+}

@@ -1,0 +1,90 @@
+import { createHmac, randomBytes } from 'node:crypto'
+import { seedGroups, seedMessages } from './chats.ts'
+import { seedClockRules } from './clockin.ts'
+import { seedNotices } from './notices.ts'
+import { PASSWORD, seedMembers } from './people.ts'
+import type { Member } from './register.ts'
+import { SCHOOL_ID, seedBureaus, seedClasses, seedDepartments, seedSchools } from './units.ts'
+
+export { ACCOUNTS, PASSWORD } from './people.ts'
+export type { ChatGroup, ChatMessage } from './chats.ts'
+export type { ClockRule } from './clockin.ts'
+export type { ClassMembership, Member } from './register.ts'
+export type { SystemMessage } from './notices.ts'
+export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
+
+export interface Session {
+  member: Member
+  since: number
+}
+
+/**
+ * Everything that the service knows. A new module adds its tables here and fills them in a file of its own;
+ * ids are the same at every start, dates count back from today.
+ */
+export function seedSchool(now = Math.floor(Date.now() / 1000)) {
+  const units = {
+    bureaus: seedBureaus(),
+    schools: seedSchools(),
+    departments: seedDepartments(),
+    classes: seedClasses(),
+  }
+  const members = seedMembers(units, now)
+  const demoSchool = units.schools.find(({ id }) => id === SCHOOL_ID)!
+  const named = (nick: string) => members.find((member) => member.nick === nick)!
+  const pending = named('student')
+
+  return {
+    ...units,
+    members,
+    passwords: seedPasswords(members),
+    sessions: new Map<string, Session>(),
+    /** Keys of the external sign-ins, by platform. */
+    weixin: new Map([['test-weixin', named('teacher').uniquecode]]),
+    apple: new Map([['test-apple', named('teacher').uniquecode]]),
+    /** Chat settings and screen layouts that people keep on the server, by member code. */
+    settings: new Map<string, Record<string, unknown>>(),
+    duty: seedDuty(members, SCHOOL_ID),
+    registrations: [
+      {
+        id: 1,
+        uniquecode: pending.uniquecode,
+        name: pending.name,
+        class_id: units.classes[4]!.id,
+        status: -1,
+      },
+    ],
+    groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
+    messages: seedMessages(members, demoSchool.uniquecode, now),
+    notices: seedNotices(members, now),
+    clockRules: seedClockRules(members, SCHOOL_ID, now),
+  }
+}
+
+export type School = ReturnType<typeof seedSchool>
+
+const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'] as const
+const ON_DUTY = 3
+
+function seedDuty(members: Member[], unit_id: number) {
+  const staff = members.filter((member) => member.role_id.includes('15') && member.school_id === unit_id)
+  const day = (at: number) =>
+    Array.from(
+      { length: ON_DUTY },
+      (_, place) => staff[(at * ON_DUTY + place) % staff.length]!.uniquecode,
+    ).join(',')
+  const week = Object.fromEntries(WEEKDAYS.map((name, at) => [name, day(at)]))
+  return [{ unit_id, ...(week as Record<(typeof WEEKDAYS)[number], string>) }]
+}
+
+const pepper = randomBytes(32)
+
+/** Even in memory a password is kept only in a form that can be compared. */
+export function digest(password: string): string {
+  return createHmac('sha256', pepper).update(password).digest('hex')
+}
+
+function seedPasswords(members: Member[]): Map<string, string> {
+  const demo = digest(PASSWORD)
+  return new Map(members.map((member) => [member.uniquecode, demo]))
+}

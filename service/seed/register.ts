@@ -1,0 +1,151 @@
+import { SCHOOL_ID } from './units.ts'
+import type { Bureau, Department, SchoolClass, Unit } from './units.ts'
+
+export interface ClassMembership {
+  id: number
+  class_id: number
+  fromid: string
+  /** 5 head teacher, 7 teacher, 9 student */
+  role: 5 | 7 | 9
+  /** the subject taught */
+  note: string
+}
+
+export interface GroupMembership {
+  group_id: number
+  fromid: string
+  level: number
+}
+
+export interface Member {
+  mem_id: number
+  /** "usr" staff, "stu" student, "par" parent, followed by digits */
+  uniquecode: string
+  nick: string
+  name: string
+  /** pinyin initials: they tell accounts apart that share a mobile number */
+  initials: string
+  gender: 1 | 2
+  mobile: string
+  avatar: string
+  /** 0: not taken on by a school yet */
+  school_id: number
+  schoolcode: string
+  depart_id: string
+  role_id: string
+  role_name: string
+  grade_ids: string
+  subject_ids: string
+  /** bureau staff only: 1 city, 2 district */
+  level?: number
+  pushercode: string
+  create_time: number
+  nodes: string[]
+  classes: ClassMembership[]
+  groupes: GroupMembership[]
+  firstparent: number
+  secondparent: number
+  first_relation: string
+  second_relation: string
+  classmemstatus: number
+  guest?: 1
+}
+
+export interface Units {
+  bureaus: Bureau[]
+  schools: Unit[]
+  departments: Department[]
+  classes: SchoolClass[]
+}
+
+export interface Name {
+  name: string
+  initials: string
+  gender: 1 | 2
+}
+
+const POSITIONS: Record<string, string> = {
+  1: '校长',
+  2: '教务主任',
+  5: '班主任',
+  8: '分管领导',
+  10: '维修调度',
+  15: '任课教师',
+  20: '门卫',
+  21: '宿管',
+  255: '系统管理员',
+}
+
+const FIRST_ID = 1001
+const MOBILE_BASE = 13800001000
+const ACCOUNT_AGE = 400 * 86400
+
+/** Takes people on in a fixed order, so that their codes are the same at every start. */
+export class Register {
+  readonly members: Member[] = []
+
+  constructor(
+    private readonly units: Units,
+    private readonly now: number,
+  ) {}
+
+  add(kind: 'usr' | 'stu' | 'par', person: Partial<Member> & Name): Member {
+    const mem_id = FIRST_ID + this.members.length
+    const uniquecode = `${kind}${mem_id}`
+    const school_id = person.school_id ?? SCHOOL_ID
+    const unit = [...this.units.schools, ...this.units.bureaus].find(({ id }) => id === school_id)
+    const member: Member = {
+      mem_id,
+      uniquecode,
+      nick: uniquecode,
+      mobile: kind === 'stu' ? '' : String(MOBILE_BASE + this.members.length),
+      avatar: `/uploads/avatar/${uniquecode}-${person.gender}.svg`,
+      school_id,
+      schoolcode: unit?.uniquecode ?? '',
+      depart_id: '',
+      role_id: '',
+      role_name: positionNames(person.role_id ?? ''),
+      grade_ids: '',
+      subject_ids: '',
+      pushercode: `PUSH${mem_id}`,
+      create_time: this.now - ACCOUNT_AGE,
+      nodes: [],
+      classes: [],
+      groupes: [],
+      firstparent: 0,
+      secondparent: 0,
+      first_relation: '',
+      second_relation: '',
+      classmemstatus: 1,
+      ...person,
+    }
+    this.members.push(member)
+    return member
+  }
+
+  joinClass(member: Member, schoolClass: SchoolClass, role: ClassMembership['role'], note = '') {
+    const id = schoolClass.id * 10000 + member.mem_id
+    member.classes.push({ id, class_id: schoolClass.id, fromid: schoolClass.fromid, role, note })
+    if (role === 9) schoolClass.stunum += 1
+    if (role !== 5) return
+    schoolClass.headercode = member.uniquecode
+    schoolClass.mastercode = member.uniquecode
+    schoolClass.masterid = member.mem_id
+  }
+
+  headDepartment(member: Member, id: number) {
+    const department = this.units.departments.find((candidate) => candidate.id === id)
+    if (department)
+      Object.assign(department, { header: String(member.mem_id), headercode: member.uniquecode })
+  }
+
+  /** Round and round the school's classes. */
+  classAt(index: number): SchoolClass {
+    return this.units.classes[index % this.units.classes.length]!
+  }
+}
+
+function positionNames(role_id: string): string {
+  const names = role_id.split(',').map((role) => POSITIONS[role])
+  return names.filter(Boolean).join(',')
+}

@@ -1,0 +1,193 @@
+import { randomBytes } from 'node:crypto'
+import { createReadStream, createWriteStream, mkdtempSync, rmSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import busboy from 'busboy'
+import type { Envelope } from './operation.ts'
+import { drawPicture } from './seed/pictures.ts'
+import { UPLOAD_LIMITS } from './unit-member.ts'
+
+interface StoredFile {
+  path: string
+  type: string
+  size: number
+}
+
+const SVG = 'image/svg+xml'
+const MEGABYTE = 1024 * 1024
+const MAX_FIELD = 64 * 1024
+const MAX_PICTURE_OF_STRANGERS = 10 * MEGABYTE
+
+/** What may be stored, and how it is served: by its extension, never by what the sender calls it. */
+const TYPES: Record<string, string> = {
+  ...kinds('image', { jpg: 'jpeg', jpeg: 'jpeg', png: 'png', gif: 'gif', bmp: 'bmp', webp: 'webp' }),
+  ...kinds('image', { heic: 'heic', heif: 'heif', svg: 'svg+xml' }),
+  ...kinds('audio', { mp3: 'mpeg', m4a: 'mp4', aac: 'aac', wav: 'wav', ogg: 'ogg', opus: 'ogg', amr: 'amr' }),
+  ...kinds('video', { mp4: 'mp4', m4v: 'mp4', mov: 'quicktime', webm: 'webm', '3gp': '3gpp' }),
+  ...kinds('application', {
+    pdf: 'pdf',
+    zip: 'zip',
+    rar: 'vnd.rar',
+    '7z': 'x-7z-compressed',
+    wps: 'octet-stream',
+  }),
+  ...kinds('application', { doc: 'msword', xls: 'vnd.ms-excel', ppt: 'vnd.ms-powerpoint', rtf: 'rtf' }),
+  ...kinds('application/vnd.openxmlformats-officedocument.', {
+    docx: 'wordprocessingml.document',
+    xlsx: 'spreadsheetml.sheet',
+    pptx: 'presentationml.presentation',
+  }),
+  ...kinds('text', { txt: 'plain; charset=utf-8', md: 'plain; charset=utf-8', csv: 'plain; charset=utf-8' }),
+}
+
+function kinds(group: string, types: Record<string, string>) {
+  const start = group.endsWith('.') ? group : `${group}/`
+  return Object.fromEntries(Object.entries(types).map(([extension, type]) => [`.${extension}`, start + type]))
+}
+
+function limitOf(type: string): number {
+  const { img_size, audio_size, video_size, file_size } = UPLOAD_LIMITS
+  const limits: Record<string, number> = { image: img_size, audio: audio_size, video: video_size }
+  return (limits[type.split('/')[0] ?? ''] ?? file_size) * MEGABYTE
+}
+
+/** An HTTP answer to an upload: the app tells the reasons apart by status and text. */
+export interface UploadAnswer {
+  httpStatus: number
+  body: string | (Envelope & { url: string })
+}
+
+export class Uploads {
+  private readonly files = new Map<string, StoredFile>()
+  private folder = ''
+
+  /** Takes one file in. People without a sign-in may send a picture where the form's key allows it. */
+  receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
+    return new Promise((resolve) => {
+      const fields: Record<string, string> = {}
+      let stored: Promise<StoredFile | UploadAnswer> | undefined
+      const broken: UploadAnswer = { httpStatus: 400, body: 'Not a form with a file' }
+      try {
+        const form = busboy({
+          headers: request.headers,
+          defParamCharset: 'utf8',
+          limits: { files: 1, fieldSize: MAX_FIELD },
+        })
+        form.on('field', (name, value) => {
+          fields[name] = value
+        })
+        form.on('file', (_field, stream, { filename }) => {
+          stored = this.store(stream, filename)
+        })
+        form.on('error', () => resolve(broken))
+        form.on('close', async () => {
+          const file = await stored
+          if (!file) return resolve(broken)
+          if ('httpStatus' in file) return resolve(file)
+          resolve(this.admit(file, signedIn, Boolean(fields.noexpire || fields.openid)))
+        })
+        request.pipe(form)
+      } catch {
+        request.resume()
+        resolve(broken)
+      }
+    })
+  }
+
+  private store(
+    stream: NodeJS.ReadableStream & { truncated?: boolean },
+    filename = '',
+  ): Promise<StoredFile | UploadAnswer> {
+    const extension = extname(filename).toLowerCase()
+    const type = TYPES[extension]
+    // The rest is read to its end all the same: an answer before that reads as a broken connection.
+    if (!type) {
+      stream.resume()
+      return Promise.resolve({ httpStatus: 415, body: 'File type not supported' })
+    }
+    this.folder ||= mkdtempSync(join(tmpdir(), 'torvane-uploads-'))
+    const path = join(this.folder, randomBytes(12).toString('hex') + extension)
+    const target = createWriteStream(path)
+    const limit = limitOf(type)
+    let size = 0
+    return new Promise((resolve, reject) => {
+      stream.on('data', (chunk: Buffer) => {
+        size += chunk.length
+        if (size <= limit && !target.write(chunk)) {
+          stream.pause()
+          target.once('drain', () => stream.resume())
+        }
+      })
+      stream.on('end', () =>
+        target.end(() => {
+          if (size <= limit) return resolve({ path, type, size })
+          rmSync(path, { force: true })
+          resolve({ httpStatus: 413, body: 'Too Large' })
+        }),
+      )
+      target.on('error', reject)
+    })
+  }
+
+  private admit(file: StoredFile, signedIn: boolean, keyed: boolean): UploadAnswer {
+    const picture = file.type.startsWith('image/') && file.size <= MAX_PICTURE_OF_STRANGERS
+    if (!signedIn && !(keyed && picture)) {
+      rmSync(file.path, { force: true })
+      return { httpStatus: 200, body: { status: '102', msg: '请先登录', url: '' } }
+    }
+    const day = new Date().toISOString().slice(0, 10).replaceAll('-', '')
+    const url = `/uploads/${day}/${file.path.slice(this.folder.length + 1)}`
+    this.files.set(url, file)
+    return { httpStatus: 200, body: { status: 200, msg: '', url } }
+  }
+
+  /** Addresses are looked up, never joined to a path. */
+  serve(address: string, request: IncomingMessage, response: ServerResponse) {
+    response.setHeader('X-Content-Type-Options', 'nosniff')
+    const file = this.files.get(address)
+    if (file) return sendFile(file, request, response)
+    const picture = drawPicture(address, (video) =>
+      [...this.files.keys()].some((url) => url.endsWith(`/${video}`)),
+    )
+    if (!picture) return response.writeHead(404).end()
+    response.writeHead(200, { ...typeHeaders(SVG), 'Cache-Control': 'max-age=3600' }).end(picture)
+  }
+
+  close() {
+    if (this.folder) rmSync(this.folder, { recursive: true, force: true })
+  }
+}
+
+function sendFile({ path, type, size }: StoredFile, request: IncomingMessage, response: ServerResponse) {
+  response.setHeader('Accept-Ranges', 'bytes')
+  response.setHeader('Cache-Control', 'max-age=31536000, immutable')
+  const range = readRange(request.headers.range, size)
+  if (range === 'outside') return response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end()
+  const { start, end } = range ?? { start: 0, end: size - 1 }
+  response.writeHead(range ? 206 : 200, {
+    ...typeHeaders(type),
+    'Content-Length': end - start + 1,
+    ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+  })
+  if (request.method === 'HEAD' || size === 0) return response.end()
+  const stream = createReadStream(path, { start, end })
+  stream.on('error', () => response.destroy())
+  response.on('close', () => stream.destroy())
+  stream.pipe(response)
+}
+
+/** A drawing may hold a script, which must not run on the app's own origin when somebody opens it. */
+function typeHeaders(type: string) {
+  const policy = { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox" }
+  return { 'Content-Type': type, ...(type === SVG && policy) }
+}
+
+/** One range, as players ask for it; anything else is answered with the whole file. */
+export function readRange(header: string | undefined, size: number) {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (!first && !last) return undefined
+  const start = first ? Number(first) : Math.max(size - Number(last), 0)
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start > end || start >= size ? 'outside' : { start, end }
+}
