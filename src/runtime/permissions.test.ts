@@ -1,9 +1,11 @@
-import { Capacitor } from '@capacitor/core'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
 vi.mock('@capacitor/local-notifications', () => ({
   LocalNotifications: { checkPermissions: vi.fn(), requestPermissions: vi.fn() },
+}))
+vi.mock('@capacitor/filesystem', () => ({
+  Filesystem: { checkPermissions: async () => ({ publicStorage: 'prompt' }) },
 }))
 vi.mock('@capacitor/geolocation', () => ({
   Geolocation: { checkPermissions: () => Promise.reject(new Error('location services are off')) },
@@ -27,6 +29,7 @@ beforeEach(() => {
     return { getTracks: () => [{ stop }] }
   })
   vi.stubGlobal('navigator', {
+    userAgent: navigator.userAgent,
     permissions: { query: async ({ name }: { name: string }) => ({ state: browser[name] }) },
     mediaDevices: { getUserMedia },
     geolocation: {
@@ -80,12 +83,14 @@ it('opens no settings from a browser', async () => {
 })
 
 it('asks the phone inside the native shell', async () => {
-  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
   vi.mocked(LocalNotifications.checkPermissions).mockResolvedValue({ display: 'prompt-with-rationale' })
   vi.mocked(LocalNotifications.requestPermissions).mockResolvedValue({ display: 'denied' })
   const permissions = await fresh()
+  const { device } = await import('./device')
+  device.isNative = true
   await permissions.refresh()
   expect(permissions.state('notifications')).toBe('prompt')
+  expect(permissions.state('files')).toBe('prompt')
   expect(await permissions.request('notifications')).toBe('denied')
   expect(permissions.isSwitchedOn('location')).toBe(false)
 })

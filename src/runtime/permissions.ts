@@ -1,4 +1,4 @@
-import { Capacitor } from '@capacitor/core'
+import { device } from './device'
 import { browserSources } from './permissions/browser'
 import type { PermissionKind, PermissionState } from './permissions/sources'
 
@@ -13,7 +13,7 @@ let watching = false
 
 const native = () => import('./permissions/native')
 
-const sources = async () => (Capacitor.isNativePlatform() ? (await native()).nativeSources : browserSources)
+const sources = async () => (device.isNative ? (await native()).nativeSources : browserSources)
 
 /** From the last look at the system, since whoever asks can't wait. */
 function state(kind: PermissionKind): PermissionState {
@@ -43,16 +43,14 @@ async function lookAtSwitches(): Promise<void> {
   const { bluetooth } = navigator as Navigator & { bluetooth?: { getAvailability(): Promise<boolean> } }
   switches.bluetooth = (await bluetooth?.getAvailability().catch(() => false)) ?? false
   // A browser keeps the other one to itself: there a search that finds no position tells.
-  if (Capacitor.isNativePlatform()) switches.location = await (await native()).isLocationOn()
+  if (device.isNative) switches.location = await (await native()).isLocationOn()
 }
 
 /** Called at launch; from then on every return to the app looks again, since people come back from the settings. */
 async function refresh(): Promise<void> {
   if (!watching) {
     watching = true
-    document.addEventListener('visibilitychange', () => {
-      if (!document.hidden) void refresh()
-    })
+    device.onForeground(() => void refresh())
   }
   const kinds = Object.keys(browserSources) as PermissionKind[]
   await Promise.all([...kinds.map(look), lookAtSwitches()])
@@ -60,8 +58,7 @@ async function refresh(): Promise<void> {
 
 /** The app's own page in the system's settings, or the page that Android knows by this name. */
 async function openSettings(action = ''): Promise<void> {
-  if (!Capacitor.isNativePlatform())
-    throw { errMsg: 'openSettings:fail a browser has no settings page for an app' }
+  if (!device.isNative) throw { errMsg: 'openSettings:fail a browser has no settings page for an app' }
   await (await native()).openSettingsPage(action)
 }
 

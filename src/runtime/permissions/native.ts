@@ -7,30 +7,44 @@ function plain(state: string): PermissionState {
   return state === 'granted' || state === 'denied' ? state : 'prompt'
 }
 
-const location: Source = {
-  async read() {
-    const { Geolocation } = await import('@capacitor/geolocation')
-    return plain((await Geolocation.checkPermissions()).location)
-  },
-  async ask() {
-    const { Geolocation } = await import('@capacitor/geolocation')
-    return plain((await Geolocation.requestPermissions()).location)
-  },
+interface Plugin<Status> {
+  checkPermissions(): Promise<Status>
+  requestPermissions(): Promise<Status>
 }
 
-const notifications: Source = {
-  async read() {
-    const { LocalNotifications } = await import('@capacitor/local-notifications')
-    return plain((await LocalNotifications.checkPermissions()).display)
-  },
-  async ask() {
-    const { LocalNotifications } = await import('@capacitor/local-notifications')
-    return plain((await LocalNotifications.requestPermissions()).display)
-  },
+/** The module is handed on, not the plugin: a plugin answers to every name, "then" included. */
+function pluginSource<Module, Status>(
+  load: () => Promise<Module>,
+  pick: (module: Module) => Plugin<Status>,
+  stateIn: (status: Status) => string,
+): Source {
+  return {
+    read: async () => plain(stateIn(await pick(await load()).checkPermissions())),
+    ask: async () => plain(stateIn(await pick(await load()).requestPermissions())),
+  }
 }
+
+const location = pluginSource(
+  () => import('@capacitor/geolocation'),
+  ({ Geolocation }) => Geolocation,
+  (status) => status.location,
+)
+
+const notifications = pluginSource(
+  () => import('@capacitor/local-notifications'),
+  ({ LocalNotifications }) => LocalNotifications,
+  (status) => status.display,
+)
+
+/** Only Android 10 and older still ask for the public folders. */
+const files = pluginSource(
+  () => import('@capacitor/filesystem'),
+  ({ Filesystem }) => Filesystem,
+  (status) => status.publicStorage,
+)
 
 /** The shell's web view puts the browser's questions for camera and microphone to the phone. */
-export const nativeSources: Sources = { ...browserSources, location, notifications }
+export const nativeSources: Sources = { ...browserSources, location, notifications, files }
 
 /** The plugin refuses to tell about permissions while positioning is switched off for the whole phone. */
 export async function isLocationOn(): Promise<boolean> {
