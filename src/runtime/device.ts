@@ -25,6 +25,8 @@ export interface SystemFacts extends Omit<UserAgentFacts, 'osName' | 'deviceType
   brand: string
   model: string
   deviceId: string
+  /** The number that Android gives its version; 0 elsewhere and in a browser. */
+  osAndroidAPILevel: number
   appId: string
   appName: string
   /** Of the installed app; in a browser that of the pages. */
@@ -69,6 +71,7 @@ function readStableFacts(): StableFacts {
     brand: agent.deviceBrand,
     model: agent.deviceModel,
     deviceId: isNative ? '' : browserId(),
+    osAndroidAPILevel: 0,
     appId: packageName,
     appName: packageName,
     appVersion: packageVersion,
@@ -92,6 +95,7 @@ async function askShell(): Promise<void> {
   const [info, { identifier }, app] = await Promise.all([Device.getInfo(), Device.getId(), App.getInfo()])
   Object.assign(stable, {
     osVersion: info.osVersion,
+    osAndroidAPILevel: info.androidSDKVersion ?? 0,
     deviceBrand: info.manufacturer.toLowerCase(),
     brand: info.manufacturer.toLowerCase(),
     deviceModel: info.model,

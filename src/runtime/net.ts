@@ -268,7 +268,9 @@ function download(
     xhr.responseType = 'blob'
     xhr.onprogress = (event) => {
       alive()
-      if (!signal.aborted) onProgress?.({ ...progressOf(event), received: event.loaded })
+      // An error page isn't the file.
+      if (xhr.status === 200 && !signal.aborted)
+        onProgress?.({ ...progressOf(event), received: event.loaded })
     }
     const { data, ...reply } = await send(xhr, options.header, null, signal)
     return reply.statusCode === 200 && data instanceof Blob ? { ...reply, blob: data } : reply

@@ -23,8 +23,7 @@ function state(kind: PermissionKind): PermissionState {
 /** Puts the question to the person, unless the answer is known to be yes. */
 async function request(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
-  await look(kind)
-  const known = state(kind)
+  const known = await check(kind)
   if (known === 'granted' || known === 'unsupported') return known
   // A plugin that can't ask (positioning is off, say) leaves the question open.
   const answer = await source.ask().catch((): PermissionState => 'prompt')
@@ -32,11 +31,12 @@ async function request(kind: PermissionKind): Promise<PermissionState> {
   return answer
 }
 
-/** What the system doesn't tell stays as the last question left it. */
-async function look(kind: PermissionKind): Promise<void> {
+/** Looks anew without asking anybody. What the system doesn't tell stays as the last question left it. */
+async function check(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
   const found = await source.read().catch(() => undefined)
   if (found) snapshot.set(kind, found)
+  return state(kind)
 }
 
 async function lookAtSwitches(): Promise<void> {
@@ -53,7 +53,7 @@ async function refresh(): Promise<void> {
     device.onForeground(() => void refresh())
   }
   const kinds = Object.keys(browserSources) as PermissionKind[]
-  await Promise.all([...kinds.map(look), lookAtSwitches()])
+  await Promise.all([...kinds.map(check), lookAtSwitches()])
 }
 
 /** The app's own page in the system's settings, or the page that Android knows by this name. */
@@ -64,6 +64,7 @@ async function openSettings(action = ''): Promise<void> {
 
 export const permissions = {
   state,
+  check,
   request,
   refresh,
   openSettings,
