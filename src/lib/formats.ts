@@ -26,7 +26,11 @@ const formats = {
 
 export type Format = keyof typeof formats
 
+export function isFormat(name: unknown): name is Format {
+  return Object.hasOwn(formats, toText(name))
+}
+
 /** Whether a value is written in the format of that name; an unknown name fits nothing. */
 export function checkForm(value: unknown, format: Format): boolean {
-  return Object.hasOwn(formats, toText(format)) && formats[format].test(toText(value))
+  return isFormat(format) && formats[format].test(toText(value))
 }

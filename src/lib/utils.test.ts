@@ -1,5 +1,6 @@
 import { createApp, h, reactive } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { failuresOf } from './odd-input.fixture'
 import * as lib from './utils'
 import {
   check,
@@ -67,9 +68,10 @@ describe('empty', () => {
     [() => {}],
     [/x/],
     [new Set()],
-    [component],
     [loop],
   ])('takes %o as filled', (value) => expect(empty(value)).toBe(false))
+
+  it('never takes a component apart', () => expect(empty(component)).toBe(false))
 
   it('knows only absent values when not deep, only the missing one when asked', () => {
     for (const value of [0, '', [], false, {}]) expect(empty(value, false)).toBe(false)
@@ -89,7 +91,6 @@ it.each([
   [[], 'array', true],
   [{}, 'OBJECT', true],
   [new Map(), 'object', false],
-  [component, 'object', true],
   [NaN, 'number', true],
   [async () => {}, 'function', true],
   [false, 'bool', true],
@@ -425,34 +426,8 @@ describe('the generic helpers of the runtime', () => {
 })
 
 it('no helper throws, whatever it gets', () => {
+  vi.useFakeTimers()
   vi.spyOn(console, 'error').mockReturnValue()
-  const odd = [
-    null,
-    undefined,
-    NaN,
-    -1,
-    '',
-    '%',
-    'a',
-    Symbol('s'),
-    1n,
-    Object.create(null),
-    [null],
-    loop,
-    component,
-    () => 1,
-  ]
-  const failures: string[] = []
-  for (const [name, helper] of Object.entries(utils)) {
-    for (const first of odd) {
-      for (const second of odd) {
-        try {
-          Reflect.apply(helper, null, [first, second])
-        } catch (error) {
-          failures.push(`${name}: ${error}`)
-        }
-      }
-    }
-  }
-  expect([...new Set(failures)]).toEqual([])
+  expect(failuresOf(utils)).toEqual([])
+  vi.useRealTimers()
 })

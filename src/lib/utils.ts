@@ -125,7 +125,7 @@ export function check(value: unknown, kind?: string): string | boolean {
 
 /** The JSON text of a value; a text stays as it is, and what has no JSON form gives ''. */
 export function stringify(value: unknown): string {
-  if (value === null || value === undefined) return ''
+  if (value === null || value === undefined || isComponent(value)) return ''
   if (typeof value === 'string') return value
   const plain = value instanceof Map ? { __isMap: true, data: [...value] } : value
   return attempt(() => JSON.stringify(plain) ?? '', '')
