@@ -26,6 +26,10 @@ export class EventBus {
     this.remove(name, (entry) => !fn || entry.fn === fn)
   }
 
+  has(name: string): boolean {
+    return this.entries.has(name)
+  }
+
   emit(name: string, ...values: unknown[]): void {
     // A copy, since listeners come and go while they run; one that was ended meanwhile stays silent.
     for (const entry of [...(this.entries.get(name) ?? [])]) {

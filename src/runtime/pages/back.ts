@@ -1,0 +1,57 @@
+import type { PageRecord } from './types'
+
+type Guard = () => boolean | Promise<boolean>
+
+interface Held<T> {
+  fn: T
+  /** Absent: it lies over all pages. */
+  page?: PageRecord
+}
+
+/** What stands between a person's "back" and leaving the page: open pop-ups, then questions. */
+export class BackStops {
+  private popups: Held<() => void>[] = []
+  private guards: Held<Guard>[] = []
+
+  onClose(close: () => void, page?: PageRecord): () => void {
+    const popup = { fn: close, page }
+    this.popups.push(popup)
+    return () => (this.popups = this.popups.filter((other) => other !== popup))
+  }
+
+  addGuard(ask: Guard, page?: PageRecord): () => void {
+    const guard = { fn: ask, page }
+    this.guards.push(guard)
+    return () => (this.guards = this.guards.filter((other) => other !== guard))
+  }
+
+  /** True when something was open. */
+  closeNewest(page?: PageRecord): boolean {
+    const popup = this.popups.findLast((held) => concerns(held, page))
+    if (!popup) return false
+    this.popups = this.popups.filter((other) => other !== popup)
+    popup.fn()
+    return true
+  }
+
+  /** The newest is asked first; true = stay. One that fails keeps nobody on the page. */
+  async ask(page: PageRecord): Promise<boolean> {
+    for (const guard of this.guards.filter((held) => concerns(held, page)).reverse()) {
+      try {
+        if (await guard.fn()) return true
+      } catch (error) {
+        console.error('back guard failed', error)
+      }
+    }
+    return false
+  }
+
+  forget(page: PageRecord): void {
+    this.popups = this.popups.filter((held) => held.page !== page)
+    this.guards = this.guards.filter((held) => held.page !== page)
+  }
+}
+
+function concerns(held: Held<unknown>, page?: PageRecord): boolean {
+  return !held.page || held.page === page
+}

@@ -1,0 +1,144 @@
+import type { Clock } from '../clock'
+
+/** What is needed to open a page again after a reload. */
+export interface SavedPage {
+  id: number
+  route: string
+  query: string
+  /** What its opener handed over on the channel. */
+  handed: [name: string, values: unknown[]][]
+}
+
+interface Entry {
+  position: number
+  /** The stack up to and with the page of this entry. */
+  pages: SavedPage[]
+}
+
+/** The part of a browser window that a trail walks on. */
+export interface TrailWindow {
+  history: Pick<History, 'state' | 'go' | 'pushState' | 'replaceState'>
+  location: Pick<Location, 'hash'>
+  addEventListener(name: 'popstate', fn: (event: { state: unknown }) => void): void
+}
+
+export interface TrailEvents {
+  /** The person went so many entries back. The trail follows the stack again after the next `follow`. */
+  onBack(steps: number): void
+  /** An address was typed, or a link in a text followed. */
+  onAddress(hash: string): void
+}
+
+// A step that leads nowhere (the frame of a closed page had its own entries) reports nothing.
+const STEP_TIMEOUT = 1000
+const MOST_STEPS = 5
+
+/**
+ * Keeps the browser's history in line with the page stack: one entry a page. The address shows the route alone;
+ * the query and what the opener handed over lie in the entry, so they survive a reload and stand in no address.
+ */
+export class Trail {
+  /** Ids of the pages that the browser's entries stand for, also of those ahead. */
+  private ids: number[] = []
+  private position = 0
+  private address = ''
+  private wanted: SavedPage[] = []
+  private walking = false
+  private arrived?: () => void
+
+  constructor(
+    private readonly window: TrailWindow,
+    private readonly clock: Clock,
+    private readonly events: TrailEvents,
+  ) {
+    window.addEventListener('popstate', ({ state }) => this.onMove(state))
+  }
+
+  /** The stack as it was before a reload. */
+  restore(): SavedPage[] {
+    const { state } = this.window.history
+    if (!isEntry(state)) return []
+    this.position = state.position
+    this.ids = state.pages.map((page) => page.id)
+    return state.pages
+  }
+
+  /** A call while the trail is still walking only changes where it walks to. */
+  async follow(pages: SavedPage[]): Promise<void> {
+    this.wanted = pages
+    if (this.walking) return
+    this.walking = true
+    for (let steps = 0; steps < MOST_STEPS && this.goal() !== this.position; steps++) {
+      await this.step(this.goal() - this.position)
+    }
+    this.write()
+    this.walking = false
+  }
+
+  /** The entry from which the rest can be written. */
+  private goal(): number {
+    const same = this.samePages()
+    if (same === this.wanted.length) return same - 1
+    return same === 0 || this.position === same ? same : same - 1
+  }
+
+  private samePages(): number {
+    const differs = this.wanted.findIndex((page, index) => page.id !== this.ids[index])
+    return differs < 0 ? this.wanted.length : differs
+  }
+
+  private write(): void {
+    const last = this.wanted.length - 1
+    const same = this.samePages()
+    if (same > last || this.position >= same) this.put('replaceState', this.position)
+    while (this.position < last) this.put('pushState', this.position + 1)
+  }
+
+  private put(method: 'pushState' | 'replaceState', position: number): void {
+    const pages = this.wanted.slice(0, position + 1)
+    this.address = `#/${pages[pages.length - 1]?.route ?? ''}`
+    try {
+      this.window.history[method]({ position, pages } satisfies Entry, '', this.address)
+    } catch {
+      // Too large for the browser: the page is worth more than what it was handed.
+      const bare = pages.map((page) => ({ ...page, handed: [] }))
+      this.window.history[method]({ position, pages: bare } satisfies Entry, '', this.address)
+    }
+    this.position = position
+    this.ids = [...this.ids.slice(0, position), pages[position]?.id ?? 0]
+  }
+
+  private step(delta: number): Promise<void> {
+    return new Promise((resolve) => {
+      const timer = this.clock.setTimeout(() => this.onMove(this.window.history.state), STEP_TIMEOUT)
+      this.arrived = () => {
+        this.clock.clearTimeout(timer)
+        this.arrived = undefined
+        resolve()
+      }
+      this.window.history.go(delta)
+    })
+  }
+
+  private onMove(state: unknown): void {
+    const from = this.position
+    if (isEntry(state)) this.position = state.position
+    if (this.arrived) return this.arrived()
+    if (!isEntry(state)) return this.onTyped()
+    if (this.position < from) return this.events.onBack(from - this.position)
+    // Forward: a closed page stays closed.
+    void this.follow(this.wanted)
+  }
+
+  private onTyped(): void {
+    const { hash } = this.window.location
+    // The same address again replaces the entry, any other adds one.
+    if (hash !== this.address) this.ids = [...this.ids.slice(0, ++this.position), 0]
+    this.events.onAddress(hash)
+  }
+}
+
+function isEntry(state: unknown): state is Entry {
+  if (typeof state !== 'object' || state === null) return false
+  return 'position' in state && 'pages' in state && Array.isArray(state.pages)
+}

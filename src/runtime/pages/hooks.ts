@@ -1,0 +1,155 @@
+import { onUnmounted, type App, type ComponentPublicInstance } from 'vue'
+import { clock } from '../clock'
+import { events, type Listener } from '../events'
+import type { EventChannel } from './channel'
+import type { PageRecord } from './types'
+
+/** Options of a page, called by the page stack; those of the App are marked. A mixin's own runs first. */
+export interface LifeCycle {
+  /** The App: once, before the first page opens. */
+  onLaunch?(options: LaunchOptions): void
+  onLoad?(options: Record<string, string>): void
+  /** Also of the App: it comes to the foreground. */
+  onShow?(options?: LaunchOptions): void
+  onReady?(): void
+  /** Also of the App: it goes to the background. */
+  onHide?(): void
+  onUnload?(): void
+  onPullDownRefresh?(): void
+  /** True = stay on the page. */
+  onBackPress?(): boolean | void
+  onNavigationBarButtonTap?(button: { index: number }): void
+  onTabItemTap?(tab: { index: number; pagePath: string; text: string }): void
+  onReachBottom?(): void
+  onPageScroll?(position: { scrollTop: number }): void
+}
+
+export interface LaunchOptions {
+  /** 'pages/index/index' */
+  path: string
+  query: Record<string, string>
+}
+
+type HookName = keyof LifeCycle
+
+declare module 'vue' {
+  interface ComponentCustomOptions extends LifeCycle {
+    /** Listeners on the global bus that end with the page (or the App). */
+    events?: Record<string, Listener>
+  }
+
+  interface ComponentCustomProperties {
+    /** The page's own record; its `title` may be set. Pages only. */
+    $page: PageRecord
+    /** The line to the page that opened this one. Pages only. */
+    eventChannel: EventChannel
+    /** A timer that ends with the component. Gives the function that ends it early. */
+    $later(fn: () => void, ms: number): () => void
+    $every(fn: () => void, ms: number): () => void
+  }
+}
+
+const HOOKS: HookName[] = [
+  'onLaunch',
+  'onLoad',
+  'onShow',
+  'onReady',
+  'onHide',
+  'onUnload',
+  'onPullDownRefresh',
+  'onBackPress',
+  'onNavigationBarButtonTap',
+  'onTabItemTap',
+  'onReachBottom',
+  'onPageScroll',
+]
+
+type Some<T> = T | T[] | undefined
+
+function listOf<T>(value: Some<T>): T[] {
+  if (value === undefined) return []
+  return Array.isArray(value) ? value : [value]
+}
+
+/** Vue lets the last one win among options that it doesn't know; of these every one counts. */
+export function installHooks(app: App): void {
+  const strategies = app.config.optionMergeStrategies
+  for (const hook of HOOKS) strategies[hook] = allOf
+  strategies.events = (...sources: unknown[]) => {
+    const merged: Record<string, unknown[]> = {}
+    for (const [name, fn] of sources.flatMap((source) => Object.entries(source ?? {}))) {
+      merged[name] = allOf(merged[name], fn)
+    }
+    return merged
+  }
+  Object.assign(app.config.globalProperties, { $later: later, $every: every })
+}
+
+function allOf(...functions: unknown[]): unknown[] {
+  return functions.flat().filter(Boolean)
+}
+
+export function hasHook(vm: ComponentPublicInstance | undefined, name: HookName): boolean {
+  return listOf(vm?.$options[name]).length > 0
+}
+
+/** Gives what each hook answered. A page that fails in one must not stop the stack. */
+export function callHook(
+  vm: ComponentPublicInstance | undefined,
+  name: HookName,
+  ...values: unknown[]
+): unknown[] {
+  if (!vm) return []
+  return listOf(vm.$options[name] as Some<Listener>).map((hook) => {
+    try {
+      return hook.apply(vm, values)
+    } catch (error) {
+      console.error(`${name} failed`, error)
+    }
+  })
+}
+
+/** Starts what the component listens to on the global bus; gives the function that ends it. */
+export function listenFor(vm: ComponentPublicInstance): () => void {
+  const lists: Record<string, Some<Listener>> = vm.$options.events ?? {}
+  const ends = Object.entries(lists).flatMap(([name, list]) =>
+    listOf(list).map((fn) => events.on(name, fn.bind(vm))),
+  )
+  return () => ends.forEach((end) => end())
+}
+
+const timers = new WeakMap<ComponentPublicInstance, Set<() => void>>()
+
+// What a page starts after it was closed (an answer came late) never runs.
+function later(this: ComponentPublicInstance, fn: () => void, ms: number): () => void {
+  if (this.$.isUnmounted) return () => {}
+  const timer = clock.setTimeout(() => {
+    forget()
+    fn()
+  }, ms)
+  const forget = endWith(this, () => clock.clearTimeout(timer))
+  return forget
+}
+
+function every(this: ComponentPublicInstance, fn: () => void, ms: number): () => void {
+  if (this.$.isUnmounted) return () => {}
+  const timer = clock.setInterval(fn, ms)
+  return endWith(this, () => clock.clearInterval(timer))
+}
+
+/** Runs `stop` when it is called or when the component goes, whichever comes first. */
+function endWith(vm: ComponentPublicInstance, stop: () => void): () => void {
+  const running = timers.get(vm) ?? watchOver(vm)
+  const end = () => {
+    if (running.delete(end)) stop()
+  }
+  running.add(end)
+  return end
+}
+
+function watchOver(vm: ComponentPublicInstance): Set<() => void> {
+  const running = new Set<() => void>()
+  timers.set(vm, running)
+  onUnmounted(() => running.forEach((end) => end()), vm.$)
+  return running
+}

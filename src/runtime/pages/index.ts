@@ -1,0 +1,63 @@
+import type { App } from 'vue'
+import { clock } from '../clock'
+import { device } from '../device'
+import { installHooks } from './hooks'
+import { PageStack } from './stack'
+import type { NavigateOptions, Outcome, Pages, PagesSetup } from './types'
+
+export type { EventChannel } from './channel'
+export type { LaunchOptions, LifeCycle } from './hooks'
+export type * from './types'
+
+export const stack = new PageStack({ ...device, clock, window })
+
+/**
+ * The page stack. To install it, `installPages(app, setup)` before mounting, and `<PageHost />` (from
+ * '@/runtime/pages/PageHost.vue') in the App's template: the host launches the App and opens the first page.
+ *
+ * What a screen's layout can count on: its body lies between the navigation bar and the tab bar (or the phone's
+ * own bottom bar) and scrolls by itself; `position: fixed` is relative to that body. What has to cover the bars
+ * as well is teleported to `body`.
+ */
+export const pages: Pages = {
+  navigateTo: (options) => answered(options, stack.open('navigateTo', options)),
+  redirectTo: (options) => answered(options, stack.open('redirectTo', options)),
+  reLaunch: (options) => answered(options, stack.open('reLaunch', options)),
+  switchTab: (options) => answered(options, stack.open('switchTab', options)),
+  navigateBack: (options = {}) => answered(options, stack.goBack(options)),
+  back: () => stack.back(),
+  stack: () => [...stack.view.stack],
+  current: () => stack.current,
+  setTitle(text, page = stack.current) {
+    if (page) page.title = text
+  },
+  setButtons: (buttons, page) => stack.setButtons(buttons, page),
+  startPullDownRefresh: () => stack.refresh(),
+  stopPullDownRefresh: () => stack.endRefresh(),
+  onClose: (close, everywhere = false) => stack.stops.onClose(close, everywhere ? undefined : stack.here()),
+  addBackGuard: (guard) => stack.stops.addGuard(guard, stack.here()),
+  tabBar: stack.tabBar,
+}
+
+export function installPages(app: App, setup: PagesSetup): void {
+  installHooks(app)
+  stack.configure(setup)
+}
+
+/** Tells those who passed callbacks as well as those who wait; whoever has `fail` needs no catch. */
+function answered<T extends Outcome>(options: NavigateOptions<T>, work: Promise<T>): Promise<T> {
+  const told = work.then(
+    (result) => {
+      options.success?.(result)
+      options.complete?.(result)
+      return result
+    },
+    (error: Outcome) => {
+      options.fail?.(error)
+      options.complete?.(error)
+      throw error
+    },
+  )
+  if (options.fail || options.complete) told.catch(() => undefined)
+  return told
+}

@@ -1,0 +1,60 @@
+import type { Clock } from '../clock'
+
+const FIRST_SCREEN_TIME = 3000
+const BREATH = 50
+
+export interface FolderLoaderSetup {
+  clock: Clock
+  /** Routes of a folder. */
+  routesOf(folder: string): string[]
+  load(route: string): Promise<unknown>
+  /** Somebody is waiting for a page right now. */
+  isBusy(): boolean
+}
+
+/** Loads screens that are likely to be opened next, one after another while the phone has nothing better to do. */
+export class FolderLoader {
+  private readonly done = new Set<string>()
+  private waiting: string[] = []
+  private running = false
+
+  constructor(private readonly setup: FolderLoaderSetup) {}
+
+  want(folders: string[] = []): void {
+    this.waiting.push(...folders.filter((folder) => !this.done.has(folder) && !this.waiting.includes(folder)))
+    if (!this.running && this.waiting.length) void this.run()
+  }
+
+  private async run(): Promise<void> {
+    this.running = true
+    await this.pause(FIRST_SCREEN_TIME)
+    try {
+      while (this.waiting.length) await this.loadFolder(this.waiting[0])
+    } catch {
+      // A bad network: a page that is opened later asks again.
+      this.waiting = []
+    }
+    this.running = false
+  }
+
+  private async loadFolder(folder: string): Promise<void> {
+    for (const route of this.setup.routesOf(folder)) {
+      do await this.pause(BREATH)
+      while (this.setup.isBusy())
+      await idle()
+      await this.setup.load(route)
+    }
+    this.done.add(folder)
+    this.waiting.shift()
+  }
+
+  private pause(ms: number): Promise<void> {
+    return new Promise((resolve) => this.setup.clock.setTimeout(resolve, ms))
+  }
+}
+
+function idle(): Promise<void> {
+  // Safari can't tell when it has time left.
+  if (!('requestIdleCallback' in globalThis)) return Promise.resolve()
+  return new Promise((resolve) => requestIdleCallback(() => resolve()))
+}

@@ -1,0 +1,35 @@
+import type { Component } from 'vue'
+import type { Clock } from '../clock'
+import { asPage, type Page } from './page'
+import type { PagesSetup } from './types'
+
+const LOAD_TIMEOUT = 60000
+
+/** The pages' components, each fetched when it is first needed. */
+export class Screens {
+  private readonly known = new Map<string, Component>()
+
+  constructor(
+    private readonly setup: PagesSetup,
+    private readonly clock: Clock,
+    private readonly onLoaded: (page: Page) => void,
+  ) {}
+
+  /** One that can't be fetched is asked for anew the next time. */
+  async fetch(route: string): Promise<Component> {
+    const known = this.known.get(route)
+    if (known) return known
+    const { load, fallback, pageMixins = [] } = this.setup
+    const module = await this.inTime(load(route) ?? fallback())
+    const component = asPage(module.default, pageMixins, this.onLoaded)
+    this.known.set(route, component)
+    return component
+  }
+
+  private inTime<T>(loading: Promise<T>): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const timer = this.clock.setTimeout(() => reject(new Error('timeout')), LOAD_TIMEOUT)
+      void loading.then(resolve, reject).finally(() => this.clock.clearTimeout(timer))
+    })
+  }
+}

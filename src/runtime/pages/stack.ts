@@ -1,0 +1,388 @@
+import { hasInjectionContext, inject, nextTick, shallowReactive, type ComponentPublicInstance } from 'vue'
+import type { Clock } from '../clock'
+import { addQuery, resolveAddress } from './address'
+import { BackStops } from './back'
+import { Trail, type SavedPage, type TrailWindow } from './history'
+import { callHook, hasHook, listenFor, type LaunchOptions } from './hooks'
+import { fullPathOf, makePage, pageKey, savedFrom, type Page } from './page'
+import { FolderLoader } from './preload'
+import { Screens } from './screens'
+import { TabBarState } from './tabbar'
+import { GivenUp, Turn } from './turn'
+import type {
+  BarButton,
+  NavigateMethod,
+  NavigateOptions,
+  Opened,
+  Outcome,
+  PageRecord,
+  PageRoute,
+  PagesSetup,
+} from './types'
+
+export type Motion = 'open' | 'close' | 'none'
+
+export interface View {
+  stack: Page[]
+  /** The tab pages that were opened; they live on while others are shown. */
+  tabs: Page[]
+  motion: Motion
+  /** A page is being fetched. */
+  opening: boolean
+  /** How many pages could not be fetched. */
+  failures: number
+  /** Not even the first page could be. */
+  stuck: boolean
+}
+
+export interface Surroundings {
+  clock: Clock
+  window: TrailWindow
+  onForeground(fn: () => void): void
+  onBackground(fn: () => void): void
+  toBackground(): unknown
+}
+
+type OpenMethod = Exclude<NavigateMethod, 'navigateBack'>
+
+// How much of the stack each one changes.
+const RANK: Record<OpenMethod, number> = { navigateTo: 1, redirectTo: 1, switchTab: 2, reLaunch: 3 }
+const DOUBLE_TAP_TIME = 300
+
+export class PageStack {
+  readonly view: View = shallowReactive({
+    stack: [],
+    tabs: [],
+    motion: 'none',
+    opening: false,
+    failures: 0,
+    stuck: false,
+  })
+  readonly tabBar = new TabBarState()
+  readonly stops = new BackStops()
+
+  private setup?: PagesSetup
+  private screens?: Screens
+  private readonly routes = new Map<string, PageRoute>()
+  private readonly turn = new Turn()
+  private readonly trail: Trail
+  private readonly folders: FolderLoader
+  private app?: ComponentPublicInstance
+  private shown?: Page
+  private inBackground = false
+  private asking = false
+  private trailDue = false
+  private lastId = 0
+
+  constructor(private readonly around: Surroundings) {
+    this.trail = new Trail(around.window, around.clock, {
+      onBack: (steps) => void this.back(steps),
+      onAddress: (hash) => void this.openTyped(hash),
+    })
+    this.folders = new FolderLoader({
+      clock: around.clock,
+      routesOf: (folder) => [...this.routes.keys()].filter((route) => route.startsWith(`${folder}/`)),
+      load: async (route) => this.screens?.fetch(route),
+      isBusy: () => this.view.opening,
+    })
+  }
+
+  get current(): Page | undefined {
+    return this.view.stack.at(-1)
+  }
+
+  get appTitle(): string {
+    return this.setup?.title ?? ''
+  }
+
+  configure(setup: PagesSetup): void {
+    this.setup = setup
+    this.screens = new Screens(setup, this.around.clock, (page) => this.onLoaded(page))
+    for (const route of setup.routes) this.routes.set(route.path, route)
+    this.tabBar.fill(setup.tabs)
+  }
+
+  /** Called by the host once it stands in the document: launches the App and opens the first page. */
+  async start(app: ComponentPublicInstance): Promise<void> {
+    const stack = this.firstStack()
+    const first = stack[stack.length - 1]
+    if (!this.app) this.launch(app, { path: first.route, query: first.options })
+    // What the launch opens waits for the first page, unless it takes the whole stack (the sign-in page).
+    await this.takeTurn('launch', RANK.switchTab, first, () => this.arrange(stack, 'none')).catch(
+      () => undefined,
+    )
+  }
+
+  private launch(app: ComponentPublicInstance, options: LaunchOptions): void {
+    this.app = app
+    listenFor(app)
+    callHook(app, 'onLaunch', options)
+    callHook(app, 'onShow', options)
+    this.around.onForeground(() => this.onForeground())
+    this.around.onBackground(() => this.onBackground())
+  }
+
+  // Opening
+
+  async open(method: OpenMethod, options: NavigateOptions): Promise<Opened> {
+    const { definition, query } = this.locate(method, options)
+    const way = definition.isTabBar && method !== 'reLaunch' ? 'switchTab' : method
+    const address = fullPathOf(definition.path, query)
+    if (way === 'navigateTo' && this.isSecondTap(address)) throw fail(method, `${address} is open already`)
+    const { page, opener } = this.make(definition, query, options.events)
+    await this.takeTurn(method, RANK[way], page, () => this.place(way, page))
+    return { errMsg: `${method}:ok`, eventChannel: opener }
+  }
+
+  /** Fetches the page's component, then lets it take its place; it stands in the document at the end. */
+  private async takeTurn(call: string, rank: number, page: Page, place: () => void): Promise<void> {
+    try {
+      const opened = this.turn.take(page.fullPath, rank, () => this.wake(page), place)
+      this.view.opening = this.turn.isTaken
+      await opened
+    } catch (error) {
+      if (!(error instanceof GivenUp)) this.tellFailure()
+      throw fail(call, error instanceof Error ? error.message : String(error))
+    } finally {
+      this.view.opening = this.turn.isTaken
+    }
+    await nextTick()
+  }
+
+  private tellFailure(): void {
+    if (this.current) this.view.failures++
+    else this.view.stuck = true
+  }
+
+  private locate(method: OpenMethod, options: NavigateOptions): { definition: PageRoute; query: string } {
+    const url = options.url ?? ''
+    const address = resolveAddress(url, this.current?.route ?? '', (path) => this.routes.has(path))
+    const definition = this.routes.get(address.route)
+    if (!definition) throw fail(method, `page "${url}" is not found`)
+    if (method === 'switchTab' && !definition.isTabBar) throw fail(method, `"${url}" is not a tab page`)
+    return { definition, query: addQuery(address.query, options.query) }
+  }
+
+  private isSecondTap(address: string): boolean {
+    const { current } = this
+    if (this.turn.isOpening(address)) return true
+    return current?.fullPath === address && this.around.clock.now() - current.openedAt < DOUBLE_TAP_TIME
+  }
+
+  private make(definition: PageRoute, query: string, events?: NavigateOptions['events'], saved?: SavedPage) {
+    this.lastId = Math.max(this.lastId + 1, saved?.id ?? 0)
+    return makePage({
+      id: saved?.id ?? this.lastId,
+      definition,
+      title: this.appTitle,
+      query,
+      events,
+      handed: saved?.handed,
+      onHanded: () => this.keepTrail(),
+    })
+  }
+
+  private place(method: OpenMethod, page: Page): void {
+    const { stack, tabs } = this.view
+    page.openedAt = this.around.clock.now()
+    if (method === 'reLaunch') return this.arrange([page], 'none', [])
+    if (method === 'switchTab') {
+      return this.arrange([tabs.find((tab) => tab.route === page.route) ?? page], 'none')
+    }
+    // A tab page lives on, so what takes its place lies over it.
+    const closes = method === 'redirectTo' && !this.current?.definition.isTabBar
+    this.arrange([...(closes ? stack.slice(0, -1) : stack), page], closes ? 'none' : 'open')
+  }
+
+  private async wake(page: Page): Promise<void> {
+    page.component ??= await this.screens?.fetch(page.route)
+  }
+
+  // Addresses
+
+  private firstStack(): Page[] {
+    const kept = this.trail.restore().flatMap((saved) => {
+      const definition = this.routes.get(saved.route)
+      return definition ? [this.make(definition, saved.query, undefined, saved).page] : []
+    })
+    return kept.length
+      ? kept
+      : (this.typedStack(this.around.window.location.hash) ?? [this.tabPage(this.home)])
+  }
+
+  /** A typed address opens over the home tab. Nothing for an address that names no page. */
+  private typedStack(hash: string): Page[] | undefined {
+    const { route, query } = resolveAddress(hash.replace(/^#/, ''), '', (path) => this.routes.has(path))
+    const definition = this.routes.get(route)
+    if (!definition) return undefined
+    if (definition.isTabBar) return [this.tabPage(definition, query)]
+    return [this.tabPage(this.home), this.make(definition, query).page]
+  }
+
+  private get home(): PageRoute {
+    const path = this.tabBar.tabs[0].pagePath
+    return this.routes.get(path) ?? { path }
+  }
+
+  private tabPage(definition: PageRoute, query = ''): Page {
+    return this.view.tabs.find((tab) => tab.route === definition.path) ?? this.make(definition, query).page
+  }
+
+  private async openTyped(hash: string): Promise<void> {
+    const stack = this.typedStack(hash)
+    if (!stack) return this.keepTrail()
+    try {
+      const page = stack[stack.length - 1]
+      await this.takeTurn('navigateTo', RANK.switchTab, page, () => this.arrange(stack, 'none'))
+    } catch {
+      this.keepTrail()
+    }
+  }
+
+  // Going back
+
+  async goBack({ delta = 1 }: { delta?: number } = {}): Promise<Outcome> {
+    const { stack } = this.view
+    if (stack.length < 2) {
+      if (this.current?.definition.isTabBar) throw fail('navigateBack', 'there is no page below')
+      await this.open('switchTab', { url: `/${this.home.path}` })
+      return { errMsg: 'navigateBack:ok' }
+    }
+    const rest = stack.slice(0, Math.max(1, stack.length - Math.max(1, delta)))
+    const below = rest[rest.length - 1]
+    if (below.component) {
+      this.arrange(rest, 'close')
+      await nextTick()
+    } else {
+      // From before a reload: it has to be fetched first.
+      await this.takeTurn('navigateBack', RANK.navigateTo, below, () => this.arrange(rest, 'close'))
+    }
+    return { errMsg: 'navigateBack:ok' }
+  }
+
+  /** The one road back for the phone's key, the bar's arrow and the browser's button. */
+  async back(steps = 1): Promise<void> {
+    const page = this.current
+    if (!page || this.asking || this.stops.closeNewest(page) || this.turn.giveUp('the person went back')) {
+      return this.keepTrail()
+    }
+    this.asking = true
+    const stays = (await this.stops.ask(page)) || (await this.refusesBack(page))
+    this.asking = false
+    // Whoever was asked may have led elsewhere.
+    if (stays || this.current !== page) return this.keepTrail()
+    if (page.definition.isTabBar) return void this.around.toBackground()
+    await this.goBack({ delta: steps }).catch(() => this.keepTrail())
+  }
+
+  private async refusesBack(page: Page): Promise<boolean> {
+    const answers = await Promise.allSettled(callHook(page.$vm, 'onBackPress'))
+    return answers.some((answer) => answer.status === 'fulfilled' && answer.value === true)
+  }
+
+  // Arranging, showing and hiding
+
+  private arrange(stack: Page[], motion: Motion, tabs = this.view.tabs): void {
+    const top = stack[stack.length - 1]
+    const closing = this.madePages().filter((page) => !stack.includes(page) && !tabs.includes(page))
+    const isNewTab = top.definition.isTabBar && !tabs.includes(top)
+    // First of all, since the hooks may navigate themselves.
+    Object.assign(this.view, { stack, motion, stuck: false, tabs: isNewTab ? [...tabs, top] : tabs })
+    if (this.shown !== top) this.hide(closing)
+    closing.reverse().forEach((page) => this.close(page))
+    this.reveal()
+    this.keepTrail()
+    this.folders.want(this.setup?.preload?.[top.route])
+  }
+
+  /** Every page that has a component, in the order in which they lie on each other. */
+  madePages(): Page[] {
+    const { tabs, stack } = this.view
+    return [...tabs, ...stack.filter((page) => page.component && !tabs.includes(page))]
+  }
+
+  private close(page: Page): void {
+    callHook(page.$vm, 'onUnload')
+    page.stopListening?.()
+    page.channel.close()
+    this.stops.forget(page)
+  }
+
+  private hide(closing: Page[] = []): void {
+    const { shown } = this
+    this.shown = undefined
+    if (shown && !closing.includes(shown)) callHook(shown.$vm, 'onHide')
+  }
+
+  private reveal(): void {
+    const { current } = this
+    if (!current || this.inBackground || this.shown === current) return
+    this.shown = current
+    // A page that is still to be made is told once it has loaded.
+    if (current.isLoaded) callHook(current.$vm, 'onShow')
+  }
+
+  private onLoaded(page: Page): void {
+    page.isLoaded = true
+    if (this.shown === page) callHook(page.$vm, 'onShow')
+  }
+
+  private onForeground(): void {
+    if (!this.inBackground) return
+    this.inBackground = false
+    callHook(this.app, 'onShow')
+    this.reveal()
+  }
+
+  private onBackground(): void {
+    if (this.inBackground) return
+    this.inBackground = true
+    this.hide()
+    callHook(this.app, 'onHide')
+  }
+
+  /** The browser's history follows at the end of the turn, once for all that changed. */
+  private keepTrail(): void {
+    if (this.trailDue) return
+    this.trailDue = true
+    queueMicrotask(() => {
+      this.trailDue = false
+      if (this.current) void this.trail.follow(this.view.stack.map(savedFrom))
+    })
+  }
+
+  // What a page asks for
+
+  /** The page whose component is just being made or called by Vue; otherwise the one on top. */
+  here(): Page | undefined {
+    return hasInjectionContext() ? inject(pageKey, this.current) : this.current
+  }
+
+  setButtons(buttons: BarButton[], page: PageRecord | undefined = this.current): void {
+    const made = this.madePages().find((other) => other.id === page?.id)
+    if (made) made.buttons = buttons
+  }
+
+  // What a person does on the host
+
+  async tapTab(index: number): Promise<void> {
+    const { pagePath, text } = this.tabBar.tabs[index]
+    if (this.current?.route !== pagePath) await this.open('switchTab', { url: `/${pagePath}` })
+    callHook(this.current?.$vm, 'onTabItemTap', { index, pagePath, text })
+  }
+
+  refresh(page = this.current): void {
+    if (!page || page.refreshing) return
+    page.refreshing = hasHook(page.$vm, 'onPullDownRefresh')
+    callHook(page.$vm, 'onPullDownRefresh')
+  }
+
+  /** Of every page: the answer may come when another one is on top. */
+  endRefresh(): void {
+    for (const page of this.madePages()) page.refreshing = false
+  }
+}
+
+export function fail(call: string, reason: string): Outcome {
+  return { errMsg: `${call}:fail ${reason}` }
+}

@@ -1,0 +1,130 @@
+import type { Component, ComponentOptions, ComponentPublicInstance } from 'vue'
+import type { EventChannel } from './channel'
+
+/** A button at the right of the navigation bar. `type` "menu" draws three dots, any other shows `text`. */
+export interface BarButton {
+  type?: string
+  text?: string
+  fontSize?: string
+  width?: string
+}
+
+/** What the route table says about one screen. */
+export interface PageRoute {
+  /** 'pages_work/clock/index', without a leading slash. */
+  path: string
+  /** Absent: the app's default title; empty: none until the page sets one. */
+  titleText?: string
+  /** 'custom': the page draws its own bar, from the very top of the screen. */
+  navigationStyle?: 'default' | 'custom'
+  buttons?: BarButton[]
+  isTabBar?: boolean
+  tabBarIndex?: number
+  enablePullDownRefresh?: boolean
+  /** 'none': the page does not spring when scrolled past its ends. */
+  bounce?: 'none'
+}
+
+export interface TabItem {
+  pagePath: string
+  text: string
+  iconPath: string
+  selectedIconPath: string
+}
+
+/** One page of the stack. */
+export interface PageRecord {
+  id: number
+  /** 'pages/index/index' */
+  route: string
+  /** '/pages/index/index?id=7' */
+  fullPath: string
+  /** The decoded query, as `onLoad` gets it. */
+  options: Record<string, string>
+  title: string
+  $vm?: ComponentPublicInstance
+}
+
+export interface Outcome {
+  errMsg: string
+}
+
+export interface Opened extends Outcome {
+  /** The opener's end of the channel to the new page. */
+  eventChannel: EventChannel
+}
+
+// What an event carries is agreed between the two pages.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type Handlers = Record<string, (...values: any[]) => void>
+
+export interface NavigateOptions<Result = Opened> {
+  /** '/pages_work/clock/index?id=7', or relative to the current page's folder: 'detail?id=7', '../a/b'. */
+  url?: string
+  /** Further values for the query; they are encoded here, so they may hold any text. */
+  query?: Record<string, unknown>
+  /** navigateBack: how many pages. */
+  delta?: number
+  /** What the opener does with the events that the opened page emits. */
+  events?: Handlers
+  success?(result: Result): void
+  fail?(error: Outcome): void
+  complete?(result: Outcome): void
+}
+
+export type NavigateMethod = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
+
+export interface TabBar {
+  /** Changes what is given and leaves the rest. Rejects for a tab that doesn't exist. */
+  setItem(change: { index: number; visible?: boolean } & Partial<TabItem>): Promise<Outcome>
+  setBadge(badge: { index: number; text: string }): Promise<Outcome>
+  removeBadge(tab: { index: number }): Promise<Outcome>
+  showRedDot(tab: { index: number }): Promise<Outcome>
+  hideRedDot(tab: { index: number }): Promise<Outcome>
+  show(): void
+  hide(): void
+  readonly visible: boolean
+}
+
+/** What the app tells the page stack once, at start-up. */
+export interface PagesSetup {
+  routes: PageRoute[]
+  tabs: TabItem[]
+  /** The title of a page that has none of its own. */
+  title: string
+  /** Gives the screen's module, or nothing for a route without a screen. */
+  load(route: string): Promise<{ default: Component }> | undefined
+  /** The screen of a route that has none. */
+  fallback(): Promise<{ default: Component }>
+  /** Mixed into pages alone, before their own options. */
+  pageMixins?: ComponentOptions[]
+  /** A page's route, and the folders whose screens are loaded in advance once it is open. */
+  preload?: Record<string, string[]>
+}
+
+export interface Pages {
+  navigateTo(options: NavigateOptions): Promise<Opened>
+  redirectTo(options: NavigateOptions): Promise<Opened>
+  reLaunch(options: NavigateOptions): Promise<Opened>
+  switchTab(options: NavigateOptions): Promise<Opened>
+  /** A return by code: no viewer is closed, nobody is asked. */
+  navigateBack(options?: NavigateOptions<Outcome>): Promise<Outcome>
+  /** What the phone's back key does: closes the newest pop-up, asks the guards, then leaves the page. */
+  back(): Promise<void>
+  /** The open pages, the current one last. */
+  stack(): PageRecord[]
+  current(): PageRecord | undefined
+  /** Of the given page, or of the current one: after a wait give `this.$page`, the person may have moved on. */
+  setTitle(text: string, page?: PageRecord): void
+  setButtons(buttons: BarButton[], page?: PageRecord): void
+  startPullDownRefresh(): void
+  stopPullDownRefresh(): void
+  /**
+   * Tells of an open viewer, sheet or pop-up: back closes the newest first. Call the result when it closed by
+   * itself. It belongs to the page it was opened on, unless `everywhere` says that it lies over all pages.
+   */
+  onClose(close: () => void, everywhere?: boolean): () => void
+  /** Asked before a person leaves the page; true = stay. Ends with the page, or by the result. */
+  addBackGuard(guard: () => boolean | Promise<boolean>): () => void
+  readonly tabBar: TabBar
+}
