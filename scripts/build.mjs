@@ -1,0 +1,5 @@
+import { ensurePackages } from './packages.mjs'
+
+ensurePackages()
+const { build } = await import('vite')
+await build()

@@ -1,0 +1,71 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { ensurePackages } from './packages.mjs'
+
+const RESULTS = 'test-results'
+// Steps share the machine, so a slow moment isn't a fault.
+const PATIENT = '--testTimeout=30000'
+
+ensurePackages()
+rmSync(RESULTS, { recursive: true, force: true })
+mkdirSync(RESULTS)
+
+const steps = []
+
+/** Runs a program of Node's; its output is shown when it fails. */
+async function step(name, program, ...args) {
+  const started = Date.now()
+  const output = []
+  const child = spawn(process.execPath, [program, ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
+  child.stdout.on('data', (chunk) => output.push(chunk))
+  child.stderr.on('data', (chunk) => output.push(chunk))
+  const passed = (await new Promise((resolve) => child.on('close', resolve))) === 0
+  if (!passed) process.stdout.write(Buffer.concat(output))
+  console.log(`${passed ? '✓' : '✗'} ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`)
+  steps.push({ name, passed })
+  return passed
+}
+
+function vitest(name, ...args) {
+  const report = ['--reporter=default', '--reporter=json', `--outputFile.json=${RESULTS}/${name}.json`]
+  return step(name, 'node_modules/vitest/vitest.mjs', 'run', ...report, ...args)
+}
+
+/** Passed and failed tests of a run; a file that couldn't even be loaded counts as one failure. */
+function countsOf(name) {
+  const file = `${RESULTS}/${name}.json`
+  if (!existsSync(file)) return { passed: 0, failed: 0 }
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
+  const broken = testResults.filter(
+    ({ status, assertionResults }) => status === 'failed' && !assertionResults.length,
+  )
+  return { passed: numPassedTests, failed: numFailedTests + broken.length }
+}
+
+console.log('Types, lint, unit tests and build side by side, then the journeys …')
+const checks = [
+  step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit'),
+  step(
+    'lint',
+    'node_modules/eslint/bin/eslint.js',
+    '.',
+    '--cache',
+    '--cache-location',
+    'node_modules/.cache/eslint/',
+  ),
+]
+// Journeys measure a person's patience, so they wait until the heavy steps are done.
+const [built, hasBrowser] = await Promise.all([
+  step('build', 'scripts/build.mjs'),
+  step('browser', 'scripts/browser.mjs'),
+  vitest('unit-tests', PATIENT),
+])
+if (built && hasBrowser) await vitest('journeys', '--config', 'tests/journeys/vitest.config.ts')
+else steps.push({ name: 'journeys (not run)', passed: false })
+await Promise.all(checks)
+
+const failedSteps = steps.filter(({ passed }) => !passed).map(({ name }) => name)
+if (failedSteps.length) console.log(`Failed: ${failedSteps.join(', ')}`)
+const [unit, journeys] = ['unit-tests', 'journeys'].map(countsOf)
+console.log(`${unit.passed + journeys.passed} passed, ${unit.failed + journeys.failed} failed`)
+process.exitCode = failedSteps.length ? 1 : 0

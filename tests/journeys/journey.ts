@@ -1,0 +1,73 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { chromium } from 'playwright-core'
+import type { Browser } from 'playwright-core'
+import { preview } from 'vite'
+import { afterAll, test } from 'vitest'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { schoolService } from '../../service/index.ts'
+import { SchoolService } from '../../service/service.ts'
+import { Phone } from './phone.ts'
+
+const PHONE = {
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 2,
+  isMobile: true,
+  hasTouch: true,
+  locale: 'zh-CN',
+  timezoneId: 'Asia/Shanghai',
+}
+const RESULTS = 'test-results'
+
+export interface Scene {
+  phone: Phone
+  /** the service behind the app, fresh for this journey: look into it, change an answer, cut the line */
+  school: SchoolService
+  /** somebody else's phone at the same school */
+  anotherPhone: () => Promise<Phone>
+}
+
+let browser: Promise<Browser> | undefined
+afterAll(async () => (await browser)?.close())
+
+/** What somebody does with the built app, in a browser and a school of their own. */
+export function journey(name: string, walk: (scene: Scene) => Promise<void>) {
+  test(name, async () => {
+    browser ??= chromium.launch({ executablePath: findChromium() })
+    const school = new SchoolService()
+    const app = await preview({
+      configFile: false,
+      base: './',
+      logLevel: 'silent',
+      plugins: [schoolService(school)],
+      preview: { host: '127.0.0.1', port: 0 },
+    })
+    const address = app.resolvedUrls?.local[0] ?? ''
+    const phones: Phone[] = []
+    const anotherPhone = async () => {
+      const context = await (await browser!).newContext(PHONE)
+      const phone = new Phone(await context.newPage(), address)
+      phones.push(phone)
+      return phone
+    }
+    try {
+      await walk({ phone: await anotherPhone(), school, anotherPhone })
+      const troubles = phones.flatMap((phone) => phone.unexpectedTroubles())
+      if (troubles.length) throw new Error(`The app had trouble on the way:\n${troubles.join('\n')}`)
+    } catch (error) {
+      await keepEvidence(name, phones)
+      throw error
+    } finally {
+      await Promise.all(phones.map((phone) => phone.page.context().close()))
+      await app.close()
+    }
+  })
+}
+
+async function keepEvidence(name: string, phones: Phone[]) {
+  mkdirSync(RESULTS, { recursive: true })
+  for (const [index, phone] of phones.entries()) {
+    const file = `${RESULTS}/${name.replaceAll(/[^\p{L}\p{N}]+/gu, '-')}${index ? `-${index + 1}` : ''}`
+    writeFileSync(`${file}.txt`, phone.diary.join('\n'))
+    await phone.page.screenshot({ path: `${file}.png` }).catch(() => undefined)
+  }
+}

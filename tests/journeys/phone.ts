@@ -1,0 +1,90 @@
+import type { Locator, Page } from 'playwright-core'
+
+const PATIENCE = 8000
+const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
+
+/** A phone in somebody's hand: it finds things as a person does, by what is written on them. */
+export class Phone {
+  /** what the console said and which requests failed */
+  readonly diary: string[] = []
+  private readonly troubles: string[] = []
+  private readonly expected: RegExp[] = []
+
+  constructor(
+    readonly page: Page,
+    private readonly address: string,
+  ) {
+    page.setDefaultTimeout(PATIENCE)
+    page.on('console', (message) => {
+      this.diary.push(`${message.type()}: ${message.text()}`)
+      if (message.type() === 'error') this.troubles.push(message.text())
+    })
+    page.on('pageerror', (error) => this.note(`error: ${error.stack ?? error.message}`))
+    page.on('requestfailed', (request) => {
+      const reason = request.failure()?.errorText ?? ''
+      // A page that closes takes its requests along.
+      if (reason !== 'net::ERR_ABORTED') this.note(`failed: ${withoutQuery(request.url())} ${reason}`)
+    })
+    page.on('response', (response) => {
+      if (response.status() >= 400) this.note(`${response.status()}: ${withoutQuery(response.url())}`)
+    })
+  }
+
+  /** Opens the app, at its entry or at a route such as "/pages/mine/mine". */
+  async open(route = '') {
+    await this.page.goto(route ? `${this.address}#${route}` : this.address)
+  }
+
+  async tap(name: string) {
+    await (await this.find(name)).click()
+  }
+
+  /** Types into the field with that label or placeholder. */
+  async type(field: string, text: string) {
+    await visible(this.page.getByLabel(field).or(this.page.getByPlaceholder(field)))
+      .first()
+      .fill(text)
+  }
+
+  async sees(text: string | RegExp) {
+    await visible(this.page.getByText(text)).first().waitFor()
+  }
+
+  async seesNo(text: string | RegExp) {
+    await visible(this.page.getByText(text)).first().waitFor({ state: 'hidden' })
+  }
+
+  /** Trouble that belongs to the story, such as a request that a dead spot cuts off. */
+  expectTrouble(pattern: RegExp) {
+    this.expected.push(pattern)
+  }
+
+  unexpectedTroubles(): string[] {
+    return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
+  }
+
+  /** A control of that name, else the words themselves. */
+  private async find(name: string): Promise<Locator> {
+    const exact = { name, exact: true }
+    const controls = visible(
+      CONTROLS.map((role) => this.page.getByRole(role, exact)).reduce((all, some) => all.or(some)),
+    )
+    const words = visible(this.page.getByText(name, { exact: true }))
+    await controls.or(words).first().waitFor()
+    return (await controls.count()) ? controls.first() : words.last()
+  }
+
+  private note(trouble: string) {
+    this.diary.push(trouble)
+    this.troubles.push(trouble)
+  }
+}
+
+/** Pages below the open one stay in the document. */
+function visible(locator: Locator): Locator {
+  return locator.filter({ visible: true })
+}
+
+function withoutQuery(url: string): string {
+  return url.split('?')[0] ?? url
+}
