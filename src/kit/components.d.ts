@@ -12,5 +12,6 @@ export {}
 declare module 'vue' {
   export interface GlobalComponents {
     QorIcons: typeof import('./icons/qor-icons.vue')['default']
+    QorImage: typeof import('./image/qor-image.vue')['default']
   }
 }

@@ -1,0 +1,107 @@
+import type { CSSProperties } from 'vue'
+import { empty, toNumber, unit } from '@/lib/utils'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface ImageLook {
+  mode: string
+  width: string | number
+  height: string | number
+  ratio: string
+  radius: string | number
+  border?: string | null
+  margin?: string | number | null
+  padding?: string | number | null
+  filters: string
+  styles?: CSSProperties
+}
+
+/** What a picture measures that was given no width of its own. */
+const USUAL_WIDTH = 320
+const USUAL_RATIO: Size = { width: 4, height: 3 }
+const WHOLE = '100%'
+
+const FITS: Record<string, CSSProperties['objectFit']> = {
+  scaleToFill: 'fill',
+  widthFix: 'fill',
+  heightFix: 'fill',
+  aspectFit: 'contain',
+  aspectFill: 'cover',
+}
+
+const FILTERS: Record<string, string> = {
+  a: 'grayscale(1)',
+  b: 'sepia(0.8)',
+  c: 'invert(1)',
+  d: 'brightness(1.25)',
+  e: 'contrast(1.4)',
+  f: 'saturate(1.7)',
+  g: 'hue-rotate(180deg)',
+  h: 'blur(3px)',
+}
+
+function lengthOf(value: unknown): string | undefined {
+  return empty(value) ? undefined : unit(value)
+}
+
+/** The parts of "min,max"; nothing for a single length. */
+function rangeOf(value: string | number): (string | undefined)[] | undefined {
+  const parts = String(value).split(',')
+  return parts.length > 1 ? parts.map((part) => lengthOf(part.trim())) : undefined
+}
+
+/** "3:2" as two numbers, "1" as a square; nothing where a part is missing or 0. */
+function givenRatio(ratio: string): Size | undefined {
+  const [width = NaN, height = width] = ratio.split(':').map((part) => toNumber(part))
+  return width > 0 && height > 0 ? { width, height } : undefined
+}
+
+function widthStyle({ mode, width }: ImageLook): CSSProperties {
+  const range = rangeOf(width)
+  if (range) return { width: unit(USUAL_WIDTH), minWidth: range[0], maxWidth: range[1] }
+  return { width: mode === 'heightFix' && width === WHOLE ? 'auto' : lengthOf(width) }
+}
+
+function heightStyle({ mode, height, ratio }: ImageLook, natural?: Size): CSSProperties {
+  const range = rangeOf(height)
+  if (range) {
+    // A ratio never stretches a small picture beyond its own height.
+    const most = [range[1], givenRatio(ratio) && natural && unit(natural.height)].filter(Boolean)
+    return { minHeight: range[0], maxHeight: most.length > 1 ? `min(${most.join(', ')})` : most[0] }
+  }
+  return { height: mode === 'widthFix' && height === WHOLE ? 'auto' : lengthOf(height) }
+}
+
+/**
+ * The box has its place before the picture is there: what neither a size nor the surroundings settle follows the
+ * ratio, and the picture's own one where the mode asks for that.
+ */
+export function boxStyle(look: ImageLook, natural?: Size): CSSProperties {
+  const own = /Fix$/.test(look.mode) ? natural : undefined
+  const { width, height } = givenRatio(look.ratio) ?? own ?? USUAL_RATIO
+  return {
+    ...widthStyle(look),
+    ...heightStyle(look, natural),
+    aspectRatio: `${width} / ${height}`,
+    margin: lengthOf(look.margin),
+    // The pictures fill the padding box, so the space around them is a border that can't be seen.
+    border: empty(look.padding) ? undefined : 'solid transparent',
+    borderWidth: lengthOf(look.padding),
+    // It doesn't make a picture of a fixed size smaller.
+    boxSizing: String(look.width).endsWith('%') ? undefined : 'content-box',
+    borderRadius: lengthOf(look.radius),
+  }
+}
+
+export function pictureStyle(look: ImageLook): CSSProperties {
+  return {
+    objectFit: FITS[look.mode] ?? 'none',
+    borderRadius: lengthOf(look.radius),
+    border: empty(look.border) ? undefined : (look.border ?? undefined),
+    filter: FILTERS[look.filters],
+    ...look.styles,
+  }
+}
