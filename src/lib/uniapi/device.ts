@@ -1,0 +1,180 @@
+import { device, type MotionReading, type SystemFacts, type VibrationKind } from '@/runtime/device'
+import { feedback } from '@/runtime/feedback'
+import { files } from '@/runtime/files'
+import { media, type Player } from '@/runtime/media'
+import { net, type NetworkReport } from '@/runtime/net'
+import { $native } from '../native'
+import type { PermissionResult } from '../permission'
+import { check, checkForm, toText } from '../utils'
+import { toast } from './dialogs'
+
+/** No page can reach the phone's own ringtones, so the app brings its sound along. */
+const SYSTEM_SOUND = '_www/static/audio/tixing.mp3'
+
+/** The device's facts, or one of them; "os" with a comma list tells whether this system is among them. */
+export function getSystem(): SystemFacts
+export function getSystem(key: 'brand' | 'id' | 'version' | 'os'): string
+export function getSystem(key: 'android' | 'ios'): boolean
+export function getSystem(key: 'os', names: string): boolean
+export function getSystem(key?: string, names = ''): SystemFacts | string | boolean {
+  const facts = device.facts()
+  switch (key) {
+    case 'brand':
+      return facts.deviceBrand
+    case 'id':
+      return facts.appId
+    case 'version':
+      return facts.appVersion
+    case 'android':
+    case 'ios':
+      return facts.osName === key
+    case 'os':
+      if (!names) return facts.osName
+      // "mac" stands for "macos" too.
+      return names.split(',').some((name) => name && facts.osName.startsWith(name.trim()))
+    default:
+      return facts
+  }
+}
+
+/** "phone", "pad" or "pc" */
+export function from(): string {
+  return device.facts().deviceType
+}
+
+export interface VibrationOptions {
+  type?: string
+  success?(result: { errMsg: string }): void
+  fail?(error: { errMsg: string }): void
+}
+
+const KINDS: VibrationKind[] = ['light', 'medium', 'heavy']
+
+export function vibrate(first: string | boolean | VibrationOptions = 'medium', long = false): void {
+  if (typeof first === 'boolean') return vibrate('medium', first)
+  const { type, success, fail }: VibrationOptions = typeof first === 'string' ? { type: first } : first
+  const kind = KINDS.find((known) => known === type)
+  device.vibrate({ kind, long }).then(
+    () => success?.({ errMsg: 'vibrate:ok' }),
+    (error) => fail?.(error),
+  )
+}
+
+/** Plays a sound once; whoever called may stop the player that it gives. */
+export function ringtone(source = '', system = false): Player {
+  return media.play(system ? files.localUrl(SYSTEM_SOUND) : source)
+}
+
+export async function dial(phone: unknown): Promise<void> {
+  const number = toText(phone).replace('tel:', '').trim()
+  if (!number) throw 'phone is empty'
+  if (!checkForm(number, 'phone')) throw 'phone is not valid'
+  await $native.judgePermission('phone')
+  await device.dial(number)
+}
+
+/**
+ * Without data the clipboard is read, else written. A text as second argument is shown once it is written, true
+ * shows the usual words.
+ */
+export async function clipboard(data: unknown = '', notice: boolean | string = false): Promise<string> {
+  const text = check(data, 'quote') ? JSON.stringify(data) : toText(data)
+  if (!text) return device.clipboard.read()
+  await device.clipboard.write(text)
+  toast(notice === true ? '内容已复制' : notice)
+  return text
+}
+
+export function clipboardClear(): void {
+  device.clipboard.write('').catch(() => undefined)
+}
+
+export interface NetworkHandlers {
+  onConnected?(networkType: string): void
+  onDisconnected?(networkType: string): void
+  /** Before `onConnected`, when the connection had been lost. */
+  onRestore?(networkType: string): void
+}
+
+/** Tells of each change between connected and not. Gives the function that ends it. */
+export function createNetworkMonitor(handlers: NetworkHandlers): () => void {
+  let known: boolean | undefined
+  let stopped = false
+
+  function report({ isConnected, networkType }: NetworkReport): void {
+    const connected = isConnected && networkType !== 'none'
+    if (stopped || connected === known) return
+    if (connected && known === false) handlers.onRestore?.(networkType)
+    known = connected
+    if (connected) handlers.onConnected?.(networkType)
+    else handlers.onDisconnected?.(networkType)
+  }
+
+  const stopListening = net.onNetworkChange(report)
+  void net.networkType().then((networkType) => report({ isConnected: Boolean(networkType), networkType }))
+  return () => {
+    stopped = true
+    stopListening()
+  }
+}
+
+/** Gives the watch, for `stopDeviceMotion`. */
+export function startDeviceMotion(callback: (reading: MotionReading) => void): () => void {
+  return device.onMotion(callback)
+}
+
+export function stopDeviceMotion(watch?: (() => void) | 0 | null): void {
+  if (watch) watch()
+}
+
+/** Code of the messaging platform's sign-in. */
+export async function unilogin(): Promise<string> {
+  throw { errMsg: 'login:fail no sign-in service on this device' }
+}
+
+/** The mini application opens through the messaging platform's share service, which only its own kit gives. */
+export function openMpweixin(_options: { gid: string }): void {
+  toast('未安装微信,无法打开小程序')
+}
+
+export async function gotoSetting(key = '', extra = ''): Promise<true> {
+  await $native.gotoAppSetting(key, extra)
+  return true
+}
+
+const PERMISSIONS = ['location', 'camera', 'record', 'album', 'contact', 'calendar', 'push', 'memo'] as const
+
+/** A refusal is an answer, too: `code` is 1 when granted. */
+export async function requestPermissionAsync(kind: string, reason = ''): Promise<PermissionResult> {
+  const known = PERMISSIONS.find((name) => name === kind)
+  if (!known) throw false
+  return $native.judgePermission(known, undefined, reason)
+}
+
+/** One question after the other. */
+export async function requestPermissionAll(): Promise<PermissionResult[]> {
+  const results = []
+  for (const kind of PERMISSIONS) results.push(await requestPermissionAsync(kind))
+  return results
+}
+
+/** Sends the app to the background; it hides no indicator. */
+export function hide(): void {
+  $native.moveTaskToBack()
+}
+
+export function quit(): void {
+  $native.exitApp()
+}
+
+export function restart(): void {
+  device.restart()
+}
+
+/** Kept for screens that call it. */
+export function show(): void {}
+
+/** On Android a long press in the picture preview offers nothing, unless the preview brings a menu of its own. */
+export function disableLongpressSave(): void {
+  if (getSystem('android')) feedback.setPreviewActions({ itemList: [] })
+}

@@ -1,0 +1,89 @@
+import { $base } from '@/config/base'
+import { clock } from '@/runtime/clock'
+import { pages, type NavigateMethod, type NavigateOptions, type PageRecord } from '@/runtime/pages'
+import { resolveAddress } from '@/runtime/pages/address'
+import { state } from '@/store'
+import { check, empty } from '../utils'
+import { toast } from './dialogs'
+
+const METHODS: NavigateMethod[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
+const LOGIN_TOAST_TIME = 500
+/** What the sign-in page offers to those who can't sign in. */
+const SIGN_IN_HELP = ['/pages_mine/password', '/pages_mine/register']
+
+/** "redirect", "launch", "tab" and "back" are enough. */
+function methodOf(text: string): NavigateMethod {
+  const find = (nameOf: (method: string) => string) => METHODS.find((method) => nameOf(method).includes(text))
+  return find((method) => method) ?? find((method) => method.toLowerCase()) ?? 'navigateTo'
+}
+
+const withSlash = (route: string) => (route.startsWith('/') ? route : `/${route}`)
+
+function isOpenToAll(url: string): boolean {
+  const { route } = resolveAddress(url, pages.current()?.route ?? '', () => false)
+  return [...$base.notoken, ...SIGN_IN_HELP].includes(withSlash(route))
+}
+
+function hasToken(): boolean {
+  const token = $base.token.split('.').reduce<unknown>((value, key) => Reflect.get(Object(value), key), state)
+  return !empty(token)
+}
+
+/** Only components are guarded: code that calls the library itself knows where it may go. */
+function isGuarded(receiver: unknown, url: string): boolean {
+  const isComponent = typeof receiver === 'object' && receiver !== null && '$el' in receiver
+  return isComponent && $base.checkToken && !isOpenToAll(url) && !hasToken()
+}
+
+function travel(method: NavigateMethod, options: NavigateOptions): void {
+  // Who wants to know of a failure gives `fail`.
+  pages[method](options).catch(() => undefined)
+}
+
+function signInFirst(options: NavigateOptions): void {
+  if (!$base.login) return toast('登录方可访问')
+  toast('前往登录...', LOGIN_TOAST_TIME, () =>
+    travel('navigateTo', Object.assign(options, { url: $base.login })),
+  )
+}
+
+/**
+ * Opens a route, or goes back with "back". The second argument may also be the options, a delay in ms, or false
+ * to open the route without asking for a sign-in.
+ */
+export function go(
+  this: unknown,
+  route: string | NavigateOptions = '',
+  second: string | NavigateOptions | number | boolean = 'navigateTo',
+  options: NavigateOptions = {},
+  delay: number | string = 0,
+  guarded = true,
+): void {
+  if (typeof route !== 'string') return go.call(this, '', 'navigateTo', route, delay, guarded)
+  if (check(second, 'object')) return go.call(this, route, 'navigateTo', second, delay, guarded)
+  if (typeof second === 'number') return go.call(this, route, 'navigateTo', {}, second, guarded)
+  if (typeof second === 'boolean') return go.call(this, route, 'navigateTo', {}, 0, second)
+
+  const isBack = route === 'back' || route === 'navigateBack'
+  const method = methodOf(isBack ? route : String(second))
+  if (method !== 'navigateBack') {
+    options.url = route || options.url
+    if (!options.url) return
+    if (guarded && isGuarded(this, options.url)) return signInFirst(options)
+  }
+  const wait = Math.trunc(Number(delay))
+  if (wait) clock.setTimeout(() => travel(method, options), wait)
+  else travel(method, options)
+}
+
+/** The current page, whether it stands at the route given, or all open pages. */
+export function page(): PageRecord | undefined
+export function page(route: string, all: true): PageRecord[]
+export function page(route: string): boolean
+export function page(route = '', all = false): PageRecord | PageRecord[] | boolean | undefined {
+  if (all) return pages.stack().map((record) => ({ ...record }))
+  const current = pages.current()
+  if (!current) return undefined
+  const own = withSlash(current.route)
+  return route ? own === withSlash(route) : { ...current, route: own }
+}

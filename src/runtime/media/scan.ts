@@ -1,0 +1,33 @@
+import { createApp } from 'vue'
+import { pages } from '../pages'
+import type { Code } from './codes'
+
+export interface ScanResult extends Code {
+  errMsg: string
+}
+
+/** Opens the scanner over everything; a code may also come from a picture of the album. */
+export async function scanCode(): Promise<ScanResult> {
+  const { default: ScanView } = await import('./ScanView.vue').catch(() => {
+    throw { errMsg: 'scanCode:fail scanner not loaded' }
+  })
+  const place = document.body.appendChild(document.createElement('div'))
+  return new Promise((resolve, reject) => {
+    const leave = () => {
+      stopClose()
+      view.unmount()
+      place.remove()
+    }
+    const cancel = () => {
+      leave()
+      reject({ errMsg: 'scanCode:fail cancel' })
+    }
+    const found = (code: Code) => {
+      leave()
+      resolve({ errMsg: 'scanCode:ok', ...code })
+    }
+    const view = createApp(ScanView, { onFound: found, onCancel: cancel })
+    view.mount(place)
+    const stopClose = pages.onClose(cancel, true)
+  })
+}
