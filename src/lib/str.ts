@@ -127,7 +127,7 @@ export function indexOfStr(text: unknown, part: unknown, length = 0): string {
   const at = text.indexOf(part)
   if (at < 0) return ''
   const start = at + part.length
-  return text.slice(start, length > 0 ? start + length : undefined)
+  return text.slice(start, toNumber(length) > 0 ? start + length : undefined)
 }
 
 export function insert(text: unknown, index: number, part: unknown): string {

@@ -9,7 +9,7 @@ export function encodeReg(text: unknown): string {
 export const anyOf = (parts: unknown[]) => parts.map(encodeReg).join('|')
 
 /** The pieces of a text; a list stays as it is. */
-export function split<T>(list: T[]): T[]
+export function split<T>(list: readonly T[]): T[]
 export function split(text: unknown, separator?: string): string[]
 export function split(text: unknown, separator = ','): unknown[] {
   if (Array.isArray(text)) return text

@@ -45,7 +45,7 @@ function isComponent(value: unknown): value is ComponentPublicInstance {
 }
 
 /** A record that may be taken apart. */
-function isRecord(value: unknown): value is Row {
+export function isRecord(value: unknown): value is Row {
   return kindOf(value) === 'Object' && !isComponent(value)
 }
 

@@ -1,0 +1,224 @@
+import { split } from './text'
+import { check, empty, equal, isRecord, toNumber, toText, type Row } from './utils'
+
+type List<T> = readonly T[] | null | undefined
+/** Names, as a list or as comma-separated text. */
+type Names = string | readonly string[]
+
+const listOf = <T>(list: List<T>): readonly T[] => (Array.isArray(list) ? list : [])
+
+/** The list with each item once, or with one row for each value of a field: the first or the last of them. */
+export function unique<T>(list: List<T>, key?: keyof T, keep: 'first' | 'last' = 'first'): T[] {
+  const kept = new Map<unknown, T>()
+  const items = keep === 'last' ? [...listOf(list)].reverse() : listOf(list)
+  for (const item of items) {
+    const value = key ? fieldOf(item, key) : item
+    if (!kept.has(value)) kept.set(value, item)
+  }
+  return keep === 'last' ? [...kept.values()].reverse() : [...kept.values()]
+}
+
+type Comparator<T> = (a: T, b: T, keys: string[]) => number
+
+/** A row's field as it stands; a row that is none has no fields. */
+function fieldOf(row: unknown, name: PropertyKey) {
+  return typeof row === 'object' && row !== null ? Reflect.get(row, toText(name)) : undefined
+}
+
+function compareRows(a: unknown, b: unknown, keys: string[], orders: string[]): number {
+  for (const [at, key] of keys.entries()) {
+    const turn = orders[at] === 'desc' ? -1 : 1
+    const [left, right] = [fieldOf(a, key), fieldOf(b, key)]
+    if (left > right) return turn
+    if (left < right) return -turn
+  }
+  return 0
+}
+
+function compareTexts(a: unknown, b: unknown): number {
+  const [left, right] = [toText(a), toText(b)]
+  return left === right ? 0 : left > right ? 1 : -1
+}
+
+/**
+ * With keys or a comparator a new list, sorted stably; without, the list itself is sorted, by value when all its
+ * items are numbers, else by text.
+ */
+export function sort<T>(list: List<T>, keys?: Names | null, orders?: Names | Comparator<T>): T[] {
+  if (!Array.isArray(list)) return []
+  const names = split(keys)
+  if (typeof orders === 'function') return [...list].sort((a, b) => orders(a, b, names))
+  if (names.length) return [...list].sort((a, b) => compareRows(a, b, names, split(orders)))
+  if (Array.isArray(keys)) return []
+  if (!list.every((item) => !Number.isNaN(toNumber(item)))) return list.sort(compareTexts)
+  const turn = orders === 'desc' ? -1 : 1
+  return list.sort((a, b) => turn * (toNumber(a) - toNumber(b)))
+}
+
+/** A copy of a record, or of the items of a list, with only the keys named or with all but them. */
+export function child<T extends object>(
+  value: readonly T[],
+  keys: string,
+  mode?: 'only' | 'except',
+): Partial<T>[]
+export function child<T extends object>(value: T, keys: string, mode?: 'only' | 'except'): Partial<T>
+export function child(value: unknown, keys: unknown, mode?: string): unknown
+export function child(value: unknown, keys: unknown, mode = 'only'): unknown {
+  if (empty(value, false)) return {}
+  if (typeof keys !== 'string') return Array.isArray(value) ? [] : {}
+  if (!keys) return value
+  const names = new Set(split(keys))
+  const kept = (name: string | number) => names.has(String(name)) !== (mode === 'except')
+  const pick = (item: unknown): unknown => {
+    if (Array.isArray(item)) return item.filter((_, index) => kept(index))
+    return isRecord(item) ? Object.fromEntries(Object.entries(item).filter(([name]) => kept(name))) : item
+  }
+  const nested = Array.isArray(value) && value.every((item) => Array.isArray(item) || isRecord(item))
+  return nested ? value.map(pick) : pick(value)
+}
+
+/** One field of every row that has it; with an index field, a record of the rows (or of that field) by its value. */
+export function column<T, K extends keyof T>(rows: List<T>, field: K): T[K][]
+export function column<T>(rows: List<T>, field: null | undefined | '', index: keyof T): Record<string, T>
+export function column<T, K extends keyof T>(rows: List<T>, field: K, index: keyof T): Record<string, T[K]>
+export function column(rows: List<unknown>, field?: PropertyKey | null, index?: PropertyKey): unknown {
+  const values = listOf(rows).map((row) => (field || field === 0 ? fieldOf(row, field) : row))
+  if (!index) return values.filter((value) => value !== undefined)
+  return Object.fromEntries(values.map((value, at) => [toText(fieldOf(rows?.[at], index)), value]))
+}
+
+/** The rows by the value of a field or of a function, in their order. */
+export function groupBy<T>(rows: List<T>, by: keyof T | ((row: T) => unknown)): Record<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const row of listOf(rows)) {
+    const name = toText(typeof by === 'function' ? by(row) : fieldOf(row, by))
+    const group = groups.get(name)
+    if (group) group.push(row)
+    else groups.set(name, [row])
+  }
+  return Object.fromEntries(groups)
+}
+
+/** "a as b" moves a field, "a is b" copies it, a bare name keeps it. */
+function readNames(names: string | Record<string, string>): [from: string, to: string, keeps: boolean][] {
+  if (isRecord(names)) return Object.entries(names).map(([from, to]) => [from, toText(to), from === to])
+  return split(names).map((entry) => {
+    const [from, word, to = from] = toText(entry).trim().split(/\s+/)
+    return [from, to, to === from || word === 'is']
+  })
+}
+
+/** Gives fields new names, in a record or in each one of a list; the others stay unless only those listed are wanted. */
+export function alias<R = Row>(
+  rows: readonly object[],
+  names: string | Record<string, string>,
+  onlyListed?: boolean,
+): R[]
+export function alias<R = Row>(
+  row: object | null | undefined,
+  names: string | Record<string, string>,
+  onlyListed?: boolean,
+): R
+export function alias(value: unknown, names: string | Record<string, string>, onlyListed = false): unknown {
+  if (Array.isArray(value)) return value.map((row) => alias(row, names, onlyListed))
+  if (!isRecord(value)) return {}
+  const entries = readNames(names).filter(([from]) => Object.hasOwn(value, from))
+  const moved = new Set(entries.filter(([, , keeps]) => !keeps).map(([from]) => from))
+  const listed = new Set(entries.map(([from]) => from))
+  const staying = Object.entries(value).filter(
+    ([name]) => !moved.has(name) && (!onlyListed || listed.has(name)),
+  )
+  return Object.fromEntries([...staying, ...entries.map(([from, to]) => [to, value[from]])])
+}
+
+/** Whether a list or comma-separated text holds a value; ids match whether they are numbers or texts. */
+export function includes(value: unknown, list: readonly unknown[] | string | null | undefined): boolean {
+  return split(list).some((item) => toText(item) === toText(value))
+}
+
+/** Whether a list holds a value, or any one of several. */
+export function in_array(value: unknown, list: readonly unknown[] | string | null | undefined): boolean {
+  return Array.isArray(value) ? value.some((item) => includes(item, list)) : includes(value, list)
+}
+
+/** The numbers of a list; what is none is left out, as an absent mark is no mark of 0. */
+function numbersOf(list: List<unknown>): number[] {
+  return listOf(list)
+    .filter((item) => toText(item).trim() !== '')
+    .map(toNumber)
+    .filter((number) => !Number.isNaN(number))
+}
+
+export function min(list: List<unknown>): number {
+  const numbers = numbersOf(list)
+  return numbers.length ? numbers.reduce((least, number) => Math.min(least, number)) : 0
+}
+
+export function max(list: List<unknown>): number {
+  const numbers = numbersOf(list)
+  return numbers.length ? numbers.reduce((most, number) => Math.max(most, number)) : 0
+}
+
+/** The total of a list of numbers, or of one field of its rows. */
+export function sum<T>(list: List<T>, field?: keyof T): number {
+  const values = field === undefined ? list : listOf(list).map((row) => fieldOf(row, field))
+  return numbersOf(values).reduce((total, number) => total + number, 0)
+}
+
+export function average(list: List<unknown>): number {
+  const numbers = numbersOf(list)
+  return numbers.length ? sum(numbers) / numbers.length : 0
+}
+
+/** The rows by the value of a field; of two rows with one value the last counts. */
+export function arrToMap<T, K extends keyof T>(rows: List<T>, field: K): Map<T[K], T> {
+  return new Map(listOf(rows).map((row) => [fieldOf(row, field), row]))
+}
+
+/** The target with what the source has for the target's own fields. */
+export function cover<T extends object>(target: T, source: object | null | undefined): T {
+  if (!isRecord(target) || !isRecord(source)) return target
+  const fields = Object.entries(source).filter(
+    ([name, value]) => Object.hasOwn(target, name) && value !== undefined,
+  )
+  return { ...target, ...Object.fromEntries(fields) }
+}
+
+export function equalArr(a: List<unknown>, b: List<unknown>): boolean {
+  return Array.isArray(a) && Array.isArray(b) && equal(a, b)
+}
+
+/** The value at a path such as "vuex_user.userInfo", or undefined where a step is missing. */
+export function get(record: unknown, path: string): unknown {
+  return split(path, '.').reduce<unknown>(
+    (value, step) => (check(value, 'quote') && Object.hasOwn(value, step) ? fieldOf(value, step) : undefined),
+    record,
+  )
+}
+
+/** The list in consecutive pieces of one size. */
+export function lenes<T>(list: List<T>, size: number): T[][] {
+  const step = Math.max(1, Math.floor(toNumber(size)) || 1)
+  const items = listOf(list)
+  return Array.from({ length: Math.ceil(items.length / step) }, (_, at) =>
+    items.slice(at * step, (at + 1) * step),
+  )
+}
+
+/** The items in a random order, every order being as likely. */
+export function shuffle<T>(list: List<T>): T[] {
+  const items = [...listOf(list)]
+  for (let last = items.length - 1; last > 0; last--) {
+    const other = Math.floor(Math.random() * (last + 1))
+    ;[items[last], items[other]] = [items[other], items[last]]
+  }
+  return items
+}
+
+/** Different whole numbers of a range such as "1-40" in a random order: so many, or all of them. */
+export function random(range: string, count = 0): number[] {
+  const [, from, to] = /^(\d+)-(\d+)$/.exec(toText(range)) ?? []
+  const length = Math.max(0, toNumber(to) - toNumber(from) + 1) || 0
+  const numbers = shuffle(Array.from({ length }, (_, at) => Number(from) + at))
+  return toNumber(count) > 0 ? numbers.slice(0, toNumber(count)) : numbers
+}
