@@ -1,3 +1,4 @@
+import { addressOf } from './addresses'
 import type { Disk, Entries } from './disk'
 import { failure, isInside, nameOf, parentOf } from './paths'
 
@@ -154,12 +155,4 @@ export function browserDisk(): Disk {
 
     pathOf: (address) => [...urls].find(([, { url }]) => url === address)?.[0],
   }
-}
-
-/** Signs that would end the name early where lists of addresses are joined or an address is taken apart. */
-const UNSAFE_SIGNS = /[\\/?#,|]/g
-
-/** The name behind the "#" is for rules that look at the extension; whoever loads the address ignores it. */
-export function addressOf(blob: Blob, name: string): string {
-  return `${URL.createObjectURL(blob)}#/${name.replace(UNSAFE_SIGNS, '_')}`
 }

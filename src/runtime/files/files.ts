@@ -1,5 +1,6 @@
 import { Capacitor } from '@capacitor/core'
-import { addressOf } from './browser-disk'
+import { assetUrl } from '../assets'
+import { addressOf, blobBehind } from './addresses'
 import { Catalogue, type FileEntry } from './catalogue'
 import type { Algorithm } from './digest'
 import type { Disk } from './disk'
@@ -21,8 +22,10 @@ const FETCH_TIMEOUT = 60000
 const PASSING = '_doc/apptemp'
 
 async function load(address: string): Promise<Blob> {
+  const known = blobBehind(address)
+  if (known) return known
   const place = phonePath(address)
-  const url = place ? Capacitor.convertFileSrc(fileUri(place)) : address
+  const url = place ? Capacitor.convertFileSrc(fileUri(place)) : assetUrl(address)
   const reply = await fetch(url, { signal: AbortSignal.timeout(FETCH_TIMEOUT) })
   if (!reply.ok) throw failure(`read:fail status ${reply.status}`)
   return reply.blob()

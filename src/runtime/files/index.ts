@@ -5,7 +5,7 @@ import { nativeDisk } from './native-disk'
 import { browserOutlets, nativeOutlets } from './outlets'
 
 export type { FileEntry } from './catalogue'
-export { isShellFile, plainName } from './paths'
+export { fileUri, isShellFile, phonePath, plainName, withoutScheme } from './paths'
 
 export const files = Capacitor.isNativePlatform()
   ? new Files(nativeDisk(), nativeOutlets)

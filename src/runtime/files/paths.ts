@@ -66,7 +66,7 @@ export function fileUri(place: string): string {
 /** The place of an address that means the phone's own file system, wherever it lies there; else ''. */
 export function phonePath(address: string): string {
   const place = withoutScheme(address)
-  return /^\/(storage|data|var)\//.test(place) ? place : ''
+  return /^\/(storage|data|var)\//.test(place) && !place.split('/').includes('..') ? place : ''
 }
 
 function toAlias(place: string, folders: Record<Root, string>): string {

@@ -1,0 +1,208 @@
+import { feedback } from '@/runtime/feedback'
+import { fileUri, files, phonePath, plainName, withoutScheme, type FileEntry } from '@/runtime/files'
+import { media } from '@/runtime/media'
+import { trim } from '../text'
+import { attempt, empty } from '../utils'
+import { isFileType, mimeOf } from './kinds'
+import { getFileName } from './paths'
+
+/** What a refused operation rejects with; `status` 1: missing, 2: copy failed, 3: removal refused. */
+export interface FileProblem {
+  message: string
+  status?: number
+  /** The platform's own words. */
+  errMsg?: string
+}
+
+export interface FolderRecord {
+  name: string
+  abspath: string
+  absurl: string
+  relurl: string
+}
+
+const DOWNLOADS = '_downloads'
+const ALIAS = /^_(www|doc|documents|downloads)(\/|$)/
+
+/** Where every file is known; the app's own resources and other apps' files aren't listed. */
+const LISTED = /^_(doc|documents|downloads)(\/|$)/
+
+/** The place in the phone's file system; false for a path that has none there. */
+export function toAbsolutePath(path: unknown): string | false {
+  if (typeof path !== 'string' || empty(path)) return false
+  if (ALIAS.test(path)) return attempt<string | false>(() => files.absolute(path), false)
+  return path.startsWith('file://') ? withoutScheme(path) : phonePath(path) || false
+}
+
+/** "_downloads/a.txt"; a file elsewhere on the phone keeps its absolute path, and what leads nowhere gives ''. */
+export function toAliasPath(path: unknown): string {
+  if (typeof path !== 'string' || empty(path)) return ''
+  return attempt(() => files.resolve(path), phonePath(path))
+}
+
+function problem(message: string, status?: number, cause?: unknown): FileProblem {
+  const told = typeof cause === 'object' && cause && 'errMsg' in cause ? { errMsg: String(cause.errMsg) } : {}
+  return { message, ...(status === undefined ? {} : { status }), ...told }
+}
+
+/** The person hears of it too. */
+function shownProblem(message: string, status: number, cause: unknown): FileProblem {
+  feedback.toast({ title: message })
+  return problem(message, status, cause)
+}
+
+/** Nothing is told from an index that isn't loaded. */
+async function indexed(): Promise<void> {
+  await files.ready().catch((error) => {
+    throw problem('requestFileSystem获取目录失败', undefined, error)
+  })
+}
+
+export function folderRecord(entry: FileEntry): FolderRecord {
+  const abspath = `${files.absolute(entry.path)}/`
+  return { name: entry.name, abspath, absurl: fileUri(abspath), relurl: `${entry.path}/` }
+}
+
+/** One of the four root folders; the public downloads when none is named. */
+export function openFileSystem(root: string | undefined, raw: true): Promise<FileEntry>
+export function openFileSystem(raw: true): Promise<FileEntry>
+export function openFileSystem(root?: string | false, raw?: false): Promise<FolderRecord>
+export async function openFileSystem(
+  root: string | boolean = '',
+  raw = root === true,
+): Promise<FileEntry | FolderRecord> {
+  await indexed()
+  const entry = files.stat(typeof root === 'string' && root ? root : DOWNLOADS)
+  if (!entry?.folder) throw problem('requestFileSystem获取目录失败')
+  return raw ? entry : folderRecord(entry)
+}
+
+/** A bare relative path means a folder in the public downloads. */
+function folderToMake(path: string): string {
+  if (ALIAS.test(path) || toAbsolutePath(path)) return toAliasPath(path)
+  const rest = path.replace(/^\/+|\/+$/g, '')
+  return rest && toAliasPath(`${DOWNLOADS}/${rest}`)
+}
+
+/** The folder, made when it wasn't there. */
+export function makeDir(path: string, raw?: true): Promise<FileEntry>
+export function makeDir(path: string, raw: false): Promise<FolderRecord>
+export async function makeDir(path: string, raw = true): Promise<FileEntry | FolderRecord> {
+  if (empty(path)) throw problem('路径为空')
+  await indexed()
+  const place = folderToMake(path)
+  if (!ALIAS.test(place)) throw problem('非法路径')
+  const entry = await files.mkdir(place).catch((error) => {
+    throw problem('创建失败', undefined, error)
+  })
+  return raw ? entry : folderRecord(entry)
+}
+
+/** A file, or a folder with all that is in it. Gives the path in alias form. */
+export async function removePath(path: string): Promise<string> {
+  if (empty(path)) throw problem('文件路径为空')
+  const place = toAliasPath(trim(path))
+  // The four roots stay, whoever asks.
+  if (!ALIAS.test(place) || !place.includes('/')) throw problem('非法文件路径')
+  await indexed()
+  const entry = files.stat(place)
+  if (!entry) throw problem('文件不存在')
+  await files.remove(place).catch((error) => {
+    if (entry.folder) throw shownProblem('Android安全要求:创建者才能删除', 3, error)
+    throw shownProblem('文件不存在', 1, error)
+  })
+  return place
+}
+
+function targetFolder(path: string): FileEntry {
+  const folder = trim(path)
+  const place = phonePath(folder) ? folder : folder.replace(/^\/|\/$/g, '')
+  const entry = place ? files.stat(place) : files.stat(DOWNLOADS)
+  if (!entry) throw problem('目的路径不存在', 1)
+  if (!entry.folder) throw problem('目的路径不是目录')
+  return entry
+}
+
+function nameOfCopy(source: string, newName: string): string {
+  const ownName = source.slice(source.lastIndexOf('/') + 1)
+  const name = plainName(newName)
+  if (!newName) return ownName
+  if (!name) throw problem('非法路径')
+  const [, , extension] = getFileName(ownName) || []
+  return name.includes('.') || !extension || files.stat(source)?.folder ? name : `${name}.${extension}`
+}
+
+/**
+ * Copies a file or folder into a folder. An entry that already has the name is the result as it is, unless it is to
+ * be replaced.
+ */
+export async function copyPath(
+  source: string,
+  target = '',
+  newName = '',
+  replace = false,
+): Promise<FileEntry> {
+  if (empty(source)) throw problem('源路径为空')
+  await indexed()
+  const from = toAliasPath(trim(source)).replace(/\/$/, '')
+  if (!from) throw problem('非法源路径')
+  if (LISTED.test(from) && !files.exists(from)) throw problem('源路径不存在', 1)
+  const copy = `${targetFolder(target).path}/${nameOfCopy(from, newName)}`
+  const standing = files.stat(copy)
+  if (standing && !replace) return standing
+  return files.copy(from, copy).catch((error) => {
+    throw shownProblem('复制失败', 2, error)
+  })
+}
+
+export interface FileFacts {
+  name: string
+  path: string
+  mime: string
+  size: number
+  lastModifiedDate: Date
+  digest?: string
+  [fact: string]: unknown
+}
+
+const READERS: Record<string, (address: string) => Promise<object>> = {
+  image: (address) => media.imageInfo(address),
+  audio: (address) => media.audioInfo(address),
+  video: (address) => media.videoInfo(address),
+}
+
+/** A picked or made file has an address and no path. */
+const PICKED = /^(blob|data):/
+
+async function basicFacts(place: string): Promise<FileFacts> {
+  const entry = files.stat(place)
+  if (entry?.folder) throw problem('文件信息获取失败')
+  const [, , , name = ''] = getFileName(place) || []
+  return {
+    name: entry?.name ?? name,
+    path: place,
+    mime: mimeOf(place),
+    size: entry?.size ?? (await files.blobOf(place)).size,
+    lastModifiedDate: new Date(entry?.time ?? Date.now()),
+  }
+}
+
+/** A file's size, time and kind, its digest when one is asked for, and what a picture or a recording tells. */
+export async function localFileInfo(
+  path: string,
+  options: { digest?: 'md5' | 'sha1' } = {},
+): Promise<FileFacts> {
+  if (empty(path)) throw problem('文件路径为空')
+  await indexed()
+  const place = toAliasPath(path) || (PICKED.test(path) ? path : '')
+  if (!place) throw problem('非法文件路径')
+  try {
+    const facts = await basicFacts(place)
+    if (options.digest) facts.digest = await files.digest(await files.blobOf(place), options.digest)
+    const read = READERS[isFileType(place) || '']
+    const more = await read?.(files.localUrl(place) || place).catch(() => undefined)
+    return { ...more, ...facts }
+  } catch (error) {
+    throw problem('文件信息获取失败', undefined, error)
+  }
+}

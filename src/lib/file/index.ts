@@ -1,0 +1,4 @@
+export * from './convert'
+export * from './folders'
+export * from './kinds'
+export * from './paths'
