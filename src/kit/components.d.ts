@@ -13,5 +13,6 @@ declare module 'vue' {
   export interface GlobalComponents {
     QorIcons: typeof import('./icons/qor-icons.vue')['default']
     QorImage: typeof import('./image/qor-image.vue')['default']
+    QorNavBar: typeof import('./nav-bar/qor-nav-bar.vue')['default']
   }
 }
