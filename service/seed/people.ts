@@ -160,7 +160,7 @@ function seedFamilies(register: Register) {
   for (let index = 0; index < 77; index += 1) {
     const first = register.add('par', nameAt(index * 2 + 40, index))
     const second = index % 3 ? register.add('par', nameAt(index * 2 + 41, index + 5)) : undefined
-    const child = { ...nameAt(index + 90, index), ...guardians(first, second) }
+    const child = { ...nameAt(index * 2 + 47, index), ...guardians(first, second) }
     register.joinClass(register.add('stu', child), register.classAt(index), 9)
   }
 }

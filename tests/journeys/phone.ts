@@ -63,15 +63,17 @@ export class Phone {
     return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
   }
 
-  /** A control of that name, else the words themselves. */
+  /** A control of that name, else the words themselves, else a control that also says more, such as a badge. */
   private async find(name: string): Promise<Locator> {
-    const exact = { name, exact: true }
-    const controls = visible(
-      CONTROLS.map((role) => this.page.getByRole(role, exact)).reduce((all, some) => all.or(some)),
-    )
-    const words = visible(this.page.getByText(name, { exact: true }))
-    await controls.or(words).first().waitFor()
-    return (await controls.count()) ? controls.first() : words.last()
+    const controls = (exact: boolean) =>
+      CONTROLS.map((role) => this.page.getByRole(role, { name, exact })).reduce((all, some) => all.or(some))
+    const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(visible)
+    await choices
+      .reduce((all, some) => all.or(some))
+      .first()
+      .waitFor()
+    for (const choice of choices) if (await choice.count()) return choice.first()
+    throw new Error(`"${name}" was there and is gone`)
   }
 
   private note(trouble: string) {

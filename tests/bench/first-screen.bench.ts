@@ -1,0 +1,43 @@
+import { gzipSync } from 'node:zlib'
+import { chromium } from 'playwright-core'
+import { preview } from 'vite'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { schoolService } from '../../service/index.ts'
+import type { Figure } from './figure.ts'
+
+const KILOBYTE = 1024
+
+/** What a phone loads before the home page stands. */
+export default async function firstScreen(): Promise<Figure[]> {
+  const app = await preview({
+    configFile: false,
+    base: './',
+    logLevel: 'silent',
+    plugins: [schoolService()],
+    preview: { host: '127.0.0.1', port: 0 },
+  })
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage()
+    const loaded: Promise<Buffer>[] = []
+    page.on('response', (response) => {
+      if (/\.(js|css)$/.test(new URL(response.url()).pathname)) loaded.push(response.body())
+    })
+    await page.goto(app.resolvedUrls?.local[0] ?? '')
+    await page.locator('section').first().waitFor()
+    const bodies = await Promise.all([...loaded])
+    const size = bodies.reduce((sum, body) => sum + gzipSync(body).length, 0)
+    return [
+      {
+        what: 'Script and style of the first screen, compressed',
+        value: size / KILOBYTE,
+        unit: 'KB',
+        budget: 120,
+      },
+      { what: '… in how many files', value: bodies.length, unit: '' },
+    ]
+  } finally {
+    await browser.close()
+    await app.close()
+  }
+}

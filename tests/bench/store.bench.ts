@@ -1,0 +1,68 @@
+import { chromium } from 'playwright-core'
+import { createServer } from 'vite'
+import { findChromium } from '../../scripts/chromium.mjs'
+import type { Figure } from './figure.ts'
+
+type Store = typeof import('../../src/store/index.ts')
+
+/** The cost of a store write in a browser, with a long contact list lying in the storage. */
+export default async function storeWrites(): Promise<Figure[]> {
+  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
+  await server.listen()
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage()
+    // A file without script: only the store itself runs here.
+    const address = server.resolvedUrls?.local[0] ?? ''
+    await page.goto(`${address}package.json`)
+    const store = await page.evaluateHandle<Store>(`import('${address}src/store/index.ts')`)
+    const times = await page.evaluate(measure, store)
+    return [
+      { what: 'Store write that is not kept', value: times.passing, unit: 'µs' },
+      { what: 'Store write that is kept', value: times.kept, unit: 'µs' },
+      {
+        what: '… against writing that key’s text alone',
+        value: times.kept / times.bare,
+        unit: '×',
+        budget: 1.5,
+      },
+    ]
+  } finally {
+    await browser.close()
+    await server.close()
+  }
+}
+
+/** Runs in the page. */
+function measure({ $uStore, state }: Store) {
+  const ROUNDS = 25
+  const WRITES = 200
+  const contact = (id: number) => ({ id, fromid: `usr${id}`, username: '林晓琳', mobile: '13800000000' })
+  $uStore(
+    'vuex_list',
+    Array.from({ length: 3000 }, (_, id) => contact(id)),
+  )
+  $uStore('vuex_setting', { note: 'x'.repeat(2000) })
+
+  const plain: object = JSON.parse(JSON.stringify(state.vuex_setting))
+
+  const writes: Record<'passing' | 'kept' | 'bare', (index: number) => void> = {
+    passing: (index) => $uStore('vuex_device.netStatus', index),
+    kept: (index) => $uStore('vuex_setting.vibrate', index),
+    bare: (index) => localStorage.setItem('bare', JSON.stringify({ ...plain, vibrate: index })),
+  }
+  const timeOf = (write: (index: number) => void) => {
+    const start = performance.now()
+    for (let index = 0; index < WRITES; index += 1) write(index)
+    return ((performance.now() - start) * 1000) / WRITES
+  }
+  // In turn, so that a busy moment of the machine falls on all alike.
+  const rounds = Array.from({ length: ROUNDS }, () => ({
+    passing: timeOf(writes.passing),
+    kept: timeOf(writes.kept),
+    bare: timeOf(writes.bare),
+  }))
+  const middle = (name: 'passing' | 'kept' | 'bare') =>
+    rounds.map((round) => round[name]).sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
+  return { passing: middle('passing'), kept: middle('kept'), bare: middle('bare') }
+}
