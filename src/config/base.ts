@@ -29,7 +29,7 @@ export const $base = {
   /** Package id and app-store id. */
   softpackage: env.VITE_PACKAGE || 'app.torvane.campus,',
   /** The edition: "Torvane" for everybody, "Pellaby" for staff, "Dorrimel" for parents. */
-  softname: env.VITE_EDITION || 'Torvane',
+  softname: env.VITE_SOFTNAME || 'Torvane',
   softmarket: '',
   softfield: 'data',
   softalias: '',
