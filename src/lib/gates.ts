@@ -8,7 +8,7 @@ const TAP_WAIT = 500
 type Handler = () => unknown
 
 /** A handler that fails is reported, and its caller goes on. */
-function run(handler: Handler): void {
+export function run(handler: Handler): void {
   try {
     handler()
   } catch (error) {

@@ -17,7 +17,6 @@ import {
   retMsg,
   stringify,
   unit,
-  utils,
   type Format,
 } from './utils'
 
@@ -428,6 +427,6 @@ describe('the generic helpers of the runtime', () => {
 it('no helper throws, whatever it gets', () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockReturnValue()
-  expect(failuresOf(utils)).toEqual([])
+  expect(failuresOf(lib)).toEqual([])
   vi.useRealTimers()
 })

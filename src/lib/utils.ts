@@ -1,7 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import { attempt, toNumber, toText } from './coerce'
 import { checkForm, type Format } from './formats'
-import { debounce, doFn, throttle } from './gates'
 import './globals'
 
 export { attempt, toNumber, toText } from './coerce'
@@ -366,37 +365,4 @@ export function retFnParameter(fn: unknown): string[] | undefined {
     if (depth === 0) break
   }
   return parameters.map((parameter) => parameter.split('=')[0].replace('...', '').trim()).filter(Boolean)
-}
-
-/** The module as `$fn.utils`. */
-export const utils = {
-  _check: check,
-  _checkCardid: checkCardid,
-  _checkForm: checkForm,
-  _checkPwd: checkPwd,
-  _checkSms: checkSms,
-  _deepClone: clone,
-  _deepMerge: merge,
-  _empty: empty,
-  _emptyEvery: emptyEvery,
-  _emptySome: emptySome,
-  _equal: equal,
-  _parse: parse,
-  _pick: clone,
-  _promisify: promisify,
-  _stringify: stringify,
-  _unit: unit,
-  debounce,
-  doFn,
-  hump2hyphen,
-  isElectron,
-  isMailUrl,
-  isTelUrl,
-  isWebUrl,
-  obj2strClass,
-  obj2strStyle,
-  retFnParameter,
-  retMsg,
-  str2objStyle,
-  throttle,
 }
