@@ -1,0 +1,121 @@
+import { device } from '@/runtime/device'
+import { files } from '@/runtime/files'
+import { permissions } from '@/runtime/permissions'
+import { startDownload } from './download'
+import { mimeOf } from './file'
+import { checkAndroidPermission, judgePermission, openSettings } from './permission'
+import { toast } from './uniapi'
+import { openMarket, update } from './updater'
+import { attempt } from './utils'
+
+/** What a folder holds, as `File.getFileList` gives it. */
+export interface FolderEntry {
+  children: { name: string; fullPath: string; time: Date; size: number; mime: string }[]
+}
+
+const STATUS_KINDS = { camera: 'camera', record: 'microphone', notification: 'notifications' } as const
+
+/** "authorized" means granted. */
+async function getPermissionStatus(kind: keyof typeof STATUS_KINDS): Promise<string> {
+  const state = await permissions.check(STATUS_KINDS[kind])
+  return state === 'granted' ? 'authorized' : state
+}
+
+/** At once: whether the app may use its public folders. With a reason it also asks, if it has to. */
+function requestFilePermission(reason = ''): boolean {
+  const granted = permissions.state('files') === 'granted'
+  if (reason && !granted) void judgePermission('storage', null, reason)
+  return granted
+}
+
+function getNotice(_manual = false): boolean {
+  return permissions.state('notifications') === 'granted'
+}
+
+/** While the system would still ask, its question is the shortest way; afterwards only its settings help. */
+function openNotice(_manual = false): boolean {
+  const state = permissions.state('notifications')
+  if (state === 'prompt') void permissions.request('notifications')
+  else void openSettings('APP_NOTIFICATION_SETTINGS')
+  return state === 'prompt' || device.isNative
+}
+
+/** Only notifications have a page of their own; all others are on the app's page. */
+function getPermissionKey(name: string): string {
+  return name.endsWith('POST_NOTIFICATIONS') ? 'APP_NOTIFICATION_SETTINGS' : ''
+}
+
+/** Looks without asking; the name comes without its prefix. */
+async function checkAndroid(name: string): Promise<{ code: number }[]> {
+  return [{ code: checkAndroidPermission(name) ? 1 : 0 }]
+}
+
+function gotoAppSetting(key = '', _extra?: unknown): void {
+  void openSettings(key)
+}
+
+const Permission = {
+  checkSystemEnableLocation: (_manual = false) => permissions.isSwitchedOn('location'),
+  openSystemLocation: () => gotoAppSetting('LOCATION_SOURCE_SETTINGS'),
+  checkBluetoothEnable: () => permissions.isSwitchedOn('bluetooth'),
+}
+
+/** An iPhone and a browser let nobody do this: there the person leaves the app by hand. */
+function moveTaskToBack(): void {
+  void device.toBackground().catch(() => undefined)
+}
+
+function exitApp(): void {
+  void device.exit().catch(() => toast('当前系统不支持自动退出，请手动关闭'))
+}
+
+const File = {
+  /** At once; '' when the file isn't there. */
+  getFileLocalURL: (path: string): string => (/^(blob|data):/.test(path) ? path : files.localUrl(path)),
+
+  async getFileList(folder: string): Promise<FolderEntry> {
+    await files.ready()
+    if (!files.stat(folder)?.folder) throw { errMsg: `getFileList:fail no folder "${folder}"` }
+    const children = files.list(folder).filter((entry) => !entry.folder)
+    return {
+      children: children.map(({ name, path, time, size }) => ({
+        name,
+        fullPath: files.absolute(path),
+        time: new Date(time),
+        size,
+        mime: mimeOf(name),
+      })),
+    }
+  },
+
+  async getFS(path: string): Promise<void> {
+    await files.ready()
+    if (!files.exists(path)) throw { errMsg: `getFS:fail no file "${path}"` }
+  },
+
+  remove: (path: string): Promise<void> => files.remove(path),
+
+  /** The path as `fullPath` has it. */
+  getFilePath: (path: string): string => attempt(() => files.absolute(path), path),
+}
+
+/** What the app asks of the phone's system. What is due at once comes from the last look at the system. */
+export const $native = {
+  judgePermission,
+  checkAndroid,
+  getPermissionKey,
+  gotoAppSetting,
+  getPermissionStatus,
+  requestFilePermission,
+  getNotice,
+  openNotice,
+  Permission,
+  sdkLevel: () => device.facts().osAndroidAPILevel,
+  moveTaskToBack,
+  exitApp,
+  getPackageName: () => device.facts().appId,
+  openMarket,
+  update,
+  download: startDownload,
+  File,
+}

@@ -1,0 +1,95 @@
+import { $base } from '@/config/base'
+import { device } from '@/runtime/device'
+import { feedback } from '@/runtime/feedback'
+import { state } from '@/store'
+import { http } from './http'
+import { toast } from './uniapi'
+import { check, empty, toText, type Row } from './utils'
+
+/** What the service tells about a newer version. */
+export interface UpdateInfo extends Row {
+  versionName: string
+  /** The address of the package, where the service offers one. */
+  download?: string
+  /** What is new. */
+  note?: string
+}
+
+/** Answers true when the update may be offered. */
+export type UpdateHandler = (info?: UpdateInfo) => unknown
+
+/** "2.10" is newer than "2.9.3". */
+export function isNewer(version: string, than: string): boolean {
+  const own = than.split('.').map(Number)
+  const other = version.split('.').map(Number)
+  const step = other.findIndex((part, index) => part !== (own[index] ?? 0))
+  return step >= 0 && other[step] > (own[step] ?? 0)
+}
+
+/** Where the stores have an app: its package on Android, its App Store id, and its name for people. */
+export interface MarketTarget {
+  android?: string
+  ios?: string
+  key?: string
+}
+
+function ownPlace(): MarketTarget {
+  const [android, ios] = $base.softpackage.split(',')
+  return { android, ios, key: $base.softname }
+}
+
+/** Opens the store's page of an app. */
+export async function openMarket({ android, ios, key = '' }: MarketTarget = {}): Promise<void> {
+  const { osName } = device.facts()
+  try {
+    if (osName === 'android' && android)
+      return await device.openUrl(`market://details?id=${encodeURIComponent(android)}`)
+    if (osName === 'ios' && ios)
+      return await device.openUrl(`https://apps.apple.com/app/id${encodeURIComponent(ios)}`)
+  } catch {
+    // Told below.
+  }
+  toast(`请在手机的应用市场中搜索“${key}”`)
+}
+
+async function findUpdate(): Promise<UpdateInfo | undefined> {
+  const { osName, appVersion, appWgtVersion } = device.facts()
+  const { android, ios } = ownPlace()
+  const reply = await http.get($base.softupdateurl, {
+    type: $base.softupdatetype,
+    package: osName === 'ios' ? ios : android,
+    market: $base.softmarket,
+  })
+  const info: unknown = Reflect.get(reply, $base.softfield || 'data')
+  if (!check(info, 'object') || empty(info.versionName)) return undefined
+  const versionName = toText(info.versionName)
+  return isNewer(versionName, appWgtVersion || appVersion) ? { ...info, versionName } : undefined
+}
+
+let offering = false
+
+/** What installs the update is the system: a store, its own installer, or the browser that loads the pages anew. */
+async function offer({ versionName, note, download }: UpdateInfo): Promise<void> {
+  if (offering) return
+  offering = true
+  const { confirm } = await feedback.modal({
+    title: `发现新版本${versionName}`,
+    content: note || '是否立即更新？',
+    cancelText: '以后再说',
+    confirmText: '立即更新',
+    // The school asked for this one.
+    showCancel: empty(state.vuex_device.update.autoupgrade),
+  })
+  offering = false
+  if (!confirm) return
+  if (!device.isNative) device.restart()
+  else if (download && device.facts().osName === 'android') await device.openUrl(download)
+  else await openMarket(ownPlace())
+}
+
+/** Asks the service for a newer version; the handler hears of it, or that there is none. */
+export async function update(manual: boolean, handler: UpdateHandler): Promise<void> {
+  const info = await findUpdate()
+  if (manual && !info) toast('当前已是最新版本')
+  if (handler(info) && info) await offer(info)
+}
