@@ -27,24 +27,18 @@ type Receiver = { readonly $el: Node }
 
 const isField = (name: unknown): name is Field => typeof name === 'string' && Object.hasOwn(FIELDS, name)
 
-/**
- * Called on a component: measures the first of its own elements that fits the selector (undefined when none does),
- * or all of them. Without a selector it gives the component's root.
- */
-export function query(this: Receiver, selector: string, all: true): Promise<Measured<'boundingClientRect'>[]>
-export function query<F extends Field>(
-  this: Receiver,
-  selector: string,
-  field: F,
-  all: true,
-): Promise<Measured<F>[]>
-export function query<F extends Field = 'boundingClientRect'>(
-  this: Receiver,
-  selector: string,
-  field?: F | false,
-  all?: false,
-): Promise<Measured<F> | undefined>
-export async function query(
+/** TypeScript's own `call` knows only one form of a function, and this one is always called on a component. */
+interface Query {
+  call(component: Receiver, selector: string, all: true): Promise<Measured<'boundingClientRect'>[]>
+  call<F extends Field>(component: Receiver, selector: string, field: F, all: true): Promise<Measured<F>[]>
+  call<F extends Field = 'boundingClientRect'>(
+    component: Receiver,
+    selector: string,
+    field?: F | false,
+  ): Promise<Measured<F> | undefined>
+}
+
+async function measure(
   this: Receiver,
   selector = '',
   field: Field | boolean = 'boundingClientRect',
@@ -56,9 +50,15 @@ export async function query(
   const root = this.$el instanceof Element ? this.$el : this.$el.parentElement
   if (!selector || !root) return root
   const found = [...(root.matches(selector) ? [root] : []), ...root.querySelectorAll(selector)]
-  const measure: (element: Element) => object = FIELDS[isField(field) ? field : 'boundingClientRect']
-  return all ? found.map(measure) : found.slice(0, 1).map(measure)[0]
+  const read: (element: Element) => object = FIELDS[isField(field) ? field : 'boundingClientRect']
+  return all ? found.map(read) : found.slice(0, 1).map(read)[0]
 }
+
+/**
+ * `query.call(this, '.box')` measures the first of the component's own elements that fits (undefined when none
+ * does), with `true` all of them. Without a selector it gives the component's root.
+ */
+export const query = measure as Query
 
 /** "page" or "component", by what it is called on. */
 export function pageType(this: object): string {
