@@ -1,0 +1,14 @@
+export interface Area {
+  width: number
+  height: number
+}
+
+/** The tiles are turned, so they cover more than the screen is wide. */
+const OVERHANG = 1.2
+
+/** How many tiles cover the screen; none while the text has no size. */
+export function tileCount(screen: Area, text: Area, margin: number): number {
+  if (!text.width || !text.height) return 0
+  const tile = Math.trunc((text.height + 2 * margin) * (text.width + 2 * margin))
+  return tile > 0 ? Math.trunc(Math.trunc(screen.height * OVERHANG * screen.width) / tile) : 0
+}
