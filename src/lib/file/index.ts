@@ -1,3 +1,4 @@
+export { cancelDownload, getDownload, initDownload, startDownload } from '../download'
 export * from './convert'
 export * from './folders'
 export * from './kinds'
