@@ -1,5 +1,5 @@
-import { ensurePackages } from './packages.mjs'
+import { ensurePackages, stop } from './packages.mjs'
 
 ensurePackages()
 const { build } = await import('vite')
-await build()
+await build().catch((error) => stop(error.message))

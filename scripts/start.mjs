@@ -17,3 +17,6 @@ const { accounts, password } = server.config.plugins.find(({ name }) => name ===
 console.log(`\n  Torvane: http://127.0.0.1:${port}\n\n  Demo accounts, all with the password ${password}:`)
 for (const { account, who } of accounts) console.log(`    ${account.padEnd(9)} ${who}`)
 console.log()
+
+// Closing tidies up: uploaded files lie in a temporary folder.
+process.once('SIGINT', () => server.close().finally(() => process.exit()))

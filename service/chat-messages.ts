@@ -89,12 +89,16 @@ function nameInGroup(school: School, sender: Member, group: string): string {
 /** The conversations of a person, each with its last message and what is unread. */
 export function conversationsOf(school: School, member: Member) {
   const own = member.uniquecode
+  const groupIds = new Set(school.messages.filter(({ type }) => type === 'group').map(({ toId }) => toId))
+  const ownGroups = new Set([...groupIds].filter((id) => inGroup(school, member, id)))
   const conversations = new Map<string, ChatMessage[]>()
   for (const message of school.messages) {
-    const id = message.type === 'friend' && message.send !== own ? message.send : message.toId
-    const concerned =
-      message.type === 'group' ? inGroup(school, member, id) : [message.send, message.toId].includes(own)
-    if (concerned) conversations.set(id, [...(conversations.get(id) ?? []), message])
+    const { type, send, toId } = message
+    if (type === 'group' ? !ownGroups.has(toId) : own !== send && own !== toId) continue
+    const id = type === 'friend' && send !== own ? send : toId
+    const messages = conversations.get(id)
+    if (messages) messages.push(message)
+    else conversations.set(id, [message])
   }
   return [...conversations].flatMap(([id, messages]) => {
     const last = messages.at(-1)

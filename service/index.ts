@@ -34,7 +34,9 @@ export async function startService({ port = 0, school }: { port?: number; school
   const server = createServer((request, response) => {
     if (!service.handle(request, response)) response.writeHead(404).end()
   })
-  server.on('upgrade', service.upgrade)
+  server.on('upgrade', (request, socket, head) => {
+    if (!service.upgrade(request, socket, head)) socket.destroy()
+  })
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)

@@ -39,6 +39,8 @@ export async function answerRest(
     const params = request.method === 'GET' ? Object.fromEntries(url.searchParams) : await readBody(request)
     reply(response, await run(service, name, params, text(request.headers.authorization)))
   } catch (error) {
+    // Somebody who hung up isn't a fault of ours.
+    if (request.destroyed && !request.complete) return
     if (error instanceof BadBody) return reply(response, { status: 400, msg: error.message }, 400)
     console.error(`[school service] ${name}`, error)
     reply(response, { status: 500, msg: '' }, 500)

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { readdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startService } from './index.ts'
@@ -278,6 +279,32 @@ test('an upload comes back whole, in parts, and never as a page that runs script
   ]) {
     expect((await fetch(running.url + path)).status).toBe(404)
   }
+})
+
+test('an upload that breaks off, or is too large, leaves nothing behind', async () => {
+  const { token = '' } = await signIn('teacher')
+  const abort = new AbortController()
+  const headers = { authorization: token, 'content-type': 'multipart/form-data; boundary=x' }
+  const body = new ReadableStream({
+    start(stream) {
+      const part = '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf'
+      stream.enqueue(new TextEncoder().encode(part))
+    },
+  })
+  const sent = fetch(`${running.url}/api/Base/upload`, {
+    ...{ method: 'POST', headers, body, signal: abort.signal },
+    ...{ duplex: 'half' },
+  })
+  const { uploads } = running.service
+  const stored = () => (uploads.folder ? readdirSync(uploads.folder) : [])
+  await vi.waitFor(() => expect(stored().length).toBe(1))
+  abort.abort()
+  await expect(sent).rejects.toThrow()
+  await vi.waitFor(() => expect(stored().length).toBe(0))
+
+  const large = await upload('large.png', new Uint8Array(51 * 1024 * 1024), {}, token)
+  expect(large).toEqual({ http: 413, body: 'Too Large' })
+  expect(stored().length).toBe(0)
 })
 
 test('without a sign-in only a picture with the form’s key is taken', async () => {

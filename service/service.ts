@@ -38,9 +38,11 @@ export class SchoolService {
     return true
   }
 
-  /** Opens the realtime socket; other upgrades belong to others. */
-  upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    if (request.url?.split('?')[0] === '/socket') this.live.accept(request, socket, head)
+  /** Opens the realtime socket; false leaves an upgrade to others. */
+  upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): boolean => {
+    const isOurs = request.url?.split('?')[0] === '/socket'
+    if (isOurs) this.live.accept(request, socket, head)
+    return isOurs
   }
 
   /** Puts `reply` in an operation's place: `'GET /Unit.Member/getSchool'`. */

@@ -3,6 +3,8 @@ import { createReadStream, createWriteStream, mkdtempSync, rmSync } from 'node:f
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import busboy from 'busboy'
 import type { Envelope } from './operation.ts'
 import { drawPicture } from './seed/pictures.ts'
@@ -58,76 +60,58 @@ export interface UploadAnswer {
   body: string | (Envelope & { url: string })
 }
 
+const BROKEN: UploadAnswer = { httpStatus: 400, body: 'Not a form with a whole file' }
+
 export class Uploads {
   private readonly files = new Map<string, StoredFile>()
-  private folder = ''
+  /** made with the first upload, gone with the service */
+  folder = ''
 
   /** Takes one file in. People without a sign-in may send a picture where the form's key allows it. */
-  receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
-    return new Promise((resolve) => {
-      const fields: Record<string, string> = {}
-      let stored: Promise<StoredFile | UploadAnswer> | undefined
-      const broken: UploadAnswer = { httpStatus: 400, body: 'Not a form with a file' }
-      try {
-        const form = busboy({
-          headers: request.headers,
-          defParamCharset: 'utf8',
-          limits: { files: 1, fieldSize: MAX_FIELD },
-        })
-        form.on('field', (name, value) => {
-          fields[name] = value
-        })
-        form.on('file', (_field, stream, { filename }) => {
-          stored = this.store(stream, filename)
-        })
-        form.on('error', () => resolve(broken))
-        form.on('close', async () => {
-          const file = await stored
-          if (!file) return resolve(broken)
-          if ('httpStatus' in file) return resolve(file)
-          resolve(this.admit(file, signedIn, Boolean(fields.noexpire || fields.openid)))
-        })
-        request.pipe(form)
-      } catch {
-        request.resume()
-        resolve(broken)
-      }
-    })
+  async receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
+    const fields = new Map<string, string>()
+    const files: Promise<StoredFile | UploadAnswer>[] = []
+    try {
+      const limits = { files: 1, fieldSize: MAX_FIELD }
+      const form = busboy({ headers: request.headers, defParamCharset: 'utf8', limits })
+      form.on('field', (name, value) => fields.set(name, value))
+      form.on('file', (_field, stream, { filename }) => files.push(this.store(stream, filename)))
+      await pipeline(request, form)
+    } catch {
+      request.resume()
+    }
+    const file = (await files[0]) ?? BROKEN
+    if ('httpStatus' in file) return file
+    return this.admit(file, signedIn, Boolean(fields.get('noexpire') || fields.get('openid')))
   }
 
-  private store(
-    stream: NodeJS.ReadableStream & { truncated?: boolean },
-    filename = '',
-  ): Promise<StoredFile | UploadAnswer> {
+  /** Never rejects; a file that is refused or breaks off leaves nothing behind. */
+  private async store(stream: Readable, filename = ''): Promise<StoredFile | UploadAnswer> {
     const extension = extname(filename).toLowerCase()
     const type = TYPES[extension]
-    // The rest is read to its end all the same: an answer before that reads as a broken connection.
+    // What is refused is read to its end all the same: an answer before that looks like a broken connection.
     if (!type) {
       stream.resume()
-      return Promise.resolve({ httpStatus: 415, body: 'File type not supported' })
+      return { httpStatus: 415, body: 'File type not supported' }
     }
     this.folder ||= mkdtempSync(join(tmpdir(), 'torvane-uploads-'))
     const path = join(this.folder, randomBytes(12).toString('hex') + extension)
-    const target = createWriteStream(path)
     const limit = limitOf(type)
     let size = 0
-    return new Promise((resolve, reject) => {
-      stream.on('data', (chunk: Buffer) => {
+    async function* upToLimit(chunks: AsyncIterable<Buffer>) {
+      for await (const chunk of chunks) {
         size += chunk.length
-        if (size <= limit && !target.write(chunk)) {
-          stream.pause()
-          target.once('drain', () => stream.resume())
-        }
-      })
-      stream.on('end', () =>
-        target.end(() => {
-          if (size <= limit) return resolve({ path, type, size })
-          rmSync(path, { force: true })
-          resolve({ httpStatus: 413, body: 'Too Large' })
-        }),
-      )
-      target.on('error', reject)
-    })
+        if (size <= limit) yield chunk
+      }
+    }
+    try {
+      await pipeline(stream, upToLimit, createWriteStream(path))
+      if (size <= limit) return { path, type, size }
+    } catch {
+      size = 0
+    }
+    rmSync(path, { force: true })
+    return size > limit ? { httpStatus: 413, body: 'Too Large' } : BROKEN
   }
 
   private admit(file: StoredFile, signedIn: boolean, keyed: boolean): UploadAnswer {
