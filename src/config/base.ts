@@ -69,8 +69,6 @@ export const $base = {
     '/pages/contact/index',
     '/pages/mine/mine',
     '/pages_mine/agreement',
-    '/pages_mine/password',
-    '/pages_mine/register',
     '/pages_work/visitor/index',
     '/pages_work/visitor/add',
     '/pages_index/smartCampus/smartCampus',

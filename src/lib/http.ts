@@ -105,7 +105,9 @@ function withEnvelope(own: Open): Open {
 function withoutSecrets<T>(value: T): T {
   const text = JSON.stringify(value, (name, field) => {
     if (SECRETS.has(name.toLowerCase())) return undefined
-    return name === 'url' && typeof field === 'string' ? field.split('?')[0] : field
+    // Some browsers name the whole address in their error text.
+    const mayHoldQuery = name === 'url' || name === 'errMsg'
+    return mayHoldQuery && typeof field === 'string' ? field.replace(/\?\S*/g, '') : field
   })
   return JSON.parse(text)
 }

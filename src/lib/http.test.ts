@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest'
+import { $base } from '@/config/base'
+import { net, type NetReply } from '@/runtime/net'
+import { pages } from '@/runtime/pages'
+import { $uStore, state } from '@/store'
+import { api } from './api'
+import { http, succeeded } from './http'
+import { requestKey } from './request-key'
+import * as uniapi from './uniapi'
+
+vi.mock('./uniapi', () => ({ toast: vi.fn(), go: vi.fn() }))
+const toast = vi.mocked(uniapi.toast)
+
+let request: MockInstance<typeof net.request>
+const answer = (data: unknown, statusCode = 200): NetReply => ({ statusCode, data, errMsg: 'request:ok' })
+const sent = () => request.mock.lastCall![0]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  request = vi.spyOn(net, 'request').mockResolvedValue(answer({ status: 200 }))
+  $uStore('vuex_user', { role: 'teach', port: 'school', token: 'T1', userInfo: { uniquecode: 'usr1' } })
+  $uStore('vuex_device', { ...state.vuex_device, netStatus: 2, socket: 1, errMsg: '', devInfo: {}, from: '' })
+})
+afterEach(() => {
+  vi.runAllTimers()
+  vi.useRealTimers()
+})
+
+describe('what goes out', () => {
+  test('the path joins the service address, the token goes as it is, the envelope joins the parameters', async () => {
+    $uStore('vuex_device.clientid', 'c1')
+    $uStore('vuex_device.devInfo', {
+      osName: 'android',
+      deviceModel: 'M1',
+      appWgtVersion: '',
+      appVersion: '2.3',
+    })
+    const params = { page: 1, role: 'stu', port: 'bureau', os: 'ios', softname: 'Pellaby' }
+    await api.leaveIndex(params)
+    expect(sent()).toMatchObject({ url: `${$base.apiUrl}/Electronic.Leave/index`, method: 'GET' })
+    expect(sent().header).toMatchObject({ Authorization: 'T1' })
+    expect(sent().data).toMatchObject({
+      page: 1,
+      unit: 'school',
+      mainid: 0,
+      clientid: 'c1',
+      model: 'M1',
+      version: '2.3',
+      softtype: $base.softtype,
+      // The caller's own, except the port.
+      role: 'stu',
+      os: 'ios',
+      softname: 'Pellaby',
+      port: 'school',
+    })
+    expect(params).toEqual({ page: 1, role: 'stu', port: 'bureau', os: 'ios', softname: 'Pellaby' })
+  })
+
+  test('without a unit its fields stay away, the others go', async () => {
+    vi.spyOn($base, 'appunit', 'get').mockReturnValue('')
+    await api.addBug({ title: 't' })
+    expect(sent().data).not.toHaveProperty('unit')
+    expect(sent().data).not.toHaveProperty('role')
+    expect(sent()).toMatchObject({ method: 'POST', data: { title: 't', port: 'school' } })
+  })
+
+  test('offline only the probe goes out, and its answer ends the state', async () => {
+    $uStore('vuex_device.netStatus', 0)
+    expect(await api.leaveIndex()).toEqual({})
+    expect(request).not.toHaveBeenCalled()
+    expect(toast).toHaveBeenCalledWith('网络连接不可用')
+    await http.get($base.apiservice, { apitest: 1 })
+    expect(sent().url).toBe($base.apiservice)
+    expect(state.vuex_device.netStatus).toBe(2)
+  })
+
+  test('a guest reads but writes nothing', async () => {
+    $uStore('vuex_user.userInfo', { guest: '1' })
+    expect(succeeded(await api.leaveIndex())).toBe(true)
+    expect(await api.stuLeave({})).toEqual({})
+    expect(request).toHaveBeenCalledOnce()
+    expect(toast).not.toHaveBeenCalled()
+  })
+})
+
+describe('what comes back', () => {
+  test.each([
+    [answer({ status: '200', data: [1] }), { status: '200', data: [1] }, ''],
+    [answer({ status: 404 }), {}, '访问资源不存在'],
+    [answer({ status: '404', msg: '没有了' }), {}, '没有了'],
+    [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
+    [answer(undefined), {}, ''],
+    [answer({ status: 1 }, 500), { status: 1 }, '请求服务失败'],
+    [answer(undefined, 429), {}, '操作太频繁'],
+    [answer('<p>防火墙</p>', 403), '<p>防火墙</p>', '防火墙安全拦截'],
+    [answer(undefined, 418), {}, ''],
+    [{ errMsg: 'request:fail timeout' }, {}, '请检查网络是否正常'],
+  ])('%j gives %j and says "%s"', async (result, expected, message) => {
+    request.mockResolvedValue(result)
+    expect(await api.getTask()).toEqual(expected)
+    expect(toast.mock.calls.flat().join('')).toBe(message)
+  })
+
+  test('a new token is stored, and a renewal without one leaves none', async () => {
+    request.mockResolvedValue(answer({ status: 200, token: 'T2' }))
+    await api.getTask()
+    expect(state.vuex_user.token).toBe('T2')
+    request.mockResolvedValue(answer({ status: '101' }))
+    expect(await api.getTask()).toEqual({ status: '101' })
+    expect(state.vuex_user.token).toBeNull()
+  })
+
+  test('an answer clears the banner, except that of a lost socket', async () => {
+    $uStore('vuex_device.errMsg', '无法访问互联网')
+    await api.getTask()
+    expect(state.vuex_device.errMsg).toBe('')
+    $uStore('vuex_device.socket', -1)
+    $uStore('vuex_device.errMsg', '通信服务器异常,重连中...')
+    await api.getTask()
+    expect(state.vuex_device.errMsg).toBe('通信服务器异常,重连中...')
+    $uStore('vuex_device.socket', 1)
+    await api.getTask()
+    expect(state.vuex_device.errMsg).toBe('')
+  })
+})
+
+describe('an expired sign-in', () => {
+  const expired = answer({ status: '102', msg: '登录已过期' })
+  const go = vi.mocked(uniapi.go)
+
+  test('several replies lead to one move to the sign-in page', async () => {
+    request.mockResolvedValue(expired)
+    expect(await Promise.all([api.getTask(), api.getPlan(), api.getBug()])).toEqual([{}, {}, {}])
+    expect(toast).toHaveBeenCalledWith('登录已过期')
+    vi.advanceTimersByTime(1499)
+    expect(go).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1)
+    expect(go).toHaveBeenCalledExactlyOnceWith($base.login, 'reLaunch')
+    expect(state.vuex_user.token).toBe('T1')
+  })
+
+  test('nobody is moved who has signed in again, or who is signing in', async () => {
+    request.mockResolvedValue(expired)
+    await api.getTask()
+    $uStore('vuex_user.token', 'T2')
+    vi.runAllTimers()
+
+    const late = api.getTask()
+    $uStore('vuex_user.token', 'T3')
+    await late
+    vi.runAllTimers()
+
+    await api.getTask()
+    vi.spyOn(pages, 'current').mockReturnValue({
+      id: 1,
+      route: $base.login.slice(1),
+      fullPath: $base.login,
+      options: {},
+      title: '',
+    })
+    vi.runAllTimers()
+    expect(go).not.toHaveBeenCalled()
+  })
+})
+
+test('no kept copy of a request holds what could sign somebody in', async () => {
+  request.mockResolvedValue({
+    ...answer({ status: 1, token: 'secret-reply' }, 500),
+    errMsg: 'request:fail no answer from "http://s/Unit.Member/pwdLogin?pwd=secret-query"',
+  })
+  await http.get('/Unit.Member/pwdLogin?pwd=secret-query', {
+    nick: 'usr7',
+    pwd: 'secret-pwd',
+    more: { openid: 'secret-openid', verify: 'secret-code' },
+  })
+  const copies = [state.vuex_user.errMsg, JSON.stringify(state.vuex_device.httpconfig)]
+  for (const copy of copies) {
+    expect(copy).toContain('usr7')
+    expect(copy).toContain('/Unit.Member/pwdLogin')
+    expect(copy).not.toMatch(/secret|T1/)
+  }
+  expect(sent().data).toMatchObject({ pwd: 'secret-pwd' })
+})
+
+test('the operations: 165 to read, 217 to write, two pairs under one path', async () => {
+  for (const [name, operation] of Object.entries(api)) await operation({ name })
+  const routes = request.mock.calls.map(([{ method, url }]) => `${method} ${url.slice($base.apiUrl.length)}`)
+  expect(routes.filter((route) => route.startsWith('GET'))).toHaveLength(165)
+  expect(routes.filter((route) => route.startsWith('POST'))).toHaveLength(217)
+  expect(new Set(routes).size).toBe(380)
+  expect(routes).toContain('GET /base/getMarketing')
+  expect(routes).toContain('POST /Unit.Member/delete')
+})
+
+test('equal requests have equal keys', () => {
+  const key = requestKey({ url: '/a?x=1&y=2', method: 'POST', data: { a: 1, b: { c: [1], d: 2 } } })
+  expect(requestKey({ url: '/a?y=2&x=1', method: 'post', data: { b: { d: 2, c: [1] }, a: 1 } })).toBe(key)
+  expect(requestKey({ url: '/a?x=1&y=2', method: 'POST', data: { a: 1, b: { c: [2], d: 2 } } })).not.toBe(key)
+  expect(requestKey({ url: '/a' })).toBe(requestKey({ url: '/a', method: 'GET', data: {} }))
+  expect([requestKey(), requestKey({ url: '' })]).toEqual(['nokey', 'nokey'])
+})

@@ -1,0 +1,56 @@
+import { defineComponent, type App } from 'vue'
+import { $base } from '@/config/base'
+import { $uStore, state, storeKeys, type StoreState } from '@/store'
+import { $fn } from '.'
+import { $native } from './native'
+import { shared } from './shared'
+
+type Shared = typeof shared
+
+declare module 'vue' {
+  interface ComponentCustomProperties extends Readonly<StoreState>, Readonly<Shared> {
+    readonly $fn: typeof $fn
+    readonly $base: typeof $base
+    readonly $native: typeof $native
+    /** Caption of a form's submit button. Pages only. */
+    btnText: string
+    /** Style of a form's inputs. Pages only. */
+    inputstyle: string
+    /** Set once the first data came: tells a page that loads from an empty one. Pages only. */
+    inited: boolean
+  }
+}
+
+/**
+ * Getters on the global properties and no global mixin: a list of thousands of cells must not carry forty
+ * computed values in each of them. They stay reactive, and a component's own member wins.
+ */
+export function installLibrary(app: App): void {
+  const properties = app.config.globalProperties
+  for (const key of storeKeys) {
+    Object.defineProperty(properties, key, { get: () => state[key], enumerable: true })
+  }
+  Object.defineProperties(properties, Object.getOwnPropertyDescriptors(shared))
+  Object.assign(properties, { $base, $fn, $native })
+  app.config.warnHandler = warnOfKeyLists
+}
+
+/** The one warning of the framework that tells of a fault in a screen and not of its state. */
+function warnOfKeyLists(text: string, component: { $options: { __file?: string } } | null): void {
+  if (!text.includes('Avoid app logic that relies on enumerating keys on a component instance')) return
+  console.warn(`警告源文件：${component?.$options.__file || 'unknown'}`)
+}
+
+/** What pages have besides: a field of the same name in the page wins. */
+export const pageMixin = defineComponent({
+  data: () => ({
+    btnText: '提交',
+    inputstyle: 'border-bottom: 1px solid;padding-bottom:5px;',
+    inited: false,
+  }),
+
+  onShow() {
+    $uStore('vuex_device.lastroute', state.vuex_device.route)
+    $uStore('vuex_device.route', this.$page.fullPath)
+  },
+})

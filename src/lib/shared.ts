@@ -1,0 +1,115 @@
+import { $base } from '@/config/base'
+import { state } from '@/store'
+import { getAutoUrl } from './file'
+import { go, unilogin } from './uniapi'
+import { check, empty, parse } from './utils'
+
+/** Upload limits in bytes; a kind without a limit is missing. */
+export interface SizeLimits {
+  image?: number
+  audio?: number
+  video?: number
+  file?: number
+}
+
+/** What a page's list (reference `paging`) takes when a load is over. */
+export interface PagedList {
+  /** The rows of one page; without a total no further page follows. */
+  complete(rows: unknown[], total?: number): void
+}
+
+const SIZE_KINDS = ['image', 'audio', 'video', 'file'] as const
+const MEGABYTE = 1024 * 1024
+const PAGE_SIZE = 10
+
+/** A member of the component that the method was called on, if it has one. */
+function own(receiver: unknown, name: string): unknown {
+  return check(receiver, 'quote') && name in receiver ? Reflect.get(receiver, name) : undefined
+}
+
+const ownText = (receiver: unknown, name: string) => String(own(receiver, name) || '')
+
+function isPagedList(value: unknown): value is PagedList {
+  return typeof own(value, 'complete') === 'function'
+}
+
+/** Values and methods that every component has; its own member of the same name wins. */
+export const shared = {
+  get vuex_domain() {
+    return $base.baseUrl
+  },
+  get vuex_cdn() {
+    return $base.cdnUrl
+  },
+  get vuex_cdns() {
+    return $base.cdns
+  },
+  get error_img() {
+    return $base.errorImg
+  },
+  get loading_img() {
+    return $base.loadingImg
+  },
+  get isLogin() {
+    return !empty(state.vuex_user.userInfo)
+  },
+  get isGuest() {
+    return Number(state.vuex_user.userInfo?.guest) === 1
+  },
+  get netStatus() {
+    return state.vuex_device.netStatus
+  },
+
+  /** The line over a page while the connection is bad; empty when all is well. */
+  get neterrMsg() {
+    const { netStatus, socket, errMsg } = state.vuex_device
+    if (netStatus === 0) return '网络连接不可用'
+    if (netStatus === 1) return '无法访问互联网'
+    return netStatus === 2 && socket !== 1 ? errMsg : ''
+  },
+
+  get getMaxsize(): SizeLimits {
+    const config = parse<Record<string, unknown>>(state.vuex_user.totalconfig, {})
+    const limits: SizeLimits = {}
+    for (const kind of SIZE_KINDS) {
+      const megabytes = Math.trunc(Number(config[`${kind}_size`]))
+      if (megabytes > 0) limits[kind] = megabytes * MEGABYTE
+    }
+    return limits
+  },
+
+  go,
+
+  /** The external sign-in: "weixin" gives a code, "apple" the person's record. */
+  unilogin: (_provider = 'weixin'): Promise<unknown> => unilogin(),
+
+  /** The address that a stored file loads from. */
+  getLinkSrc(path: string, domain = '', cdn = ''): string {
+    return getAutoUrl(
+      path,
+      domain || $base.baseUrl || ownText(this, 'domain'),
+      cdn || $base.cdns || $base.cdnUrl || ownText(this, 'cdn'),
+    )
+  },
+
+  getBackimg(): string {
+    return this.getLinkSrc(state.vuex_user.school?.background?.[0] || '/uploads/soft/dellby/back.jpg')
+  },
+
+  /** The school's logo. */
+  getAvatarimg(): string {
+    return this.getLinkSrc(state.vuex_user.school?.logo || $base.errorImg)
+  },
+
+  /** Whatever plays media has its own. */
+  play(_item?: unknown): void {},
+
+  /** Ends a load of the page's list: with the rows of one page, or without any when it failed. */
+  completeData(rows: unknown[] = [], total = 0, limit = 0): void {
+    const list = own(own(this, '$refs'), 'paging')
+    if (!isPagedList(list)) return
+    const size = limit || Number(own(this, 'limit')) || PAGE_SIZE
+    const isLast = total <= size || rows.length !== size
+    list.complete(rows, isLast ? undefined : total)
+  },
+}
