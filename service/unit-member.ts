@@ -38,8 +38,9 @@ export const unitMember: Family = {
   'GET /Unit.Member/getSchool': {
     anyone: ({ params, school }) => {
       const id = whole(params.unit_id) || SCHOOL_ID
-      const unit = [...school.schools, ...school.bureaus].find((candidate) => candidate.id === id)
-      if (!unit) refuse('学校不存在')
+      const ownBureau = school.bureaus.find((bureau) => bureau.id === id)
+      const unit =
+        ownBureau ?? school.schools.find((candidate) => candidate.id === id) ?? refuse('学校不存在')
       return {
         unit,
         school: 1,
@@ -50,9 +51,7 @@ export const unitMember: Family = {
         dictionary: DICTIONARY,
         datatype: [],
         appinfo: '',
-        bureau: school.bureaus.find(
-          (bureau) => bureau.id === ('bureau_id' in unit ? unit.bureau_id || id : id),
-        ),
+        bureau: ownBureau ?? school.bureaus.find((bureau) => bureau.id === unit.bureau_id),
       }
     },
   },

@@ -16,8 +16,9 @@ export class Phone {
   ) {
     page.setDefaultTimeout(PATIENCE)
     page.on('console', (message) => {
-      this.diary.push(`${message.type()}: ${message.text()}`)
-      if (message.type() === 'error') this.troubles.push(message.text())
+      const line = `${message.type()}: ${message.text()} (${withoutQuery(message.location().url)})`
+      if (message.type() === 'error') this.note(line)
+      else this.diary.push(line)
     })
     page.on('pageerror', (error) => this.note(`error: ${error.stack ?? error.message}`))
     page.on('requestfailed', (request) => {
