@@ -13,6 +13,7 @@ declare module 'vue' {
   export interface GlobalComponents {
     QorAvatar: typeof import('./avatar/qor-avatar.vue')['default']
     QorBadge: typeof import('./badge/qor-badge.vue')['default']
+    QorCircle: typeof import('./circle/qor-circle.vue')['default']
     QorIcons: typeof import('./icons/qor-icons.vue')['default']
     QorImage: typeof import('./image/qor-image.vue')['default']
     QorNavBar: typeof import('./nav-bar/qor-nav-bar.vue')['default']
