@@ -7,6 +7,7 @@ import * as file from './file'
 import './globals'
 import { http } from './http'
 import * as str from './str'
+import * as time from './time'
 import * as uniapi from './uniapi'
 import {
   check,
@@ -30,6 +31,7 @@ export const $fn = {
   utils,
   Utils: utils,
   file,
+  time,
   arr,
   str,
   http,
@@ -75,6 +77,9 @@ export const $fn = {
   trim: str.trim,
   split: str.split,
   replace: str.replaceAll,
+
+  strtotime: time.strtotime,
+  date: time.date,
 
   cache,
   api,
