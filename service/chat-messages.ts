@@ -108,7 +108,14 @@ export function conversationsOf(school: School, member: Member) {
     const { cid, content, msg, timestamp, send, type } = last
     return {
       ...partner,
-      ...{ id, fromid: id, type, cid, content, msg, timestamp, send },
+      id,
+      fromid: id,
+      type,
+      cid,
+      content,
+      msg,
+      timestamp,
+      send,
       num: unread.length,
       notice: unread.filter((message) => message.msg === NOTICE).length,
       email: unread.filter((message) => message.msg === MAIL).length,

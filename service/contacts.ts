@@ -69,13 +69,31 @@ export function contactCard(school: School, member: Member) {
   const departments = school.departments.filter(({ id }) => depart_id.split(',').includes(String(id)))
   const units = [...school.schools, ...school.bureaus]
   return {
-    ...{ id: mem_id, memid: mem_id, fromid: uniquecode, uniquecode, username: name, avatar, mobile, gender },
-    ...{ school_id, school_name: units.find(({ id }) => id === school_id)?.name ?? '' },
-    ...{ depart_id, departname: departments.map(({ username }) => username).join(',') },
-    ...{ role_id, role_name, duty: 0, dutyheader: 0, level: member.level ?? 0, notes: '' },
-    ...{ classes: member.classes, groupes: member.groupes, classmemstatus: member.classmemstatus },
-    ...{ firstparent: member.firstparent, first_relation: member.first_relation },
-    ...{ secondparent: member.secondparent, second_relation: member.second_relation },
+    id: mem_id,
+    memid: mem_id,
+    fromid: uniquecode,
+    uniquecode,
+    username: name,
+    avatar,
+    mobile,
+    gender,
+    school_id,
+    school_name: units.find(({ id }) => id === school_id)?.name ?? '',
+    depart_id,
+    departname: departments.map(({ username }) => username).join(','),
+    role_id,
+    role_name,
+    duty: 0,
+    dutyheader: 0,
+    level: member.level ?? 0,
+    notes: '',
+    classes: member.classes,
+    groupes: member.groupes,
+    classmemstatus: member.classmemstatus,
+    firstparent: member.firstparent,
+    first_relation: member.first_relation,
+    secondparent: member.secondparent,
+    second_relation: member.second_relation,
   }
 }
 

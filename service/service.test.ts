@@ -291,10 +291,14 @@ test('an upload that breaks off, or is too large, leaves nothing behind', async 
       stream.enqueue(new TextEncoder().encode(part))
     },
   })
-  const sent = fetch(`${running.url}/api/Base/upload`, {
-    ...{ method: 'POST', headers, body, signal: abort.signal },
-    ...{ duplex: 'half' },
-  })
+  const half: RequestInit & { duplex: 'half' } = {
+    method: 'POST',
+    headers,
+    body,
+    signal: abort.signal,
+    duplex: 'half',
+  }
+  const sent = fetch(`${running.url}/api/Base/upload`, half)
   const { uploads } = running.service
   const stored = () => (uploads.folder ? readdirSync(uploads.folder) : [])
   await vi.waitFor(() => expect(stored().length).toBe(1))

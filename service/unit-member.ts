@@ -72,10 +72,23 @@ function guestOf(school: School): Member {
   const host = school.members[0]!
   return {
     ...host,
-    ...{ mem_id: 0, uniquecode: 'guest', nick: '', name: '游客', initials: '', mobile: '', guest: 1 },
+    mem_id: 0,
+    uniquecode: 'guest',
+    nick: '',
+    name: '游客',
+    initials: '',
+    mobile: '',
+    guest: 1,
     avatar: '/uploads/avatar/guest-1.svg',
-    ...{ depart_id: '', role_id: '', role_name: '', grade_ids: '', subject_ids: '', pushercode: '' },
-    ...{ nodes: [], classes: [], groupes: [] },
+    depart_id: '',
+    role_id: '',
+    role_name: '',
+    grade_ids: '',
+    subject_ids: '',
+    pushercode: '',
+    nodes: [],
+    classes: [],
+    groupes: [],
   }
 }
 

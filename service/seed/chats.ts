@@ -32,9 +32,14 @@ export interface ChatGroup {
 
 export function seedGroups(schoolcode: string, school_id: number, head: Member): ChatGroup[] {
   const group = (fromid: string, username: string, grouptype: number, unit_id = school_id): ChatGroup => ({
-    ...{ fromid, username, grouptype, unit_id },
-    ...{ headercode: head.uniquecode, header: String(head.mem_id) },
-    ...{ mastercode: head.uniquecode, masterid: head.mem_id },
+    fromid,
+    username,
+    grouptype,
+    unit_id,
+    headercode: head.uniquecode,
+    header: String(head.mem_id),
+    mastercode: head.uniquecode,
+    masterid: head.mem_id,
     avatar: `/uploads/image/group/${encodeURIComponent(fromid)}.svg`,
   })
   return [
