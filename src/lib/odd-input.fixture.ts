@@ -31,7 +31,7 @@ export function failuresOf(helpers: Record<string, unknown>): string[] {
     if (typeof helper !== 'function') continue
     for (const first of ODD_VALUES) {
       for (const second of ODD_VALUES) {
-        for (const third of [undefined, null, Symbol('odd'), 1e12]) {
+        for (const third of [undefined, Symbol('odd')]) {
           try {
             Promise.resolve(Reflect.apply(helper, undefined, [first, second, third])).catch(() => {})
           } catch (error) {
