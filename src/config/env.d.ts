@@ -1,0 +1,22 @@
+/// <reference types="vite/client" />
+
+interface ViteTypeOptions {
+  strictImportMetaEnv: unknown
+}
+
+/** `.env.example` says what each is for. */
+interface ImportMetaEnv {
+  readonly VITE_SERVICE_URL?: string
+  readonly VITE_API_URL?: string
+  readonly VITE_SOCKET_URL?: string
+  readonly VITE_PROBE_URL?: string
+  readonly VITE_CDN_URL?: string
+  readonly VITE_OBS_URL?: string
+  readonly VITE_CDN_HOSTS?: string
+  readonly VITE_SOFTNAME?: string
+  readonly VITE_EDITION_LEVEL?: string
+  readonly VITE_SCHOOL_ID?: string
+  readonly VITE_PACKAGE?: string
+  readonly VITE_TEST_ACCOUNT?: string
+  readonly VITE_CLIENT_MARK?: string
+}
