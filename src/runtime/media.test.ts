@@ -6,6 +6,7 @@ import { Recorder, type Recording } from './media/recorder'
 
 describe('choosing files', () => {
   const field = () => document.querySelector<HTMLInputElement>('input[type=file]')
+  const openField = () => vi.waitUntil(field)
 
   beforeEach(() => {
     vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()
@@ -13,7 +14,7 @@ describe('choosing files', () => {
 
   it('gives what was chosen and leaves nothing behind', async () => {
     const choice = media.pick({ accept: 'image/*', multiple: true, capture: 'environment' })
-    const input = field()!
+    const input = await openField()
     expect([input.accept, input.multiple, input.getAttribute('capture')]).toEqual([
       'image/*',
       true,
@@ -30,7 +31,7 @@ describe('choosing files', () => {
     const first = media.pick()
     const second = media.pick()
     await expect(first).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
-    field()!.dispatchEvent(new Event('cancel'))
+    ;(await openField()).dispatchEvent(new Event('cancel'))
     await expect(second).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
   })
 })

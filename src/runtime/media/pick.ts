@@ -1,3 +1,5 @@
+import { feedback } from '../feedback'
+
 export interface PickOptions {
   /** MIME types and extensions: "image/*" or ".pdf,.docx"; empty for any file. */
   accept?: string
@@ -6,16 +8,22 @@ export interface PickOptions {
   capture?: 'environment' | 'user'
 }
 
+const CANCELLED = { errMsg: 'chooseFile:fail cancel' }
+
 let giveUp = () => {}
 
-/** Lets a person choose files. Has to follow a tap: a browser opens no chooser otherwise. */
-export function pick({ accept = '', multiple = false, capture }: PickOptions = {}): Promise<File[]> {
+/** A browser opens a chooser only after a tap, and forgets the tap while a question about permissions waits. */
+async function tapAgain(): Promise<boolean> {
+  if (!navigator.userActivation || navigator.userActivation.isActive) return true
+  return (await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })).confirm
+}
+
+/** Lets a person choose files; whoever chooses none makes it reject. */
+export async function pick({ accept = '', multiple = false, capture }: PickOptions = {}): Promise<File[]> {
+  if (!(await tapAgain())) throw CANCELLED
   // A phone that tells nothing of a cancelled choice leaves the last one open until the next.
   giveUp()
   return new Promise((resolve, reject) => {
-    if (navigator.userActivation && !navigator.userActivation.isActive) {
-      return reject({ errMsg: 'chooseFile:fail a tap has to come first' })
-    }
     const input = document.createElement('input')
     input.type = 'file'
     input.accept = accept
@@ -27,7 +35,7 @@ export function pick({ accept = '', multiple = false, capture }: PickOptions = {
 
     const cancel = () => {
       input.remove()
-      reject({ errMsg: 'chooseFile:fail cancel' })
+      reject(CANCELLED)
     }
     giveUp = cancel
     input.addEventListener('cancel', cancel)
