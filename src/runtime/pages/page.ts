@@ -1,4 +1,11 @@
-import { inject, shallowReactive, type Component, type ComponentOptions, type InjectionKey } from 'vue'
+import {
+  inject,
+  shallowReactive,
+  type Component,
+  type ComponentOptions,
+  type ComponentOptionsMixin,
+  type InjectionKey,
+} from 'vue'
 import { parseQuery } from './address'
 import { copyOf, EventChannel, type Message } from './channel'
 import type { SavedPage } from './history'
@@ -88,17 +95,17 @@ export const pageKey: InjectionKey<Page> = Symbol('page')
 /** Makes a screen's component a page: the life cycle, the shared page mixins, then its own options. */
 export function asPage(
   screen: Component,
-  pageMixins: ComponentOptions[],
+  pageMixins: ComponentOptionsMixin[],
   onLoaded: (page: Page) => void,
 ): Component {
-  let own: ComponentOptions[] = 'mixins' in screen ? (screen.mixins ?? []) : []
+  let own: ComponentOptionsMixin[] = 'mixins' in screen ? (screen.mixins ?? []) : []
   const shared = [lifeCycle(onLoaded), ...pageMixins]
   // An accessor, since a hot update copies the new options over these and would drop what is shared.
   return Object.defineProperty({ ...screen }, 'mixins', {
     enumerable: false,
     configurable: true,
     get: () => [...shared, ...own],
-    set: (mixins?: ComponentOptions[]) => (own = mixins ?? []),
+    set: (mixins?: ComponentOptionsMixin[]) => (own = mixins ?? []),
   })
 }
 

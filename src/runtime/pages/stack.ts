@@ -1,4 +1,11 @@
-import { hasInjectionContext, inject, nextTick, shallowReactive, type ComponentPublicInstance } from 'vue'
+import {
+  hasInjectionContext,
+  inject,
+  nextTick,
+  shallowReactive,
+  type Component,
+  type ComponentPublicInstance,
+} from 'vue'
 import type { Clock } from '../clock'
 import { addQuery, resolveAddress } from './address'
 import { BackStops } from './back'
@@ -137,7 +144,15 @@ export class PageStack {
   /** Fetches the page's component, then lets it take its place; it stands in the document at the end. */
   private async takeTurn(call: string, rank: number, page: Page, place: () => void): Promise<void> {
     try {
-      const opened = this.turn.take(page.fullPath, rank, () => this.wake(page), place)
+      const opened = this.turn.take(
+        page.fullPath,
+        rank,
+        () => this.fetch(page),
+        (component) => {
+          page.component = component
+          place()
+        },
+      )
       this.view.opening = this.turn.isTaken
       await opened
     } catch (error) {
@@ -194,8 +209,9 @@ export class PageStack {
     this.arrange([...(closes ? stack.slice(0, -1) : stack), page], closes ? 'none' : 'open')
   }
 
-  private async wake(page: Page): Promise<void> {
-    page.component ??= await this.screens?.fetch(page.route)
+  private async fetch(page: Page): Promise<Component> {
+    if (!this.screens) throw new Error('there are no pages yet')
+    return page.component ?? this.screens.fetch(page.route)
   }
 
   // Addresses

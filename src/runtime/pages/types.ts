@@ -1,4 +1,4 @@
-import type { Component, ComponentOptions, ComponentPublicInstance } from 'vue'
+import type { Component, ComponentOptionsMixin, ComponentPublicInstance } from 'vue'
 import type { EventChannel } from './channel'
 
 /** A button at the right of the navigation bar. `type` "menu" draws three dots, any other shows `text`. */
@@ -97,7 +97,7 @@ export interface PagesSetup {
   /** The screen of a route that has none. */
   fallback(): Promise<{ default: Component }>
   /** Mixed into pages alone, before their own options. */
-  pageMixins?: ComponentOptions[]
+  pageMixins?: ComponentOptionsMixin[]
   /** A page's route, and the folders whose screens are loaded in advance once it is open. */
   preload?: Record<string, string[]>
 }

@@ -1,0 +1,365 @@
+import { defineComponent } from 'vue'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { events } from '../events'
+import { FakeWindow, openApp, settle } from './testing'
+
+type TestApp = ReturnType<typeof openApp>
+const apps: TestApp[] = []
+afterEach(() => apps.splice(0).forEach((app) => app.close()))
+
+async function started(screens?: Parameters<typeof openApp>[0], window?: FakeWindow): Promise<TestApp> {
+  const app = openApp(screens, window)
+  apps.push(app)
+  await app.start()
+  return app
+}
+
+describe('life cycle', () => {
+  it('launches the App before the first page, then loads, shows and readies it', async () => {
+    const app = await started()
+    expect(app.read()).toEqual(['app launch', 'app show', 'index load', 'index show', 'index ready'])
+  })
+
+  it('hides a covered page and shows it again; a closed one is unloaded, not hidden', async () => {
+    const app = await started()
+    app.read()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    expect(app.read()).toEqual(['index hide', 'list load', 'list show', 'list ready'])
+    await app.stack.open('redirectTo', { url: 'detail' })
+    expect(app.read()).toEqual(['list unload', 'detail load', 'detail show', 'detail ready'])
+    await app.stack.goBack()
+    expect(app.read()).toEqual(['detail unload', 'index show'])
+  })
+
+  it('keeps tab pages alive, and ends them all on a relaunch', async () => {
+    const app = await started()
+    await app.stack.open('switchTab', { url: '/pages/mine/mine' })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    app.read()
+    await app.stack.open('switchTab', { url: '/pages/index/index' })
+    expect(app.read()).toEqual(['list unload', 'index show'])
+    await app.stack.open('reLaunch', { url: '/other/page' })
+    expect(app.read()).toEqual(['mine unload', 'index unload', 'page load', 'page show', 'page ready'])
+  })
+
+  it('tells App and page of the background; a page opened there is shown on the return', async () => {
+    const app = await started()
+    app.read()
+    app.background.enter()
+    expect(app.read()).toEqual(['index hide', 'app hide'])
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    expect(app.read()).toEqual(['list load', 'list ready'])
+    app.background.leave()
+    expect(app.read()).toEqual(['app show', 'list show'])
+  })
+
+  it("runs a mixin's hooks and bus listeners and the page's own, until the page closes", async () => {
+    const heard: string[] = []
+    const list = defineComponent({
+      mixins: [{ events: { news: (text: string) => heard.push(`mixin ${text}`) } }],
+      data: () => ({ name: 'list' }),
+      events: {
+        news(text: string) {
+          heard.push(`${this.name} ${text}`)
+        },
+      },
+    })
+    const app = await started({ 'work/list': { ...list, render: () => null } })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    events.emit('news', 'one')
+    await app.stack.goBack()
+    events.emit('news', 'two')
+    expect(heard).toEqual(['mixin one', 'list one'])
+  })
+
+  it("ends a page's timers with the page, also one that a late answer starts", async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+    const ticks = vi.fn()
+    const app = await started({
+      'work/list': {
+        render: () => null,
+        onLoad() {
+          this.$later(() => ticks('early'), 10)
+          this.$every(() => ticks('tick'), 30)
+          this.$later(() => ticks('never'), 500)
+          this.$later(() => ticks('stopped'), 20)()
+        },
+      },
+    })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    const page = app.stack.current?.$vm
+    vi.advanceTimersByTime(70)
+    await app.stack.goBack()
+    page?.$later(() => ticks('late'), 1)
+    vi.advanceTimersByTime(1000)
+    vi.useRealTimers()
+    expect(ticks.mock.calls.flat()).toEqual(['early', 'tick', 'tick'])
+  })
+})
+
+describe('opening', () => {
+  it('passes the decoded query, and the channel both ways', async () => {
+    const results: unknown[] = []
+    const app = await started({
+      'work/detail': {
+        render: () => null,
+        onReady() {
+          this.eventChannel.on('task', (task: { id: number }) => (this.$page.title = `task ${task.id}`))
+        },
+        onUnload() {
+          this.eventChannel.emit('saved', this.$page.options.name)
+        },
+      },
+    })
+    const { eventChannel } = await app.stack.open('navigateTo', {
+      url: '/work/detail?id=7',
+      query: { name: 'a&b' },
+      events: { saved: (name) => results.push(name) },
+    })
+    eventChannel.emit('task', { id: 7 })
+    expect(app.stack.current).toMatchObject({
+      options: { id: '7', name: 'a&b' },
+      fullPath: '/work/detail?id=7&name=a%26b',
+      title: 'task 7',
+    })
+    await app.stack.goBack()
+    expect(results).toEqual(['a&b'])
+  })
+
+  it.each([
+    ['navigateTo', '/nowhere', 'navigateTo:fail page "/nowhere" is not found'],
+    ['switchTab', '/work/list', 'switchTab:fail "/work/list" is not a tab page'],
+  ] as const)('refuses %s to %s with a readable record', async (method, url, errMsg) => {
+    const app = await started()
+    await expect(app.stack.open(method, { url })).rejects.toEqual({ errMsg })
+    expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it('opens a page once for a double tap, whether it is still being fetched or just open', async () => {
+    const app = await started()
+    const taps = [1, 2].map(() => app.stack.open('navigateTo', { url: '/work/list' }))
+    const outcomes = await Promise.allSettled(taps)
+    expect(outcomes.map((outcome) => outcome.status)).toEqual(['fulfilled', 'rejected'])
+    await expect(app.stack.open('navigateTo', { url: '/work/list' })).rejects.toHaveProperty('errMsg')
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+  })
+
+  it('lets the last tap count while a page is being fetched, and the sign-in page come first', async () => {
+    const app = await started()
+    const fetched: Record<string, () => void> = {}
+    vi.spyOn(app.setup, 'load').mockImplementation(
+      (route) =>
+        new Promise((resolve) => (fetched[route] = () => resolve({ default: { render: () => route } }))),
+    )
+    const first = app.stack.open('navigateTo', { url: '/work/list' })
+    const second = app.stack.open('navigateTo', { url: '/work/detail' })
+    await expect(first).rejects.toHaveProperty('errMsg')
+    fetched['work/detail']()
+    fetched['work/list']()
+    await second
+    expect(app.routes()).toEqual(['pages/index/index', 'work/detail'])
+
+    const relaunch = app.stack.open('reLaunch', { url: '/other/page' })
+    const after = app.stack.open('navigateTo', { url: '/work/note' })
+    fetched['other/page']()
+    await relaunch
+    await vi.waitFor(() => fetched['work/note']())
+    await after
+    expect(app.routes()).toEqual(['other/page', 'work/note'])
+  })
+
+  it('rejects when a page cannot be fetched, and fetches it anew at the next try', async () => {
+    const app = await started()
+    const load = vi.spyOn(app.setup, 'load').mockRejectedValueOnce(new Error('Failed to fetch'))
+    await expect(app.stack.open('navigateTo', { url: '/work/list' })).rejects.toEqual({
+      errMsg: 'navigateTo:fail Failed to fetch',
+    })
+    expect(app.stack.view).toMatchObject({ failures: 1, opening: false })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    expect(load).toHaveBeenCalledTimes(2)
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+  })
+
+  it('offers another try when not even the first page can be fetched', async () => {
+    const app = openApp()
+    apps.push(app)
+    vi.spyOn(app.setup, 'load').mockRejectedValueOnce(new Error('offline'))
+    await app.start()
+    expect(app.stack.view.stuck).toBe(true)
+    await app.start()
+    expect(app.stack.view.stuck).toBe(false)
+    expect(app.read().filter((line) => line.startsWith('app'))).toEqual(['app launch', 'app show'])
+  })
+})
+
+describe('going back', () => {
+  it('closes what is open, newest first, then asks guards, then the page, then leaves', async () => {
+    const order: string[] = []
+    let stays = true
+    const app = await started({
+      'work/list': {
+        render: () => null,
+        onBackPress() {
+          order.push('page')
+          return stays
+        },
+      },
+    })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    const page = app.stack.here()
+    app.stack.stops.onClose(() => order.push('sheet'), page)
+    app.stack.stops.onClose(() => order.push('picture'))
+    app.stack.stops.onClose(() => order.push('closed by itself'), page)()
+    const endGuard = app.stack.stops.addGuard(async () => {
+      order.push('guard')
+      await settle()
+      return true
+    }, page)
+    for (let press = 0; press < 3; press++) await app.stack.back()
+    expect(order).toEqual(['picture', 'sheet', 'guard'])
+    endGuard()
+    await app.stack.back()
+    expect(app.routes()).toHaveLength(2)
+    stays = false
+    await app.stack.back()
+    expect(order.slice(3)).toEqual(['page', 'page'])
+    expect(app.routes()).toEqual(['pages/index/index'])
+    await app.stack.back()
+    expect(app.background.moved).toBe(1)
+  })
+
+  it('asks nobody when the app itself goes back, and leaves nothing of a closed page behind', async () => {
+    const app = await started({ 'work/list': { render: () => null, onBackPress: () => true } })
+    const asked = vi.fn(() => true)
+    const closed = vi.fn()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    app.stack.stops.addGuard(asked, app.stack.here())
+    app.stack.stops.onClose(closed, app.stack.here())
+    await app.stack.goBack()
+    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await app.stack.back()
+    expect(asked).not.toHaveBeenCalled()
+    expect(closed).not.toHaveBeenCalled()
+    expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it('keeps one question at a time, and lets nobody be kept by a guard that fails', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    const guard = vi.fn(async () => {
+      await settle()
+      throw new Error('broken')
+    })
+    app.stack.stops.addGuard(guard, app.stack.here())
+    await Promise.all([app.stack.back(), app.stack.back()])
+    expect(guard).toHaveBeenCalledTimes(1)
+    expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it('stops at the tab page, and opens the home tab where nothing lies below', async () => {
+    const app = await started()
+    await app.stack.open('switchTab', { url: '/pages/mine/mine' })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.goBack({ delta: 5 })
+    expect(app.routes()).toEqual(['pages/mine/mine'])
+    await expect(app.stack.goBack()).rejects.toEqual({ errMsg: 'navigateBack:fail there is no page below' })
+    await app.stack.open('reLaunch', { url: '/other/page' })
+    await app.stack.goBack()
+    expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it('gives up a page that is still being fetched', async () => {
+    const app = await started()
+    vi.spyOn(app.setup, 'load').mockReturnValue(new Promise(() => {}))
+    const opening = app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.back()
+    await expect(opening).rejects.toHaveProperty('errMsg')
+    expect(app.stack.view).toMatchObject({ opening: false, failures: 0 })
+    expect(app.background.moved).toBe(0)
+  })
+})
+
+describe('browser history', () => {
+  it('shows the route alone, and finds the page, its query and what it was handed after a reload', async () => {
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/work/list?class=3' })
+    const { eventChannel } = await app.stack.open('navigateTo', { url: 'detail?id=7' })
+    eventChannel.emit('task', { name: 'old' })
+    eventChannel.emit('task', { name: 'new' })
+    eventChannel.emit('callback', () => {})
+    await settle()
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list', '#/work/detail'])
+
+    const task = vi.fn()
+    const reloaded = await started(
+      {
+        'work/detail': {
+          render: () => null,
+          onReady() {
+            this.eventChannel.on('task', task)
+          },
+        },
+      },
+      new FakeWindow('#/work/detail', app.window.history.state),
+    )
+    expect(reloaded.stack.current?.options).toEqual({ id: '7' })
+    expect(task.mock.calls).toEqual([[{ name: 'new' }]])
+    reloaded.read()
+    await reloaded.stack.goBack()
+    expect(reloaded.read()).toEqual(['detail unload', 'list load', 'list show', 'list ready'])
+    expect(reloaded.stack.current?.options).toEqual({ class: '3' })
+  })
+
+  it('opens a typed address over the home tab, also while the app runs', async () => {
+    const app = await started({}, new FakeWindow('#/work/detail?id=%E5%BC%A0'))
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'work/detail'])
+    expect(app.stack.current?.options).toEqual({ id: '张' })
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/detail'])
+
+    app.window.type('#/work/list?class=3')
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    app.window.type('#footnote')
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    expect(app.window.location.hash).toBe('#/work/list')
+  })
+
+  it("takes the browser's button as going back, and returns there when the person stays", async () => {
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/work/detail' })
+    const end = app.stack.stops.addGuard(() => true, app.stack.here())
+    app.window.history.go(-1)
+    await settle()
+    expect(app.window.location.hash).toBe('#/work/detail')
+    end()
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    app.window.history.go(1)
+    await settle()
+    expect(app.window.location.hash).toBe('#/work/list')
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it('follows several moves made at once', async () => {
+    const app = await started()
+    for (const url of ['/work/list', '/work/detail', '/work/note'])
+      await app.stack.open('navigateTo', { url })
+    await settle()
+    void app.stack.goBack({ delta: 2 })
+    void app.stack.open('redirectTo', { url: '/other/page' })
+    await settle()
+    expect(app.window.location.hash).toBe('#/other/page')
+    void app.stack.open('switchTab', { url: '/pages/mine/mine' })
+    await settle()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await settle()
+    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/work/list'])
+  })
+})

@@ -1,0 +1,129 @@
+import { createApp, h, type Component } from 'vue'
+import { clock } from '../clock'
+import type { TrailWindow } from './history'
+import { installHooks } from './hooks'
+import type { Page } from './page'
+import PageFrame from './PageFrame.vue'
+import { PageStack } from './stack'
+import type { PagesSetup } from './types'
+
+/** A browser's history in memory: like a real one it moves later, and then tells. */
+export class FakeWindow implements TrailWindow {
+  entries: { state: unknown; hash: string }[]
+  position = 0
+  private readonly listeners: ((event: { state: unknown }) => void)[] = []
+
+  constructor(hash = '', state: unknown = null) {
+    this.entries = [{ state, hash }]
+    this.history.state = state
+  }
+
+  readonly history = {
+    go: (delta = 0) => void setTimeout(() => this.move(delta)),
+    pushState: (state: unknown, _title: string, address?: string | URL | null) => {
+      this.entries.splice(++this.position, Infinity, this.entry(state, address))
+    },
+    replaceState: (state: unknown, _title: string, address?: string | URL | null) => {
+      this.entries[this.position] = this.entry(state, address)
+    },
+    state: null as unknown,
+  }
+
+  get location() {
+    return { hash: this.entries[this.position].hash }
+  }
+
+  get hashes(): string[] {
+    return this.entries.map((entry) => entry.hash)
+  }
+
+  addEventListener(_name: 'popstate', fn: (event: { state: unknown }) => void): void {
+    this.listeners.push(fn)
+  }
+
+  /** What a person does in the address bar. */
+  type(hash: string): void {
+    this.entries.splice(++this.position, Infinity, { state: null, hash })
+    this.tell()
+  }
+
+  private entry(state: unknown, address?: string | URL | null) {
+    const kept = structuredClone(state)
+    this.history.state = kept
+    return { state: kept, hash: String(address) }
+  }
+
+  private move(delta: number): void {
+    if (!this.entries[this.position + delta]) return
+    this.position += delta
+    this.tell()
+  }
+
+  private tell(): void {
+    const { state } = this.entries[this.position]
+    this.history.state = state
+    this.listeners.forEach((fn) => fn({ state }))
+  }
+}
+
+const TABS = ['pages/index/index', 'pages/mine/mine']
+
+/** A small app whose screens write into `diary` what the stack tells them. */
+export function openApp(screens: Record<string, Component> = {}, window = new FakeWindow()) {
+  const diary: string[] = []
+  const background = { enter: () => {}, leave: () => {}, moved: 0 }
+  const stack = new PageStack({
+    clock,
+    window,
+    onForeground: (fn) => (background.leave = fn),
+    onBackground: (fn) => (background.enter = fn),
+    toBackground: () => background.moved++,
+  })
+  const note = (word: string) =>
+    function (this: { $page?: Page }) {
+      diary.push(`${this.$page?.route.split('/').pop() ?? 'app'} ${word}`)
+    }
+  const setup: PagesSetup = {
+    routes: [...TABS, 'work/list', 'work/detail', 'work/note', 'other/page'].map((path) => ({
+      path,
+      titleText: path,
+      isTabBar: TABS.includes(path),
+    })),
+    tabs: TABS.map((pagePath) => ({ pagePath, text: pagePath, iconPath: '', selectedIconPath: '' })),
+    title: 'School',
+    load: async (route) => ({ default: screens[route] ?? { render: () => route } }),
+    fallback: async () => ({ default: { render: () => 'none' } }),
+    pageMixins: [
+      {
+        onLoad: note('load'),
+        onShow: note('show'),
+        onReady: note('ready'),
+        onHide: note('hide'),
+        onUnload: note('unload'),
+      },
+    ],
+  }
+  const app = createApp({
+    render: () => stack.madePages().map((page) => h(PageFrame, { key: page.id, page })),
+    onLaunch: note('launch'),
+    onShow: note('show'),
+    onHide: note('hide'),
+  })
+  installHooks(app)
+  stack.configure(setup)
+  const root = app.mount(document.createElement('div'))
+  return {
+    stack,
+    setup,
+    window,
+    background,
+    start: () => stack.start(root),
+    close: () => app.unmount(),
+    routes: () => stack.view.stack.map((page) => page.route),
+    /** What was written since the last reading. */
+    read: () => diary.splice(0),
+  }
+}
+
+/** Long enough for the browser's history to have moved there and back. */
+export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
