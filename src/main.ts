@@ -3,16 +3,23 @@ import App from './App.vue'
 import { appConfig, routeTable } from './config/routes'
 import { loadScreen, loadUnwritten, preload } from './config/screens'
 import { installLibrary, pageMixin } from './lib/install'
+import { device } from './runtime/device'
+import { files } from './runtime/files'
 import { installPages } from './runtime/pages'
+import { permissions } from './runtime/permissions'
 import { restore } from './store'
 import './theme.css'
 
+const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
+
 async function start(): Promise<void> {
-  await restore()
+  void files.ready().catch(() => undefined)
+  // What is asked at once, from the first screen on, has to be known by then.
+  await Promise.all([restore(), device.ready(), permissions.refresh()])
   const app = createApp(App)
   installLibrary(app)
   installPages(app, {
-    routes: routeTable,
+    routes,
     tabs: appConfig.tabBar.list,
     title: appConfig.navigationBar.titleText,
     load: loadScreen,
