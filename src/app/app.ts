@@ -1,0 +1,28 @@
+import type { ComponentOptions, ComponentPublicInstance } from 'vue'
+
+/** State that the services share and that no restart needs. */
+export interface GlobalData {
+  /** The school record last fetched. */
+  unit: Record<string, unknown>
+  /** The app is in the foreground. */
+  appshow: boolean
+  pushtimer: ReturnType<typeof setTimeout> | null
+  pushretry: number
+  /** The first return to the foreground after the launch is over. */
+  launch: boolean
+}
+
+/**
+ * The App as services and screens see it (`this.$app`). Each service adds its own operations in its file:
+ * `declare module './app' { interface App extends PushServices {} }`.
+ */
+export interface App extends ComponentPublicInstance {
+  globalData: GlobalData
+}
+
+/** One service of the App: its operations, with the whole App as `this`. */
+export function appService<Operations extends object>(
+  service: Omit<ComponentOptions, 'methods'> & { methods: Operations } & ThisType<App>,
+): ComponentOptions {
+  return service
+}
