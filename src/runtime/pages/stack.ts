@@ -47,7 +47,7 @@ export interface Surroundings {
   window: TrailWindow
   onForeground(fn: () => void): void
   onBackground(fn: () => void): void
-  toBackground(): unknown
+  toBackground(): Promise<void>
 }
 
 type OpenMethod = Exclude<NavigateMethod, 'navigateBack'>
@@ -287,7 +287,8 @@ export class PageStack {
     this.asking = false
     // Whoever was asked may have led elsewhere.
     if (stays || this.current !== page) return this.keepTrail()
-    if (page.definition.isTabBar) return void this.around.toBackground()
+    // A browser has no background to go to, but its own button never asks here.
+    if (page.definition.isTabBar) return this.around.toBackground().catch(() => undefined)
     await this.goBack({ delta: steps }).catch(() => this.keepTrail())
   }
 

@@ -77,7 +77,7 @@ export function openApp(screens: Record<string, Component> = {}, window = new Fa
     window,
     onForeground: (fn) => (background.leave = fn),
     onBackground: (fn) => (background.enter = fn),
-    toBackground: () => background.moved++,
+    toBackground: async () => void background.moved++,
   })
   const note = (word: string) =>
     function (this: { $page?: Page }) {
