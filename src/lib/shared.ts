@@ -1,5 +1,5 @@
 import { $base } from '@/config/base'
-import { state } from '@/store'
+import { state, type Loose } from '@/store'
 import { getAutoUrl } from './file'
 import { go, unilogin } from './uniapi'
 import { check, empty, parse } from './utils'
@@ -18,7 +18,7 @@ export interface PagedList {
   complete(rows: unknown[], total?: number): void
 }
 
-const SIZE_KINDS = ['image', 'audio', 'video', 'file'] as const
+const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_size', file: 'file_size' }
 const MEGABYTE = 1024 * 1024
 const PAGE_SIZE = 10
 
@@ -71,9 +71,9 @@ export const shared = {
   get getMaxsize(): SizeLimits {
     const config = parse<Record<string, unknown>>(state.vuex_user.totalconfig, {})
     const limits: SizeLimits = {}
-    for (const kind of SIZE_KINDS) {
-      const megabytes = Math.trunc(Number(config[`${kind}_size`]))
-      if (megabytes > 0) limits[kind] = megabytes * MEGABYTE
+    for (const [kind, setting] of Object.entries(SIZE_SETTINGS)) {
+      const megabytes = Math.trunc(Number(config[setting]))
+      if (megabytes > 0) Object.assign(limits, { [kind]: megabytes * MEGABYTE })
     }
     return limits
   },
@@ -105,11 +105,12 @@ export const shared = {
   play(_item?: unknown): void {},
 
   /** Ends a load of the page's list: with the rows of one page, or without any when it failed. */
-  completeData(rows: unknown[] = [], total = 0, limit = 0): void {
+  completeData(rows: unknown[] = [], total: Loose = 0, limit = 0): void {
     const list = own(own(this, '$refs'), 'paging')
     if (!isPagedList(list)) return
     const size = limit || Number(own(this, 'limit')) || PAGE_SIZE
-    const isLast = total <= size || rows.length !== size
-    list.complete(rows, isLast ? undefined : total)
+    const all = Number(total) || 0
+    const isLast = all <= size || rows.length !== size
+    list.complete(rows, isLast ? undefined : all)
   },
 }
