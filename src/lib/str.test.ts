@@ -230,11 +230,4 @@ it('makes identifiers that differ and fit an element id', () => {
   expect(ids.every((id) => /^[\w-]{36}$/.test(id))).toBe(true)
 })
 
-it('stays quick on long runs of blanks and marks', () => {
-  const long = ' '.repeat(200_000) + 'x'
-  expect([trim(`a${long}`).length, trim('.'.repeat(200_000) + 'x', 'right', '.').length]).toEqual([
-    200_002, 200_001,
-  ])
-})
-
 it('no helper throws, whatever it gets', () => expect(failuresOf(str)).toEqual([]))

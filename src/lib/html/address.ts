@@ -1,0 +1,56 @@
+import { attempt, isRecord, toText } from '../utils'
+
+const pathOf = (path: unknown) =>
+  toText(path)
+    .replace(/^\//, '')
+    .replace(/\?[^]*$/, '')
+    .replace(/\/$/, '')
+
+/** Whether two routes name one page, whatever their queries. */
+export function isSamePath(a: unknown = '', b: unknown = ''): boolean {
+  return Boolean(toText(a) && toText(b)) && pathOf(a) === pathOf(b)
+}
+
+/** Puts the domain before the addresses in a rich text that begin at its root; the function may change each one. */
+export function setDomain(
+  html: unknown,
+  domain?: unknown,
+  map?: (address: string, domain: string) => string,
+): string {
+  const root = toText(domain).replace(/\/$/, '')
+  return toText(html).replace(/(src|href|action|poster)="([^"]{2,})"/gi, (_, name, address) => {
+    const fromRoot = address.startsWith('/') && !(root && address.startsWith(root))
+    const full = fromRoot ? root + address : address
+    const mapped = typeof map === 'function' ? toText(map(full, root)) : ''
+    return `${name}="${(mapped || full).replaceAll('"', '&quot;')}"`
+  })
+}
+
+/** Fills the places of an address such as "/user/:id"; one without a value stays, as a port does. */
+export function urlInsert(address: unknown, values: unknown = {}): string {
+  return toText(address).replace(/:(\w+)/g, (place, name) => {
+    const value = isRecord(values) && Object.hasOwn(values, name) ? values[name] : undefined
+    return value === undefined ? place : attempt(() => encodeURIComponent(toText(value)), place)
+  })
+}
+
+/** The values in the query of an address. */
+export function urlParams(address: unknown): Record<string, string> {
+  const [, query = ''] = toText(address)
+    .split('#')[0]
+    .split(/\?(.*)/s)
+  return Object.fromEntries(new URLSearchParams(query))
+}
+
+export interface Address {
+  /** Scheme, host and port; '' for what can't be read. */
+  domain: string
+  path: string
+  params: Record<string, string>
+}
+
+export function urlParse(address: unknown): Address {
+  const url = attempt(() => new URL(toText(address)), undefined)
+  const domain = url?.host ? `${url.protocol}//${url.host}` : ''
+  return { domain, path: url?.pathname ?? '', params: urlParams(address) }
+}
