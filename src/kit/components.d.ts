@@ -16,6 +16,7 @@ declare module 'vue' {
     QorCircle: typeof import('./circle/qor-circle.vue')['default']
     QorIcons: typeof import('./icons/qor-icons.vue')['default']
     QorImage: typeof import('./image/qor-image.vue')['default']
+    QorModal: typeof import('./modal/qor-modal.vue')['default']
     QorNavBar: typeof import('./nav-bar/qor-nav-bar.vue')['default']
     QorWatermark: typeof import('./watermark/qor-watermark.vue')['default']
   }
