@@ -5,6 +5,7 @@ import * as arr from './arr'
 import { cache } from './cache'
 import * as file from './file'
 import './globals'
+import * as html from './html'
 import { http } from './http'
 import * as str from './str'
 import * as time from './time'
@@ -34,6 +35,7 @@ export const $fn = {
   time,
   arr,
   str,
+  html,
   http,
   uniapi,
 
