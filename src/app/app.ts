@@ -1,4 +1,5 @@
 import type { ComponentOptions, ComponentPublicInstance } from 'vue'
+import type { Timer } from '@/runtime/clock'
 
 /** State that the services share and that no restart needs. */
 export interface GlobalData {
@@ -6,7 +7,8 @@ export interface GlobalData {
   unit: Record<string, unknown>
   /** The app is in the foreground. */
   appshow: boolean
-  pushtimer: ReturnType<typeof setTimeout> | null
+  /** The pending attempt to open a chat that was tapped in a notification. */
+  pushtimer: Timer | null
   pushretry: number
   /** The first return to the foreground after the launch is over. */
   launch: boolean
