@@ -11,6 +11,7 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
+    QorActionSheet: typeof import('./action-sheet/qor-action-sheet.vue')['default']
     QorAvatar: typeof import('./avatar/qor-avatar.vue')['default']
     QorBadge: typeof import('./badge/qor-badge.vue')['default']
     QorCircle: typeof import('./circle/qor-circle.vue')['default']
