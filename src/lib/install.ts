@@ -4,6 +4,7 @@ import { $uStore, state, storeKeys, type StoreState } from '@/store'
 import { $fn } from '.'
 import { $native } from './native'
 import { shared } from './shared'
+import { SocketClient } from './socket'
 
 type Shared = typeof shared
 
@@ -12,6 +13,7 @@ declare module 'vue' {
     readonly $fn: typeof $fn
     readonly $base: typeof $base
     readonly $native: typeof $native
+    readonly $socket: SocketClient
     /** Caption of a form's submit button. Pages only. */
     btnText: string
     /** Style of a form's inputs. Pages only. */
@@ -31,7 +33,7 @@ export function installLibrary(app: App): void {
     Object.defineProperty(properties, key, { get: () => state[key], enumerable: true })
   }
   Object.defineProperties(properties, Object.getOwnPropertyDescriptors(shared))
-  Object.assign(properties, { $base, $fn, $native })
+  Object.assign(properties, { $base, $fn, $native, $socket: new SocketClient($base.socketUrl) })
   app.config.warnHandler = warnOfKeyLists
 }
 

@@ -313,5 +313,5 @@ export const net = {
   download,
   networkType: async (): Promise<string> => currentType(),
   onNetworkChange,
-  openSocket: (url: string): WebSocket => new WebSocket(url),
+  openSocket: (url: string, protocols?: string | string[]): WebSocket => new WebSocket(url, protocols),
 }

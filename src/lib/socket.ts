@@ -1,0 +1,71 @@
+import { SocketConnection, type SendResult } from './socket/connection'
+import { empty, isRecord, type Row } from './utils'
+
+/** Whoever names no sender speaks as this kind of device; 0 stays 0. */
+type Sender = string | number | null
+
+type Sent = Promise<SendResult>
+
+const holds = (data: unknown, ...fields: string[]): data is Row =>
+  isRecord(data) && fields.every((field) => !empty(data[field]))
+
+/** The app's realtime connection, with one call for each type of message. A call that lacks its data sends nothing. */
+export class SocketClient extends SocketConnection {
+  login(data: object | null = null, from: Sender = null): Sent | undefined {
+    if (!holds(data, 'mid')) return undefined
+    const sent = this.send({ type: 'login', data, from })
+    this.speakFor(data.mid)
+    return sent
+  }
+
+  logout(data: object = {}, from: Sender = null): Sent {
+    const sent = this.send({ type: 'logout', data, from })
+    this.speakFor('')
+    return sent
+  }
+
+  groupin(data: object | null = null, from: Sender = null): Sent {
+    return this.send({ type: 'groupin', data, from })
+  }
+
+  groupout(data: object | null = null, from: Sender = null): Sent {
+    return this.send({ type: 'groupout', data, from })
+  }
+
+  subscribe(data: unknown = {}, from: Sender = null): Sent | undefined {
+    return empty(data) ? undefined : this.send({ type: 'subscribe', data, from })
+  }
+
+  unsubscribe(data: unknown = {}, from: Sender = null): Sent | undefined {
+    return empty(data) ? undefined : this.send({ type: 'unsubscribe', data, from })
+  }
+
+  publish(data: object = {}, from: Sender = null): Sent | undefined {
+    return holds(data, 'channel', 'type', 'data') ? this.send({ type: 'publish', data, from }) : undefined
+  }
+
+  /** From here on the message is safe: it goes out until the service echoes it, after a restart of the app too. */
+  chat(data: object = {}, from: Sender = null): Sent | undefined {
+    if (!holds(data, 'mine', 'to')) return undefined
+    if (holds(data.mine, 'id')) this.speakFor(data.mine.id)
+    return this.send({ type: 'chat', data, from })
+  }
+
+  /** Asks whether a connection, or several, are there; the answer is the event `online-message`. */
+  online(data: unknown = null, from: Sender = null): Sent | undefined {
+    return empty(data) ? undefined : this.send({ type: 'online', data, from })
+  }
+
+  /** The service hands `data` to the connection `mid`, as a frame of that `type`. */
+  cmd(data: object = {}, from: Sender = null): Sent | undefined {
+    return holds(data, 'mid', 'type') ? this.send({ type: 'cmd', data, from }) : undefined
+  }
+
+  pong(from: Sender = null): Sent {
+    return this.send({ type: 'pong', from })
+  }
+
+  vantor(cmd = 0, data: unknown = {}): Sent {
+    return this.send({ cmd, data }, 'cmd,data')
+  }
+}

@@ -1,0 +1,311 @@
+import { clock as systemClock, type Clock, type Timer } from '@/runtime/clock'
+import { events } from '@/runtime/events'
+import { net } from '@/runtime/net'
+import { child } from '../arr'
+import { from as deviceKind } from '../uniapi'
+import { attempt, empty, isRecord, type Row } from '../utils'
+import { SendQueue } from './queue'
+
+export interface SocketOptions {
+  url: string
+  protocols?: string | string[]
+  /** "vantor": a sports device, which has frames of its own. */
+  server?: string
+}
+
+export interface SendResult {
+  errMsg: string
+}
+
+/** Called on this connection and on those that follow it. */
+export type Callbacks = [
+  onOpen?: ((client: SocketConnection) => void) | null,
+  onError?: ((event: Event) => void) | null,
+  onClose?: ((reason: string) => void) | null,
+]
+
+const SECOND = 1000
+const COUNTER_AFTER_OPEN = 2
+/** In a dead spot a browser tries, or believes in a lost connection, for minutes. */
+const OPEN_PATIENCE = 15 * SECOND
+const ECHO_PATIENCE = 15 * SECOND
+const LONGEST_PATIENCE = 300 * SECOND
+
+const VANTOR = 'vantor'
+const VANTOR_HEART = 50
+
+const positive = (value: unknown) => Math.max(0, Number(value) || 0)
+
+/** What a text holds when it is JSON of a record or a list; anything else as it came. */
+export function decode(text: unknown): unknown {
+  if (typeof text !== 'string') return text
+  const value = attempt<unknown>(() => JSON.parse(text), text)
+  return typeof value === 'object' && value ? value : text
+}
+
+/** A connection that comes back by itself, and the queue of what goes over it. */
+export class SocketConnection {
+  readonly option: SocketOptions
+  readonly from = deviceKind()
+  /** The most seconds before another attempt; 0 makes none. */
+  readonly repeat: number
+  /** Seconds between two heartbeats; 0 sends none. */
+  readonly heart: number
+  readonly socketserver: string
+
+  /** The connection's id, as the service's greeting names it. */
+  clientid = ''
+  socketStart = false
+  /** Delivery id of the last frame that the dispatch took. */
+  unique = ''
+  /** The last problem; empty while the connection is open. */
+  errorMsg = ''
+  socketTask: WebSocket | null = null
+
+  protected readonly queue = new SendQueue()
+  private callbacks: Callbacks = []
+  private handler?: (frame: unknown) => void
+  private heartTimer?: Timer
+  private repeatTimer?: Timer
+  private repeatCount = 1
+  private signTimer?: Timer
+  private echoPatience = ECHO_PATIENCE
+
+  /** The second argument has no meaning. */
+  constructor(
+    address: string | SocketOptions,
+    _unused?: unknown,
+    repeat: unknown = 10,
+    heart: unknown = 0,
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.option = typeof address === 'string' ? { url: address } : { ...address }
+    if (!/^wss?:\/\//.test(this.option.url)) {
+      this.option.url = ''
+      this.errorMsg = 'websocket的服务器url不符合ws://或wss://格式'
+    }
+    this.repeat = positive(repeat)
+    this.socketserver = this.option.server ?? ''
+    this.heart = positive(heart) || (this.socketserver === VANTOR ? VANTOR_HEART : 0)
+  }
+
+  /** Opens a connection in place of the current one; false when there is no address. */
+  socketinit(...callbacks: Callbacks): boolean {
+    if (!this.option.url) {
+      this.errorMsg = 'websocket的url不能为空'
+      return false
+    }
+    this.clock.clearTimeout(this.repeatTimer)
+    this.callbacks = callbacks
+    this.abandon()
+    try {
+      this.listen(net.openSocket(this.option.url, this.option.protocols))
+    } catch {
+      this.failed(new Event('error'))
+    }
+    return true
+  }
+
+  /** From now on this function gets everything that comes in. */
+  onmessage(handler: (frame: unknown) => void): void {
+    this.handler = handler
+  }
+
+  /** The connection comes back, as after any other end. */
+  close({ code, reason }: { code?: number; reason?: string } = {}): void {
+    this.socketTask?.close(code, reason)
+    this.socketStart = false
+  }
+
+  reset(): void {
+    this.clientid = ''
+    this.socketStart = false
+    this.unique = ''
+    this.errorMsg = ''
+  }
+
+  socketHeart(on = true): void {
+    if (!this.heart) return
+    this.clock.clearInterval(this.heartTimer)
+    if (!on) return
+    const beat = () => (this.socketserver === VANTOR ? this.vantorheart() : this.ping())
+    this.heartTimer = this.clock.setInterval(beat, this.heart * SECOND)
+  }
+
+  socketRepeat(on = true, ...callbacks: Callbacks): void {
+    if (!this.repeat) return
+    this.clock.clearTimeout(this.repeatTimer)
+    if (!on) return
+    this.repeatCount = Math.min(this.repeatCount + 1, this.repeat)
+    events.emit('socketRepeat', this.repeatCount)
+    const wait = this.repeatCount * SECOND
+    this.repeatTimer = this.clock.setTimeout(() => this.socketinit(...callbacks), wait)
+  }
+
+  /** Rejects when the message can't go out now. It waits all the same, so nobody has to listen. */
+  send(message: object = {}, fields = ''): Promise<SendResult> {
+    const sent = this.transmit(message, fields)
+    sent.catch(() => undefined)
+    return sent
+  }
+
+  /** Gives the message that goes out next. One that equals a waiting message only renews that one's time. */
+  addQueue(message: object, fields = ''): Row | undefined {
+    this.enqueue(message, fields)
+    return this.queue.next()?.message
+  }
+
+  /** Sends what waits, in order, as long as the connection takes it. */
+  nextQueue(): void {
+    for (let entry = this.queue.next(); entry && this.isOpen(); entry = this.queue.next()) {
+      const { message, fields } = entry
+      this.socketTask?.send(JSON.stringify(fields ? child(message, fields) : message))
+      this.queue.handedOver(entry)
+    }
+    if (this.isOpen() && this.queue.awaitsEcho) this.expectSign(this.echoPatience)
+  }
+
+  ping(from: string | number | null = null): Promise<SendResult> {
+    return this.send({ type: 'ping', from })
+  }
+
+  vantorheart(): Promise<SendResult> {
+    return this.send({ cmd: 1 }, 'cmd')
+  }
+
+  /** Chat messages that this member left unsent, perhaps in an earlier run, go out now. */
+  protected speakFor(member: unknown): void {
+    this.queue.speakFor(String(member))
+    this.drain()
+  }
+
+  private async transmit(message: object, fields: string): Promise<SendResult> {
+    if (!this.enqueue(message, fields)) {
+      this.errorMsg = '请检查发送消息格式'
+      throw this.errorMsg
+    }
+    if (!this.isOpen()) {
+      this.errorMsg = '未连接WebSocket,请检查'
+      throw 'sendSocketMessage:fail'
+    }
+    this.nextQueue()
+    return { errMsg: 'sendSocketMessage:ok' }
+  }
+
+  /** What a connection refuses waits for the next one. */
+  private drain(): void {
+    attempt(() => this.nextQueue(), undefined)
+  }
+
+  private enqueue(message: object, fields: string): boolean {
+    if (!isRecord(message)) return false
+    const from = message.from === 0 ? 0 : message.from || this.from
+    return this.queue.add({ ...message, from }, fields, this.clock.now())
+  }
+
+  /** Asked of the connection itself: one that is closing takes frames, too, and drops them. */
+  private isOpen(): boolean {
+    return this.socketTask?.readyState === WebSocket.OPEN
+  }
+
+  private listen(task: WebSocket): void {
+    this.socketTask = task
+    const current =
+      <E extends Event>(react: (event: E) => void) =>
+      (event: E) => {
+        if (this.socketTask === task) react(event)
+      }
+    task.addEventListener(
+      'open',
+      current(() => this.opened()),
+    )
+    task.addEventListener(
+      'message',
+      current(({ data }: MessageEvent) => this.receive(data)),
+    )
+    task.addEventListener(
+      'error',
+      current((event) => this.failed(event)),
+    )
+    task.addEventListener(
+      'close',
+      current(() => this.closed()),
+    )
+    this.expectSign(OPEN_PATIENCE)
+  }
+
+  private opened(): void {
+    this.gotSign()
+    this.socketStart = true
+    this.errorMsg = ''
+    this.socketHeart()
+    this.queue.startOver()
+    this.drain()
+    const [onOpen] = this.callbacks
+    onOpen?.(this)
+    events.emit('socketOpen')
+    this.repeatCount = COUNTER_AFTER_OPEN
+  }
+
+  private failed(event: Event): void {
+    this.ended('WebSocket连接打开失败，请检查！')
+    const [, onError] = this.callbacks
+    onError?.(event)
+    events.emit('socketError')
+  }
+
+  private closed(): void {
+    this.ended('WebSocket 已关闭!')
+    const [, , onClose] = this.callbacks
+    onClose?.('socket close')
+    events.emit('socketClose')
+  }
+
+  private ended(reason: string): void {
+    this.gotSign()
+    this.socketHeart(false)
+    this.socketStart = false
+    this.errorMsg = reason
+    this.socketRepeat(true, ...this.callbacks)
+  }
+
+  private receive(raw: unknown): void {
+    this.gotSign()
+    if (!empty(raw)) {
+      const frame = decode(raw)
+      if (isRecord(frame) && frame.type === 'chat') this.settle(decode(frame.data))
+      this.handler?.(frame)
+    }
+    if (this.queue.awaitsEcho) this.expectSign(this.echoPatience)
+  }
+
+  private settle(message: unknown): void {
+    if (isRecord(message) && this.queue.settle(message)) this.echoPatience = ECHO_PATIENCE
+  }
+
+  /** A connection that owes a sign of life and gives none is replaced. */
+  private expectSign(patience: number): void {
+    this.signTimer ??= this.clock.setTimeout(() => this.giveUp(), patience)
+  }
+
+  private gotSign(): void {
+    this.clock.clearTimeout(this.signTimer)
+    this.signTimer = undefined
+  }
+
+  private giveUp(): void {
+    // A service that answers nothing must not be called again and again.
+    if (this.socketStart) this.echoPatience = Math.min(2 * this.echoPatience, LONGEST_PATIENCE)
+    this.abandon()
+    this.closed()
+  }
+
+  /** Its close event may take minutes, so it isn't waited for. */
+  private abandon(): void {
+    const task = this.socketTask
+    this.socketTask = null
+    this.socketStart = false
+    this.gotSign()
+    task?.close()
+  }
+}

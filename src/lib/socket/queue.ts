@@ -1,0 +1,108 @@
+import { storage } from '@/runtime/storage'
+import { attempt, empty, isRecord, toText, type Row } from '../utils'
+
+/** A message that waits. */
+export interface Entry {
+  message: Row
+  /** The only fields that go out; all when empty. */
+  fields: string
+  /** The message without its stamp: equal texts are equal messages. */
+  text: string
+  /** Where a chat message is kept until its echo comes. */
+  item?: string
+  /** On its way over the connection that is open now. */
+  sent: boolean
+}
+
+const ITEM = 'unsent'
+
+/** A message is known by its sender, its conversation and its `uuid`, as the service knows it. */
+function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string | undefined {
+  if (empty(sender) || empty(conversation) || empty(uuid)) return undefined
+  return [ITEM, sender, conversation, uuid].map(toText).join('/')
+}
+
+function chatItemOf({ type, data }: Row): string | undefined {
+  if (type !== 'chat' || !isRecord(data) || !isRecord(data.mine) || !isRecord(data.to)) return undefined
+  return itemOf(data.mine.id, data.to.id, data.mine.uuid)
+}
+
+const textOf = (message: Row) => JSON.stringify({ ...message, uniquetime: undefined })
+
+/**
+ * What goes out, in order. A browser takes a frame and says nothing when it is lost with the connection, so a chat
+ * message stays here, and in the storage, until the service echoes it. After a new connection it goes out again;
+ * the service files a repeat only once.
+ */
+export class SendQueue {
+  private entries: Entry[] = []
+  private speaker = ''
+  private lastStamp = 0
+
+  /** Takes a copy, since pages write their next message into the same record. False for what isn't a message. */
+  add(message: unknown, fields: string, now: number): boolean {
+    const text = isRecord(message) && attempt(() => textOf(message), '')
+    if (!text) return false
+    // No two messages have the same stamp: after a restart it tells their order.
+    this.lastStamp = Math.max(now, this.lastStamp + 1)
+    const known = this.entries.find((entry) => entry.text === text)
+    if (known) known.message.uniquetime = this.lastStamp
+    else this.append({ ...JSON.parse(text), uniquetime: this.lastStamp }, fields, text)
+    return true
+  }
+
+  next(): Entry | undefined {
+    return this.entries.find(({ sent }) => !sent)
+  }
+
+  handedOver(entry: Entry): void {
+    if (entry.item) entry.sent = true
+    else this.entries = this.entries.filter((other) => other !== entry)
+  }
+
+  get awaitsEcho(): boolean {
+    return this.entries.some(({ sent }) => sent)
+  }
+
+  /** The connection is a new one: what had no echo goes out again, in its old place. */
+  startOver(): void {
+    for (const entry of this.entries) entry.sent = false
+  }
+
+  /** The service has this chat message, or refused it. False when nobody waited for that. */
+  settle({ id, toId, uuid }: Row): boolean {
+    const item = itemOf(id, toId, uuid)
+    const settled = this.entries.find((entry) => item && entry.item === item)
+    if (!item || !settled) return false
+    storage.remove(item)
+    this.entries = this.entries.filter((entry) => entry !== settled)
+    return true
+  }
+
+  /** Only the signed-in member's chat messages go out; anybody else's wait in the storage until they are back. */
+  speakFor(member: string): void {
+    if (member === this.speaker) return
+    this.speaker = member
+    const kept = this.kept(member)
+    // The phone's clock may have been set back since.
+    this.lastStamp = Math.max(this.lastStamp, Number(kept.at(-1)?.message.uniquetime ?? 0))
+    this.entries = [...kept, ...this.entries.filter(({ item }) => !item)]
+  }
+
+  private append(message: Row, fields: string, text: string): void {
+    const item = chatItemOf(message)
+    if (item) storage.set(item, message)
+    this.entries.push({ message, fields, text, item, sent: false })
+  }
+
+  private kept(member: string): Entry[] {
+    const entries: Entry[] = []
+    for (const item of storage.keys()) {
+      if (!member || !item.startsWith(`${ITEM}/${member}/`)) continue
+      const message = storage.get(item)
+      if (!isRecord(message) || chatItemOf(message) !== item) continue
+      entries.push({ message, fields: '', text: textOf(message), item, sent: false })
+    }
+    return entries.sort((a, b) => Number(a.message.uniquetime) - Number(b.message.uniquetime))
+  }
+}
