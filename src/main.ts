@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import { appConfig, routeTable } from './config/routes'
 import { loadScreen, loadUnwritten, preload } from './config/screens'
+import { longpress } from './kit/longpress'
 import { installLibrary, pageMixin } from './lib/install'
 import { device } from './runtime/device'
 import { files } from './runtime/files'
@@ -27,6 +28,7 @@ async function start(): Promise<void> {
     pageMixins: [pageMixin],
     preload,
   })
+  app.directive('longpress', longpress)
   app.mount('#app')
 }
 

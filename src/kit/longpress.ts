@@ -77,6 +77,12 @@ function apply(element: HTMLElement, value: PressValue): void {
   element.style.setProperty('-webkit-touch-callout', 'none')
 }
 
+declare module 'vue' {
+  interface GlobalDirectives {
+    vLongpress: typeof longpress
+  }
+}
+
 /** `v-longpress="fn"`: the innermost element that listens gets the long press, and no click follows it. */
 export const longpress: ObjectDirective<HTMLElement, PressValue> = {
   mounted(element, { value }) {

@@ -1,0 +1,41 @@
+import { h, withDirectives } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { LONG_PRESS_TIME, longpress } from './longpress'
+import { show } from './testing'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const touch = (element: Element, type: string, clientX = 0) =>
+  element.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX }))
+
+function rowWithButton(bubble: boolean) {
+  const row = vi.fn()
+  const press = vi.fn()
+  const Row = {
+    render: () =>
+      withDirectives(h('p', withDirectives(h('b'), [[longpress, { press, bubble }]])), [[longpress, row]]),
+  }
+  return { button: show(Row).find('b'), row, press }
+}
+
+it.each([
+  [false, 0],
+  [true, 1],
+])('reaches the row around a button with bubble %s %i times', (bubble, times) => {
+  const { button, row, press } = rowWithButton(bubble)
+  touch(button, 'pointerdown')
+  vi.advanceTimersByTime(LONG_PRESS_TIME)
+  expect([press.mock.calls.length, row.mock.calls.length]).toEqual([1, times])
+})
+
+it('is none while the finger scrolls, though a finger is never quite still', () => {
+  const { button, press } = rowWithButton(false)
+  for (const way of [4, 40]) {
+    touch(button, 'pointerdown')
+    touch(button, 'pointermove', way)
+    vi.advanceTimersByTime(LONG_PRESS_TIME)
+    touch(button, 'pointerup')
+  }
+  expect(press).toHaveBeenCalledOnce()
+})
