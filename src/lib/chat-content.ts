@@ -101,14 +101,10 @@ function readMedia(content: string): string | undefined {
   if (body) return body
   const [, inner] = /^(?:voice|file)\(([^]+)\]$/.exec(content) ?? []
   const end = inner?.indexOf(')[') ?? -1
-  if (end > 0)
-    return [
-      inner.slice(0, end),
-      ...inner
-        .slice(end + 2)
-        .split('][')
-        .slice(0, FILE_FIELDS),
-    ].join(FIELD_MARK)
+  if (end > 0) {
+    const fields = inner.slice(end + 2).split('][')
+    return [inner.slice(0, end), ...fields.slice(0, FILE_FIELDS)].join(FIELD_MARK)
+  }
   return /^file\(([^]+)\)$/.exec(content)?.[1]
 }
 
