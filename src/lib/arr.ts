@@ -48,7 +48,10 @@ export function sort<T>(list: List<T>, keys?: Names | null, orders?: Names | Com
   if (!Array.isArray(list)) return []
   const names = split(keys)
   if (typeof orders === 'function') return [...list].sort((a, b) => orders(a, b, names))
-  if (names.length) return [...list].sort((a, b) => compareRows(a, b, names, split(orders)))
+  if (names.length) {
+    const turns = split(orders)
+    return [...list].sort((a, b) => compareRows(a, b, names, turns))
+  }
   if (Array.isArray(keys)) return []
   if (!list.every((item) => !Number.isNaN(toNumber(item)))) return list.sort(compareTexts)
   const turn = orders === 'desc' ? -1 : 1
