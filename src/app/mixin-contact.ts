@@ -1,4 +1,12 @@
-import type { ContactBook, ContactGroup, ContactMember } from '@/store'
+import { toRaw } from 'vue'
+import { date } from '@/lib/time'
+import { empty, equal } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { events } from '@/runtime/events'
+import { $uStore, state, type ContactBook, type ContactGroup, type ContactMember } from '@/store'
+import { appService } from './app'
+import { dutyMarks, dutyOn, readBook, withDuty, withShortNames } from './contact-book'
+import { contactsOf, groupsOf, splitGroups } from './contact-groups'
 
 export interface ContactStore {
   /** Takes in the address book as the service sends it; without one the stored book is worked out anew. */
@@ -14,3 +22,59 @@ export interface ContactStore {
 declare module './app' {
   interface App extends ContactStore {}
 }
+
+/** The records themselves: thousands of people are read here, and none of them through the store's watchers. */
+const stored = toRaw(state)
+
+const ownRecord = () => stored.vuex_user.userInfo ?? {}
+
+/** These lists run to megabytes, and most fetches bring nothing new: writing them again would be felt. */
+function keep<Key extends 'vuex_group' | 'vuex_list'>(key: Key, list: (typeof stored)[Key]): void {
+  if (!equal(stored[key], list)) $uStore(key, list)
+}
+
+function markOwnDuty(onDuty: Map<string, string[]>): void {
+  const own = ownRecord()
+  const codes = [...onDuty.values()].find((list) => list.includes(own.uniquecode ?? ''))
+  const marked = { ...own, ...dutyMarks(own.uniquecode, codes) }
+  if (!equal(own, marked)) $uStore('vuex_user.userInfo', marked)
+}
+
+export default appService<ContactStore>({
+  methods: {
+    preContact(payload = {}) {
+      if (empty(ownRecord())) return
+      const book = readBook(empty(payload) ? stored.vuex_contact : payload)
+      book.departes = withShortNames(book.departes)
+      if (!empty(book.mems)) {
+        const onDuty = dutyOn(date('www'), stored.vuex_user.duty)
+        book.mems = withDuty(book.mems, onDuty)
+        markOwnDuty(onDuty)
+      }
+      book.timestamp = clock.now()
+      $uStore('vuex_contact', book)
+      events.emit('contact-init', book)
+
+      const groups = this.saveGroupList()
+      this.sortGroupList(groups)
+      keep('vuex_list', this.saveDataList(splitGroups(groups, ownRecord().schoolcode).others))
+    },
+
+    saveGroupList() {
+      return groupsOf(stored.vuex_contact, ownRecord())
+    },
+
+    sortGroupList(list = [], returnOnly = false) {
+      const groups = list.length ? list : stored.vuex_group
+      const { first, others } = splitGroups(groups, ownRecord().schoolcode)
+      const sorted = [...first, ...others]
+      if (returnOnly) return sorted
+      keep('vuex_group', sorted)
+    },
+
+    saveDataList(groups = []) {
+      if (empty(ownRecord()) || empty(stored.vuex_contact)) return []
+      return contactsOf(stored.vuex_contact, ownRecord(), groups.length ? groups : stored.vuex_group)
+    },
+  },
+})

@@ -140,6 +140,20 @@ export interface ChatState {
   local: Record<string, string>
 }
 
+/** A person's place in a class or a chat group. */
+export interface Membership extends Open {
+  class_id?: Loose
+  group_id?: Loose
+  /** Code of the class or the group. */
+  fromid?: string
+  /** In a class: 5 head teacher, 7 teacher, 9 student. */
+  role?: Loose
+  /** The subject taught. */
+  note?: string
+  /** Rank inside a group. */
+  level?: Loose
+}
+
 export interface ContactMember extends Open {
   id?: Loose
   memid?: Loose
@@ -159,6 +173,13 @@ export interface ContactMember extends Open {
   secondparent?: Loose
   first_relation?: string
   second_relation?: string
+  /** Only in the address book. */
+  classes?: Membership[]
+  groupes?: Membership[]
+  /** Only in a group's list: 1 for its head, and a pupil's two guardians where staff see them. */
+  header?: number
+  firstinfo?: ContactMember
+  secondinfo?: ContactMember
 }
 
 export interface ContactGroup extends Open {

@@ -1,0 +1,195 @@
+import { sort } from '@/lib/arr'
+import { split } from '@/lib/str'
+import { toText } from '@/lib/utils'
+import type { ContactBook, ContactGroup, ContactMember, Membership, Open, UserInfo } from '@/store'
+import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
+
+/** The kinds of groups as `grouptype` numbers them; the service's own groups may be of further ones. */
+const FRIENDS = 0
+const CUSTOM = 1
+const CLASS = 2
+const DEPARTMENT = 3
+
+const HEAD_TEACHER = 5
+/** Positions that don't make one a member of the school's staff group. */
+const BESIDE_STAFF = ['19', '20', '21']
+
+/** A person and, where the group is a class or a custom one, what they are in it. */
+interface Belonging {
+  member: ContactMember
+  place?: Membership
+}
+
+type People = Map<string, Belonging[]>
+
+const NONE: Belonging[] = []
+
+function add(people: People, key: string, belonging: Belonging): void {
+  const list = people.get(key)
+  if (list) list.push(belonging)
+  else people.set(key, [belonging])
+}
+
+// One walk through everybody: to search them all for each department and class would take as many.
+function byDepartment(members: ContactMember[]): People {
+  const people: People = new Map()
+  for (const member of members) for (const id of new Set(split(member.depart_id))) add(people, id, { member })
+  return people
+}
+
+function byPlace(
+  members: ContactMember[],
+  places: 'classes' | 'groupes',
+  key: 'class_id' | 'group_id',
+): People {
+  const people: People = new Map()
+  for (const member of members) {
+    for (const place of rows(member[places])) {
+      const id = toText(place[key])
+      if (people.get(id)?.at(-1)?.member !== member) add(people, id, { member, place })
+    }
+  }
+  return people
+}
+
+const heads = ({ fromid }: ContactMember, ...codes: unknown[]) => Boolean(fromid) && codes.includes(fromid)
+
+/** A copy of a person as lists show them. What else they belong to is the address book's matter. */
+function entryOf({ classes: _classes, groupes: _groupes, ...member }: ContactMember): ContactMember {
+  return member
+}
+
+/** The same in a group. A place in it has ids of its own, which must not take over the person's. */
+function memberOf({ member, place }: Belonging, more: Partial<ContactMember>): ContactMember {
+  const { id, memid, fromid, uniquecode } = member
+  // A school has thousands: two spreads in one literal take twenty times as long.
+  return Object.assign(entryOf(member), place, { id, memid, fromid, uniquecode }, more)
+}
+
+function departmentGroups({ departes = [], mems = [] }: ContactBook): ContactGroup[] {
+  const people = byDepartment(mems)
+  return departes.map((department) => {
+    const staff = (people.get(toText(department.id)) ?? NONE).map(({ member }) => {
+      const { duty = 0, dutyheader = 0 } = member
+      return memberOf({ member }, { header: Number(heads(member, department.headercode)), duty, dutyheader })
+    })
+    const teleList = sort(staff, 'header,dutyheader,duty,role_id', 'desc,desc,desc,asc')
+    return { ...department, avatar: undefined, show: false, grouptype: DEPARTMENT, teleList }
+  })
+}
+
+function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
+  const { classes = [], mems = [], stumem = [], parmem = [] } = book
+  const people = byPlace([...mems, ...stumem], 'classes', 'class_id')
+  const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), entryOf(guardian)]))
+  /** Staff see a pupil's guardians beside them. */
+  const familyOf = ({ fromid, firstparent, secondparent }: ContactMember) =>
+    forStaff && isStudent(fromid)
+      ? { firstinfo: guardians.get(idOf(firstparent)), secondinfo: guardians.get(idOf(secondparent)) }
+      : {}
+  return classes.map((schoolClass) => {
+    const { id, headercode, mastercode } = schoolClass
+    const members = (people.get(toText(id)) ?? NONE).map((belonging) => {
+      const { member, place } = belonging
+      const header = heads(member, headercode, mastercode) || Number(place?.role) === HEAD_TEACHER
+      return memberOf(belonging, { ...familyOf(member), header: Number(header) })
+    })
+    const teleList = sort(members, 'header,dutyheader,duty,role', 'desc,desc,desc,asc')
+    return { ...schoolClass, show: false, grouptype: CLASS, teleList }
+  })
+}
+
+function serverGroups(book: ContactBook, own: UserInfo): ContactGroup[] {
+  const { groupes = [], mems = [], stumem = [], parmem = [], leaders = [], bureauers = [] } = book
+  const schoolcode = toText(own.schoolcode)
+  const people = byPlace([...mems, ...stumem, ...parmem], 'groupes', 'group_id')
+  const all = (members: ContactMember[]): Belonging[] => members.map((member) => ({ member }))
+  const membersOf = (code: string): Belonging[] => {
+    if (code.endsWith('-bureau')) return all(code.startsWith(schoolcode) ? leaders : bureauers)
+    if (code === `${schoolcode}-teach`) return all(mems.filter((member) => isColleague(member, own)))
+    if (code === `${schoolcode}-duty`) return all(mems.filter(({ duty }) => Number(duty) === 1))
+    return /^\d+$/.test(code) ? (people.get(code) ?? NONE) : NONE
+  }
+  return groupes.map((group) => {
+    const fromid = toText(group.fromid)
+    const members = membersOf(fromid).map((belonging) =>
+      memberOf(belonging, { header: Number(heads(belonging.member, group.headercode)) }),
+    )
+    const teleList = sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
+    const grouptype = Number(group.grouptype) || CUSTOM
+    return { ...group, fromid, avatar: undefined, show: false, grouptype, teleList }
+  })
+}
+
+const atSameSchool = (member: ContactMember, own: UserInfo) => idOf(member.school_id) === idOf(own.school_id)
+
+function isColleague(member: ContactMember, own: UserInfo): boolean {
+  return atSameSchool(member, own) && !BESIDE_STAFF.includes(toText(member.role_id))
+}
+
+function byDuty(members: ContactMember[]): ContactMember[] {
+  return sort(members.map(entryOf), 'dutyheader,duty,role_id', 'desc,desc,asc')
+}
+
+function friendGroup({ friendes = [], mems = [], stumem = [], parmem = [] }: ContactBook): ContactGroup {
+  const known = new Map([...parmem, ...stumem, ...mems].map((member) => [member.fromid, member]))
+  const friends = friendes.map((code) => known.get(code)).filter((friend) => friend !== undefined)
+  return {
+    fromid: 'friendes',
+    username: '好友',
+    show: false,
+    check: false,
+    grouptype: FRIENDS,
+    teleList: byDuty(friends),
+  }
+}
+
+/** Every group that the member belongs to and that has people in it. */
+export function groupsOf(book: ContactBook, own: UserInfo): ContactGroup[] {
+  const forStaff = isStaff(own.uniquecode)
+  const groups = [
+    ...(forStaff ? departmentGroups(book) : []),
+    ...classGroups(book, forStaff),
+    ...serverGroups(book, own),
+    friendGroup(book),
+  ]
+  return sort(
+    groups.filter(({ teleList }) => teleList?.length),
+    'grouptype',
+    'desc',
+  )
+}
+
+/** The school's staff group and duty group stand first, apart from the others. */
+export function splitGroups(groups: ContactGroup[], schoolcode: unknown) {
+  const find = (end: string) => groups.find(({ fromid }) => toText(fromid).endsWith(toText(schoolcode) + end))
+  const first = [find('-teach'), find('-duty')].filter((group) => group !== undefined)
+  const others = groups.filter((group) => !first.includes(group))
+  return { first, others: sort(others, 'grouptype', 'desc') }
+}
+
+const parentsOf = (pupil: Open) => [idOf(pupil.firstparent), idOf(pupil.secondparent)].filter(Boolean)
+
+/** The people whom a member writes to directly, apart from those whose department is among the groups. */
+export function contactsOf(book: ContactBook, own: UserInfo, groups: ContactGroup[]): ContactMember[] {
+  const { mems = [], stumem = [], parmem = [] } = book
+  const isOwn = ({ fromid }: ContactMember) => fromid === own.uniquecode
+  if (isStaff(own.uniquecode)) {
+    const shown = new Set(groups.map(({ id }) => toText(id)))
+    return byDuty(mems.filter((member) => atSameSchool(member, own) && !shown.has(toText(member.depart_id))))
+  }
+  if (isStudent(own.uniquecode)) {
+    const guardians = parmem.filter(({ memid }) => parentsOf(own).includes(idOf(memid)))
+    const ids = guardians.map(({ id }) => idOf(id))
+    const siblings = stumem.filter(
+      (pupil) => !isOwn(pupil) && parentsOf(pupil).some((id) => ids.includes(id)),
+    )
+    return byDuty([...guardians, ...siblings])
+  }
+  if (isParent(own.uniquecode)) {
+    const children = stumem.filter((pupil) => parentsOf(pupil).includes(idOf(own.mem_id)))
+    const guardians = new Set(children.flatMap(parentsOf))
+    return byDuty(parmem.filter((guardian) => !isOwn(guardian) && guardians.has(idOf(guardian.memid))))
+  }
+  return []
+}
