@@ -57,6 +57,7 @@ export const $fn = {
   toast: uniapi.toast,
   go: uniapi.go,
   login: uniapi.unilogin,
+  upload: uniapi.upload,
   download: uniapi.download,
   getSystem: uniapi.getSystem,
 

@@ -3,8 +3,10 @@
  * here is `$fn.uniapi`: a further group of calls joins it with a line of its own.
  */
 export { download, downloadAll } from './download'
+export * from './pickers'
 export * from './uniapi/components'
 export * from './uniapi/data'
 export * from './uniapi/device'
 export * from './uniapi/dialogs'
 export * from './uniapi/navigation'
+export { upload, uploadAll } from './upload'

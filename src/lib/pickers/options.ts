@@ -1,0 +1,136 @@
+import { feedback } from '@/runtime/feedback'
+import { files } from '@/runtime/files'
+import { fileTypeGroups, getFileName, getFileSize, getMimetype, mimeTypes } from '../file'
+import { split } from '../text'
+import { toast } from '../uniapi/dialogs'
+import { toNumber, type Row } from '../utils'
+
+/** Which place to choose from, when the person has said so already. */
+export type Source = '' | 'album' | 'camera' | 'storage' | 'webview'
+
+export interface PickOptions {
+  count?: number | string
+  sourceType?: string[]
+  sizeType?: string[]
+  compressed?: boolean
+  /** "front" or "back" */
+  camera?: string
+  /** Seconds; the camera's own limit. */
+  maxDuration?: number
+  /** Bytes; larger files are left out. */
+  maxsize?: number | string
+  /** Keeps a photo or video that was just taken in the phone's album, too. */
+  album?: unknown
+  type?: string
+  mediaType?: string[]
+  /** A list, or a text joined by ",". */
+  extension?: string | string[]
+  title?: string
+  theme?: string
+  pathScope?: string
+  fileName?: string | string[]
+  size?: number | string
+  /** false: the picker that a plugin brings along, instead of the system's. */
+  native?: boolean
+  success?(result: PickResult): void
+  fail?(error: unknown): void
+  [more: string]: unknown
+}
+
+export interface PickedFile extends Row {
+  path: string
+  size: number
+  name: string
+  type: string
+}
+
+export interface PickResult {
+  errMsg?: string
+  source?: string
+  compressed?: boolean
+  tempFiles: PickedFile[]
+  tempFilePaths: string[]
+}
+
+const SIZES = ['original', 'compressed']
+export const CANCELLED = { errMsg: 'chooseFile:fail cancel' }
+
+/** Sorts out what is chosen from and in which size; the caller's record takes it on. */
+export function settleSource(options: PickOptions, source: Source): void {
+  const [first = 'album'] = options.sourceType ?? []
+  options.sourceType = [source === 'album' || source === 'camera' ? source : first]
+  if (options.sizeType?.length) return
+  const { compressed } = options
+  options.sizeType = typeof compressed === 'boolean' ? [compressed ? 'compressed' : 'original'] : SIZES
+}
+
+const VISIBLE_GROUPS = ['image', 'audio', 'video']
+
+/** The extensions that the options mean, without their points; empty for any file. */
+export function extensionsOf({ type = 'all', extension }: PickOptions): string[] {
+  const given = split(extension).map((name) => name.trim().replace(/^\./, ''))
+  if (given.some(Boolean)) return given.filter(Boolean)
+  if (type !== 'file') return fileTypeGroups[type]?.value ?? []
+  const others = Object.entries(fileTypeGroups).filter(([group]) => !VISIBLE_GROUPS.includes(group))
+  return others.flatMap(([, { value }]) => value)
+}
+
+/**
+ * What a chooser is asked for. Both forms of each kind, since some phones know only the one and some only the other;
+ * groups ("audio") and patterns ("image/*") may stand among the extensions.
+ */
+export function acceptOf(extensions: string[]): string {
+  const kinds = extensions.flatMap((name) => {
+    if (name.includes('/')) return name
+    if (name in fileTypeGroups) return getMimetype(name)
+    return [`.${name}`, mimeTypes[`.${name.toLowerCase()}`] ?? '']
+  })
+  return [...new Set(kinds.filter(Boolean))].join(',')
+}
+
+/** The `type` of a document is its extension. */
+export function recordOf(file: File, kind = ''): PickedFile {
+  const [, , extension = ''] = getFileName(file.name) || []
+  const type = kind === 'image' || kind === 'video' ? kind : extension
+  return { path: files.address(file, file.name), size: file.size, name: file.name, type }
+}
+
+/** Leaves out what is more than asked for or too large, and says so. Throws when nothing is left. */
+export function allowed(
+  picked: PickedFile[],
+  { count, maxsize }: PickOptions,
+  notice = '移除大于:',
+): PickedFile[] {
+  const most = toNumber(count) || Infinity
+  const largest = toNumber(maxsize) || Infinity
+  if (!picked.length) throw CANCELLED
+  const kept = picked.filter(({ size }) => size <= largest)
+  if (!kept.length) throw `限制大小:${getFileSize(largest)}`
+  if (kept.length < picked.length) toast(notice + getFileSize(largest))
+  else if (kept.length > most) toast(`限制个数为${most}`)
+  return kept.slice(0, most)
+}
+
+export function resultOf(tempFiles: PickedFile[], options: PickOptions): PickResult {
+  const { compressed, sourceType } = options
+  const tempFilePaths = tempFiles.map(({ path }) => path)
+  return { errMsg: 'chooseFile:ok', source: sourceType?.[0], compressed, tempFiles, tempFilePaths }
+}
+
+/** What may go to a plugin or another page: everything but the callbacks. */
+export function plainFields(options: PickOptions): PickOptions {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => typeof value !== 'function'))
+}
+
+/** Tells those who passed callbacks as well as those who wait. */
+export function answered(options: PickOptions, work: Promise<PickResult>): Promise<PickResult> {
+  const { success, fail } = options
+  if (success) work.then(success, fail ?? (() => undefined))
+  return work
+}
+
+/** Shows that something goes on while a phone works on a large file. */
+export async function whileShowing<T>(title: string, work: Promise<T>): Promise<T> {
+  feedback.loading({ title, mask: true })
+  return work.finally(feedback.hideLoading)
+}

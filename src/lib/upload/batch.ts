@@ -1,0 +1,113 @@
+import { upload } from '.'
+import { FAILED } from './form'
+import { run } from '../gates'
+import { toast } from '../uniapi/dialogs'
+import { check, empty, parse, toText, type Row } from '../utils'
+import type { UploadOptions } from './options'
+
+export interface UploadItem extends Row {
+  path: string
+  name?: string
+  /** Local picture of a video. */
+  poster?: string
+  /** 0 to 100; -1 failed. */
+  progress?: number
+  /** Why it failed. */
+  msg?: string
+  /** Where the service keeps it. */
+  url?: string
+}
+
+type Given = Partial<UploadItem> & { tempFilePath?: string; thumbTempFilePath?: string }
+type OnItem = (item: UploadItem, index: number) => void
+
+function itemOf({ tempFilePath, thumbTempFilePath, ...item }: Given): UploadItem {
+  const poster = thumbTempFilePath ? { poster: thumbTempFilePath } : {}
+  return { ...item, ...poster, path: item.path || tempFilePath || '' }
+}
+
+/** The items with a path, each once; a text instead says what is wrong. */
+function itemsOf(given?: string | Given | Given[] | null): UploadItem[] | string {
+  if (empty(given)) return '没有上传数据'
+  const list = typeof given === 'string' ? given.split(',').map((path) => ({ path })) : [given].flat()
+  if (!list.every((item) => check(item, 'object'))) return '上传数据格式不正确'
+  const items = new Map(list.map(itemOf).map((item) => [item.path, item]))
+  items.delete('')
+  return items.size ? [...items.values()] : 'path is empty'
+}
+
+/** The list as the screen has it now: meanwhile a person may have removed a file, or added others. */
+class ScreenList {
+  constructor(
+    private readonly screen: object,
+    private readonly field: string,
+  ) {}
+
+  read(): UploadItem[] {
+    return parse<UploadItem[]>(Reflect.get(this.screen, this.field), [])
+  }
+
+  write(list: UploadItem[]): void {
+    Reflect.set(this.screen, this.field, parse(list, []))
+  }
+
+  /** Gives false when the file is no longer there. */
+  change(path: string, changes: Row, tell?: OnItem): boolean {
+    const list = this.read()
+    const index = list.findIndex((item) => item.path === path)
+    if (index < 0) return false
+    const changed = { ...list[index], ...changes }
+    run(() => tell?.(changed, index))
+    this.write(this.read().map((item) => (item.path === path ? changed : item)))
+    return true
+  }
+}
+
+/**
+ * Called on a screen (`uploadAll.call(this, …)`): sends one file after the other and keeps them, with their progress,
+ * in a field of the screen. `upabort` stops the run after the file that is on its way. A file that failed may be given
+ * again. At the end `onDone` gets the whole list and true.
+ */
+export function uploadAll(
+  this: object,
+  given?: string | Given | Given[] | null,
+  options: UploadOptions & { replace?: boolean } = {},
+  field = 'uploadFileArr',
+  onProgress?: OnItem,
+  onDone?: (item: UploadItem | UploadItem[], index: number | true) => void,
+  onFail?: OnItem,
+): void {
+  const wanted = itemsOf(given)
+  if (typeof wanted === 'string') return toast(wanted)
+  const list = new ScreenList(this, field)
+  const standing = options.replace ? [] : list.read()
+  const isNew = ({ path }: UploadItem) => !standing.some((item) => item.path === path)
+  const isDue = (item: UploadItem) =>
+    !item.url && (isNew(item) || standing.some(({ path, progress }) => path === item.path && progress === -1))
+  list.write([...standing, ...wanted.filter(isNew)])
+  if (!options.url) return toast('没有上传url')
+
+  const send = async ({ path }: UploadItem) => {
+    if (!list.change(path, { progress: 0, msg: '' })) return
+    try {
+      const { data } = await upload(path, options, ({ progress }) =>
+        list.change(path, { progress }, onProgress),
+      )
+      if (!data.url) throw FAILED
+      list.change(path, { ...data, progress: 100, msg: '' }, onDone)
+    } catch (error) {
+      list.change(path, { progress: -1, msg: toText(error) }, onFail)
+    }
+  }
+  const sendAll = async () => {
+    for (const item of wanted.filter(isDue)) {
+      if (Reflect.get(this, 'upabort')) return
+      await send(item)
+    }
+    const done = list.read()
+    run(() => onDone?.(done, true))
+    list.write(done)
+  }
+  Reflect.set(this, 'upabort', false)
+  void sendAll()
+}

@@ -1,0 +1,86 @@
+import { clock, type Timer } from '@/runtime/clock'
+import { feedback } from '@/runtime/feedback'
+import { net, type NetReply } from '@/runtime/net'
+import { isFileType } from '../file'
+import { succeeded } from '../http'
+import { check, parse, toText, type Row } from '../utils'
+import type { OnUploadProgress, Shipment, UploadOptions, UploadReply, UploadResult } from './options'
+
+const TIMEOUT = 180000
+export const FAILED = '上传失败'
+/** The progress callback wants the upload to begin anew. */
+export const START_AGAIN = Symbol('start again')
+
+/** What the service's refusals hold, and what people are told. */
+const REFUSALS: [part: string, text: string][] = [
+  ['Too Large', '文件大小超过限制'],
+  ['File type not supported', '不支持该类型上传'],
+]
+
+/** All is sent from here on: the service works on the video. */
+const NEARLY_DONE = 99
+const HIDE_DELAY = 100
+let transcoding = 0
+let hiding: Timer | undefined
+
+function showTranscoding(): void {
+  clock.clearTimeout(hiding)
+  transcoding++
+  feedback.loading({ title: '正在转码' })
+}
+
+/** The indicator stays while another video still needs it. */
+function hideTranscoding(): void {
+  transcoding--
+  if (!transcoding) hiding = clock.setTimeout(feedback.hideLoading, HIDE_DELAY)
+}
+
+function posterOf(reply: UploadReply, poster: UploadOptions['poster'] = true): Partial<UploadReply> {
+  if (!poster || !/\.mp4$/i.test(reply.url)) return {}
+  if (typeof poster === 'function') return { poster: poster(reply) || '' }
+  return { poster: `/uploads/screenshot/${reply.url.split('/').pop()}-1.jpg` }
+}
+
+function isReply(body: Row): body is UploadReply {
+  return succeeded(body) && typeof body.url === 'string' && body.url !== ''
+}
+
+/** A page in place of an answer comes from the network on the way (a hotel's sign-in, say): nothing was stored. */
+const isPage = (text: string) => /^\s*</.test(text)
+
+function judge({ statusCode, data, errMsg }: NetReply, poster: UploadOptions['poster']): UploadResult {
+  const text = toText(data)
+  if (statusCode !== 200) throw REFUSALS.find(([part]) => text.includes(part))?.[1] ?? FAILED
+  if (!text || isPage(text)) throw FAILED
+  const body = parse<unknown>(text, {})
+  // What another kind of service answers is for the caller to read.
+  if (!check(body, 'object') || !('status' in body)) return { statusCode, data, errMsg } as UploadResult
+  if (!isReply(body)) throw (!succeeded(body) && toText(body.msg)) || FAILED
+  return { statusCode, data: { ...body, progress: 100, ...posterOf(body, poster) } }
+}
+
+/** Sends the file as a form, the ordinary way. */
+export async function sendForm(
+  { file, name, options }: Shipment,
+  onProgress?: OnUploadProgress,
+): Promise<UploadResult | typeof START_AGAIN> {
+  const { url, header, formData, poster, timeout = TIMEOUT } = options
+  const isVideo = isFileType(name, 'video')
+  let waits = false
+  let again = false
+  const transfer = net.upload(
+    { url, header, formData, timeout, name: options.name || 'file', file, fileName: name },
+    ({ progress, sent = 0, total }) => {
+      if (isVideo && !waits && progress >= NEARLY_DONE) {
+        waits = true
+        showTranscoding()
+      }
+      const wish = onProgress?.({ progress, totalBytesSent: sent, totalBytesExpectedToSend: total })
+      again = wish === -1
+      if (again || wish === false) transfer.abort()
+    },
+  )
+  const reply = await transfer.done
+  if (waits) hideTranscoding()
+  return again ? START_AGAIN : judge(reply, poster)
+}

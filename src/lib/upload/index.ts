@@ -1,0 +1,69 @@
+import { files, plainName } from '@/runtime/files'
+import { dataURLtoFile, getFileName } from '../file'
+import { empty } from '../utils'
+import { FAILED, sendForm, START_AGAIN } from './form'
+import { needUploader, sendToStore } from './store'
+import type { OnUploadProgress, Shipment, UploadOptions, UploadResult } from './options'
+
+export { uploadAll, type UploadItem } from './batch'
+export type * from './options'
+
+async function fileAt(path: string): Promise<Blob> {
+  if (path.startsWith('data:')) return dataURLtoFile(path)
+  return files.blobOf(path).catch(() => {
+    throw FAILED
+  })
+}
+
+/** The form fields are a copy, so that no file carries what was said of another. */
+async function shipmentOf(path: string, options: UploadOptions): Promise<Shipment> {
+  const { url = '', formData } = options
+  if (empty(url)) throw 'url is empty'
+  if (empty(path) && !options.file) throw 'path is empty'
+  const file = options.file ?? (await fileAt(path))
+  const name = file instanceof File ? file.name : plainName((getFileName(path) || [])[3] ?? path)
+  return { file, path, name, options: { ...options, url, formData: { ...formData } } }
+}
+
+/** Adds what the service knows a file by: it may have it already. */
+async function describe({ file, name, options }: Shipment): Promise<void> {
+  const [, , extension] = getFileName(name) || []
+  if (!extension) return
+  const { formData } = options
+  Object.assign(formData, { extension, schoolid: formData.schoolid || formData.unit_id || 0 })
+  const md5 = await files.digest(file, 'md5').catch(() => '')
+  if (md5) Object.assign(formData, { md5, size: file.size })
+}
+
+/** The school's object store alone; `upload` tries it first. Rejects with a text. */
+export async function s3UploaderFile(
+  path: string,
+  options: UploadOptions = {},
+  onProgress?: OnUploadProgress,
+): Promise<UploadResult> {
+  needUploader()
+  const shipment = await shipmentOf(path, options)
+  await describe(shipment)
+  return sendToStore(shipment, onProgress)
+}
+
+/**
+ * Sends a file to the service: by way of its object store, else as a form. The second argument may also be the
+ * progress callback, the third whether the object store is tried. Rejects with a text to show.
+ */
+export async function upload(
+  path: string,
+  second: UploadOptions | OnUploadProgress = {},
+  third?: OnUploadProgress | boolean,
+  objectStore = true,
+): Promise<UploadResult> {
+  if (typeof second === 'function') return upload(path, {}, second)
+  if (typeof third === 'boolean') return upload(path, second, undefined, third)
+  const shipment = await shipmentOf(path, second)
+  if (objectStore) await describe(shipment)
+  for (;;) {
+    const stored = objectStore && (await sendToStore(shipment, third).catch(() => undefined))
+    const result = stored || (await sendForm(shipment, third))
+    if (result !== START_AGAIN) return result
+  }
+}
