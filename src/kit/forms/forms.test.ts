@@ -1,0 +1,114 @@
+import { defineComponent, nextTick } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { show } from '../testing'
+import QorForms from './qor-forms.vue'
+import PlainRow from './row.fixture'
+import { converted, faultOf, type FormRule } from './rules'
+
+const message = { errorMessage: 'no' }
+
+it.each<[string, unknown, FormRule[], boolean]>([
+  ['blank text is missing', '  ', [{ required: true, ...message }], false],
+  ['an empty list is missing', [], [{ required: true, ...message }], false],
+  ['zero is an answer', 0, [{ required: true, ...message }], true],
+  ['an optional field may stay empty', '', [{ pattern: /^\d+$/, minLength: 2, ...message }], true],
+  ['a pattern', '2022/2023', [{ pattern: /^[1-9][0-9]{3}-[1-9][0-9]{3}$/, ...message }], false],
+  ['a character counts once', '𠮷田', [{ maxLength: 2, ...message }], true],
+  ['a short list', [1], [{ minLength: 2, ...message }], false],
+  ['an identity number', '11010519491231002X', [{ format: 'idcard', ...message }], true],
+  ['one with a wrong last digit', '110105194912310021', [{ format: 'idcard', ...message }], false],
+  ['a number', '12a', [{ format: 'number', ...message }], false],
+])('rules: %s', (_, value, rules, passes) => expect(faultOf(value, rules)).toEqual(passes ? null : message))
+
+it('tells the limits and asks twice of a pattern with a memory', () => {
+  const rules = [{ minLength: 2, maxLength: 30, errorMessage: '在 {minLength} 到 {maxLength} 个字符' }]
+  expect(faultOf('a', rules)?.errorMessage).toBe('在 2 到 30 个字符')
+  const global = [{ pattern: /a/g, ...message }]
+  expect([faultOf('a', global), faultOf('a', global)]).toEqual([null, null])
+  expect(converted('3', [{ format: 'number', ...message }])).toBe(3)
+})
+
+describe('form', () => {
+  const required = (errorMessage: string) => [{ required: true, errorMessage }]
+  const Page = defineComponent({
+    components: { QorForms, PlainRow },
+    data: () => ({
+      values: { title: '', pwd: 'a', repwd: 'b', classes: [] as number[], note: 'hidden' },
+      isClassShown: true,
+      trigger: 'blur',
+      rules: {
+        title: required('标题不能为空'),
+        classes: required('未选择班级'),
+        repwd: [
+          {
+            test: (value: unknown, { pwd }: Record<string, unknown>) => value === pwd,
+            errorMessage: '两次密码输入不一致',
+          },
+        ],
+      },
+    }),
+    template: `<qor-forms ref="form" :model="values" :rules="rules" :validate-trigger="trigger">
+      <plain-row v-if="isClassShown" name="classes" />
+      <plain-row name="title"><input class="title" v-model="values.title" /><button class="clear" /></plain-row>
+      <plain-row name="pwd" /><plain-row name="repwd" /><plain-row label="加入班级" />
+    </qor-forms>`,
+  })
+  const scrolled: string[] = []
+  const open = () => {
+    const shown = show(Page)
+    const page = shown.vm as unknown as InstanceType<typeof Page>
+    const form = page.$refs.form as InstanceType<typeof QorForms>
+    const told = () =>
+      [...shown.host.querySelectorAll('small')].map((line) => line.textContent).filter(Boolean)
+    return { ...shown, page, form, told }
+  }
+  beforeEach(() => {
+    scrolled.length = 0
+    vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+      scrolled.push(this.textContent)
+    })
+  })
+
+  it('tells every fault, shows the first and gives the values of the shown rows', async () => {
+    const { page, form, told } = open()
+    expect(await form.validate()).toBeUndefined()
+    expect(told()).toEqual(['未选择班级', '标题不能为空', '两次密码输入不一致'])
+    expect(scrolled).toEqual(['*未选择班级'])
+    page.isClassShown = false
+    Object.assign(page.values, { title: '春游', repwd: 'a' })
+    expect(await form.validate()).toEqual({ title: '春游', pwd: 'a', repwd: 'a' })
+    expect(told()).toEqual([])
+  })
+
+  it('puts a row that came later in its place, and looks at one field alone', async () => {
+    const { page, form, told } = open()
+    page.isClassShown = false
+    await nextTick()
+    page.isClassShown = true
+    expect(await form.validate()).toBeUndefined()
+    expect(scrolled).toEqual(['*未选择班级'])
+    Object.assign(page.values, { title: '春游' })
+    expect(await form.validate('title')).toMatchObject({ title: '春游' })
+    expect(told()).toEqual(['未选择班级', '两次密码输入不一致'])
+  })
+
+  it('checks a field when it is left, not when the focus stays in its row', async () => {
+    const { page, find, told } = open()
+    const leave = async (to: EventTarget | null) => {
+      find('.title').dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: to }))
+      await nextTick()
+      await nextTick()
+    }
+    await leave(find('.clear'))
+    expect(told()).toEqual([])
+    await leave(null)
+    expect(told()).toEqual(['标题不能为空'])
+    page.values.title = '春'
+    await nextTick()
+    expect(told()).toEqual([])
+    Object.assign(page, { trigger: 'submit', values: { ...page.values, title: '' } })
+    await nextTick()
+    await leave(null)
+    expect(told()).toEqual([])
+  })
+})
