@@ -1,3 +1,7 @@
+import { feedback } from '@/runtime/feedback'
+import { storage } from '@/runtime/storage'
+import { appService } from './app'
+
 export interface PrivacyConsent {
   /** Whether the person agreed to the privacy terms; with `show` they are asked unless they did. */
   isPrivacy(show?: boolean): Promise<boolean>
@@ -6,3 +10,23 @@ export interface PrivacyConsent {
 declare module './app' {
   interface App extends PrivacyConsent {}
 }
+
+/** The consent belongs to the device, whoever signs in. */
+const CONSENT = 'privacy-consent'
+
+export default appService<PrivacyConsent>({
+  methods: {
+    async isPrivacy(show = false) {
+      const agreed = storage.get(CONSENT) === true
+      if (agreed || !show) return agreed
+      const { confirm } = await feedback.modal({
+        title: '用户协议与隐私政策',
+        content: '为向您推送消息，我们需要使用设备标识。详细内容见“我的”中的用户协议与隐私政策。',
+        cancelText: '暂不同意',
+        confirmText: '同意',
+      })
+      if (confirm) storage.set(CONSENT, true)
+      return confirm
+    },
+  },
+})

@@ -1,5 +1,13 @@
-import type { Reply } from '@/lib/http'
-import type { Open, User, UserInfo } from '@/store'
+import { $base } from '@/config/base'
+import { api } from '@/lib/api'
+import { child } from '@/lib/arr'
+import { succeeded, type Reply } from '@/lib/http'
+import { getSystem, toast } from '@/lib/uniapi'
+import { check, empty, isRecord, parse, toText } from '@/lib/utils'
+import { events } from '@/runtime/events'
+import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
+import { appService } from './app'
+import { signedOut } from './user-record'
 
 /** A member as the sign-in replies tell it, with what the app keeps beside the member record. */
 export interface Account extends UserInfo {
@@ -15,8 +23,17 @@ export interface Account extends UserInfo {
 }
 
 export interface SignIn {
+  /** A password sign-in is under way. */
+  logining: boolean
+  /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
+  signInCount: number
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
+  _stayIn(): void
+  /** Nobody is signed in any more; what a next silent sign-in needs stays. */
+  _endSession(): void
+  /** Takes the reply of a silent sign-in; `spoilt` names the credential that a refusal proves wrong. */
+  _comeBack(request: Promise<Reply<Account>>, spoilt: (message: string) => keyof User | false): Promise<void>
   pwdLogin(nick: string, pwd: string): Promise<void>
   wxLogin(openid: string): Promise<void>
   appleLogin(appleid: string): Promise<void>
@@ -27,7 +44,7 @@ export interface SignIn {
    * null keeps nothing.
    */
   resetUser(keep?: string | null): void
-  getSchool(params?: Open): Promise<Reply>
+  getSchool(params?: Open): Promise<Reply<SchoolData>>
   /** Fetches the lists and logs in on the socket; nothing while nobody is signed in. */
   loginSocket(): Promise<unknown> | undefined
   logoutSocket(): Promise<unknown>
@@ -35,4 +52,202 @@ export interface SignIn {
 
 declare module './app' {
   interface App extends SignIn {}
+}
+
+interface SchoolData extends Open {
+  unit?: Open
+  /** 1: the school is the unit. */
+  school?: Open | number
+}
+
+const KEPT_FOR_SIGN_IN = 'username#pwd#openid#appleid#clientid#agree#clockable#clockmessage#clockSearchList'
+const BESIDE_THE_MEMBER = 'nodes,dutyes,sender,config,unitconfig,datatype,dictionary'
+const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,appinfo,version,bureau'
+
+const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
+
+/** The edition that an account belongs to, when it isn't this one; else ''. */
+export function otherEdition({ uniquecode = '', school_id }: UserInfo): string {
+  const isLonely = uniquecode.startsWith('usr') && empty(school_id)
+  const edition = uniquecode.startsWith('par') ? 'Dorrimel' : isLonely ? 'Pellaby' : ''
+  return edition === $base.softname ? '' : edition
+}
+
+function roleOf(code: string): string {
+  if (code.startsWith('stu')) return 'stu'
+  return code.startsWith('par') ? 'parent' : 'teach'
+}
+
+/** The user record with what a sign-in reply says; what the reply leaves out is gone, except one's own settings. */
+function signedIn(user: User, account: Account, token?: string): User {
+  const { nodes, dutyes: duty, sender, unitconfig, reg: regs, totalconfig, config, port } = account
+  return {
+    ...user,
+    ...{ nodes, duty, sender, unitconfig, regs, totalconfig, token },
+    config: empty(config) ? user.config : parse<Open>(config, {}),
+    userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
+    role: roleOf(toText(account.uniquecode)),
+    port: port || user.port,
+  }
+}
+
+/** What the service calls "background": the addresses of a record or list of pictures, as JSON text. */
+function withPictures(unit: Open): School {
+  const pictures = Object.values(parse<object>(unit.background, []))
+  return { ...unit, background: pictures.filter(isRecord).map(({ url }) => toText(url)) }
+}
+
+/** A parent is at the school of the child that is picked, else of the first one. */
+function unitOf({ userInfo, role, child: children }: User): unknown {
+  if (role !== 'parent') return userInfo?.school_id
+  const classes = children?.[0]?.classes
+  const first = isRecord(classes) ? classes.school_id : undefined
+  return state.vuex_child.school_id || first || userInfo?.school_id
+}
+
+export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
+  data: () => ({ logining: false, signInCount: 0 }),
+
+  methods: {
+    _initLogin() {
+      if (state.vuex_device.netStatus !== 2) return
+      const { openid, username, pwd, token, userInfo = {} } = state.vuex_user
+      if (openid) void this.wxLogin(openid)
+      else if (username && pwd) void this.pwdLogin(username, pwd)
+      else if (token && !empty(userInfo) && !isGuest(userInfo)) this._stayIn()
+      else this._endSession()
+    },
+
+    _endSession() {
+      this.resetUser(KEPT_FOR_SIGN_IN)
+      this._followTabs()
+    },
+
+    // A browser forgets the password when the page is loaded anew; the token still speaks for the member.
+    _stayIn() {
+      const { userInfo = {} } = state.vuex_user
+      $uStore('vuex_chat.mine', identityOf(userInfo))
+      events.emit('user-login', userInfo)
+      void this.loginSocket()
+    },
+
+    async _comeBack(request, spoilt) {
+      const { signInCount } = this
+      const reply = await request
+      if (signInCount !== this.signInCount) return
+      const message = toText(reply.msg)
+      if (succeeded(reply) && !empty(reply.data)) {
+        const isSame = reply.data.uniquecode === state.vuex_user.userInfo?.uniquecode
+        if (!isSame) this.resetUser(KEPT_FOR_SIGN_IN)
+        if (this.dealLoginInfo(reply)) void this.loginSocket()
+      } else if (message) {
+        // Only a refusal ends what was: without an answer the person goes on, and the next probe tries again.
+        toast(message)
+        this._endSession()
+        const credential = spoilt(message)
+        if (credential) $uStore(`vuex_user.${credential}`, '')
+      }
+    },
+
+    async pwdLogin(nick, pwd) {
+      if (this.logining) return
+      this.logining = true
+      try {
+        const { port } = state.vuex_user
+        if (port === 'bureau') $uStore('vuex_user.role', 'teach')
+        const request = api.pwdLogin<Account>({ ...this.getSystem(), nick, pwd, port })
+        await this._comeBack(request, (message) => message.endsWith('密码不正确') && 'pwd')
+      } finally {
+        this.logining = false
+      }
+    },
+
+    wxLogin(openid) {
+      const request = api.wxLogin<Account>({ ...this.getSystem(), openid, port: state.vuex_user.port })
+      return this._comeBack(request, (message) => message.includes('未绑定') && 'openid')
+    },
+
+    appleLogin(appleid) {
+      const request = api.appleLogin<Account>({ ...this.getSystem(), appleid, port: state.vuex_user.port })
+      return this._comeBack(request, (message) => message.includes('未绑定') && 'appleid')
+    },
+
+    dealLoginInfo(response, callback = () => {}) {
+      const account = parse<Account>(response.data, {})
+      const code = toText(account.uniquecode)
+      if (!code) return false
+      if (otherEdition(account)) {
+        this.resetUser('')
+        return false
+      }
+      this.signInCount++
+      const { vuex_user: user, vuex_chat: chat } = state
+      const isSame = code === user.userInfo?.uniquecode
+      $uStore('vuex_user', signedIn(user, account, response.token))
+      if (empty(user.school)) void this.getSchool()
+      if (code.startsWith('usr') && user.clockable) void this.clockinIndex()
+      $uStore('vuex_device.workbenchup', 0)
+      // An open chat goes on when its member comes back.
+      const mine = identityOf(account)
+      $uStore('vuex_chat', isSame ? { ...chat, mine } : { mine, local: chat.local })
+      events.emit('user-login', account)
+      this._followTabs()
+      callback()
+      return response
+    },
+
+    resetUser(keep = '') {
+      this.signInCount++
+      $uStore('vuex_user', signedOut(state.vuex_user, keep))
+      $uStore('vuex_chat', { mine: {}, to: {}, local: { pwd: '1', tixing: '1' } })
+      $uStore('vuex_contact', {})
+      $uStore('vuex_group', [])
+      $uStore('vuex_list', [])
+      $uStore('vuex_msglist', [])
+      $uStore('vuex_noticelist', {})
+      $uStore('vuex_notelist', [])
+      $uStore('vuex_device.login', {})
+    },
+
+    async getSchool(params = {}) {
+      const unit_id = unitOf(state.vuex_user)
+      const app = { appId: getSystem('id'), appVersion: getSystem('version') }
+      const reply = await api.getSchool<SchoolData>({ ...(unit_id ? { unit_id } : {}), ...params, ...app })
+      if (!succeeded(reply) || !check(reply.data, 'object')) return reply
+      const { data } = reply
+      const unit = withPictures(isRecord(data.unit) ? data.unit : {})
+      this.globalData.unit = unit
+      if (Number(data.school) === 1) $uStore('vuex_user.school', unit)
+      else if (isRecord(data.school) && !empty(data.school))
+        $uStore('vuex_user.school', withPictures(data.school))
+      for (const field of DICTIONARIES.split(',')) {
+        if (!empty(data[field])) $uStore(`vuex_user.${field}`, data[field])
+      }
+      return reply
+    },
+
+    loginSocket() {
+      const { userInfo, uniqueid } = state.vuex_user
+      if (!userInfo || empty(userInfo)) return undefined
+      if (!isGuest(userInfo)) {
+        void this.getMsgList()
+        void this.getNoticeList({}, true)
+      }
+      const { clientid } = state.vuex_device
+      // The greeting of the next connection logs in by itself.
+      if (!clientid || !this.$socket.socketStart) return undefined
+      return this.$socket.login({ mid: userInfo.uniquecode, clientid, ...(uniqueid && { uniqueid }) })
+    },
+
+    logoutSocket() {
+      $uStore('vuex_notelist')
+      $uStore('vuex_lecturer')
+      return this.$socket.logout({})
+    },
+  },
+})
+
+/** As whom the member writes in chats. */
+function identityOf({ uniquecode: id, name: username, avatar }: UserInfo) {
+  return { id, username, avatar, content: '', mine: true }
 }

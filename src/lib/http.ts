@@ -57,6 +57,9 @@ const SECRETS = new Set([
   'verify',
 ])
 
+/** Who signs in stores the token, too: by then somebody may have signed out, or in as another. */
+const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
+
 const settings = {
   baseUrl: $base.apiUrl,
   header: { 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
@@ -126,7 +129,7 @@ function beforeRequest(request: RequestDescription): RequestDescription | false 
 }
 
 /** The banner shows this text while the socket is down, so a lost connection stays named until it is back. */
-function setBanner(text: string): void {
+export function setBanner(text: string): void {
   const { errMsg, socket } = state.vuex_device
   if (socket !== 1 && errMsg.startsWith('通信服务器')) return
   $uStore('vuex_device.errMsg', text)
@@ -170,7 +173,8 @@ function afterAnswer(body: unknown, request: RequestDescription): unknown {
     signInAgain(message, request.header.Authorization ?? '')
     return {}
   }
-  if (status === TOKEN_RENEWED || body.token) storeToken(body.token)
+  const isNews = body.token && !SIGN_INS.test(request.url)
+  if (status === TOKEN_RENEWED || isNews) storeToken(body.token)
   return body
 }
 

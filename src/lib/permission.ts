@@ -1,3 +1,4 @@
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 
@@ -152,10 +153,20 @@ function resolveNames(wanted: unknown): string[] {
 /** One question after the other: a phone drops the second of two that come together. */
 async function askSystem(requested: string[]): Promise<SystemAnswer> {
   const answers = new Map<PermissionKind | undefined, PermissionState>()
+  const stateOf = (name: string) => answers.get(kindOf(name))
+  events.emit('permission-request', requested.filter(isOpenQuestion))
   for (const kind of new Set(requested.map(kindOf)))
     if (kind) answers.set(kind, await permissions.request(kind))
-  const having = (state: PermissionState) => requested.filter((name) => answers.get(kindOf(name)) === state)
+  // "Refused this time" is a refusal, too.
+  const outcome = (name: string) => stateOf(name)?.replace('prompt', 'denied')
+  events.emit('permission-complete', Object.fromEntries(requested.map((name) => [name, outcome(name)])))
+  const having = (state: PermissionState) => requested.filter((name) => stateOf(name) === state)
   return { granted: having('granted'), deniedPresent: having('prompt') }
+}
+
+function isOpenQuestion(name: string): boolean {
+  const kind = kindOf(name)
+  return kind !== undefined && permissions.state(kind) === 'prompt'
 }
 
 /** Takes keywords, groups or Android names. A refusal is an answer, no failure. */
@@ -175,7 +186,9 @@ async function explain(keyword: string, reason: string): Promise<boolean> {
   const kind = kindOf(resolveNames(keyword)[0])
   if (!kind || (await permissions.check(kind)) !== 'prompt') return true
   const text = isKeyword(keyword) ? permissionKeywords[keyword].text : ''
-  return (await feedback.modal({ title: `申请${text}权限`, content: reason })).confirm
+  const { confirm } = await feedback.modal({ title: `申请${text}权限`, content: reason })
+  if (confirm) events.emit('permission-confirm', namesOf(keyword))
+  return confirm
 }
 
 /** Asks for what a keyword stands for. Always answers; only `code` 1 means granted. */

@@ -289,6 +289,17 @@ function onVisibility(state: DocumentVisibilityState, fn: () => void): () => voi
   return () => document.removeEventListener('visibilitychange', check)
 }
 
+const BACK_KEY = 4
+const MENU_KEY = 82
+
+/** The phone's own keys, by Android's numbers: 4 back, 82 menu. */
+function onKey(fn: (press: { keyCode: number }) => void): void {
+  addEventListener('keydown', ({ key }) => {
+    if (key === 'ContextMenu') fn({ keyCode: MENU_KEY })
+  })
+  if (isNative) void App.addListener('backButton', () => fn({ keyCode: BACK_KEY }))
+}
+
 const onForeground = (fn: () => void) => onVisibility('visible', fn)
 const onBackground = (fn: () => void) => onVisibility('hidden', fn)
 
@@ -304,6 +315,7 @@ export const device = {
   keepScreenOn,
   lockOrientation,
   onMotion,
+  onKey,
   toBackground,
   exit,
   restart,

@@ -44,6 +44,45 @@ export interface NativeFilePicker {
   showPicker(options: object): Promise<{ code: number; files?: PickedEntry[] }>
 }
 
+type Listening = Promise<{ remove(): Promise<void> }>
+
+/** A message of the push service; `data` is what its sender added for the app. */
+export interface RemoteNotice {
+  title?: string
+  body?: string
+  data?: Record<string, unknown>
+}
+
+export interface RemotePush {
+  /** The answer comes as an event. */
+  register(): Promise<void>
+  addListener(event: 'registration', fn: (token: { value?: string }) => void): Listening
+  addListener(event: 'registrationError', fn: (problem: { error?: string }) => void): Listening
+  addListener(event: 'pushNotificationReceived', fn: (notice: RemoteNotice) => void): Listening
+  addListener(
+    event: 'pushNotificationActionPerformed',
+    fn: (tap: { notification: RemoteNotice }) => void,
+  ): Listening
+}
+
+export interface FileReceiver {
+  /** What another app shared into this one; it is told again until it is cleared. */
+  pending(): Promise<{ fileName?: string; filePath?: string }>
+  clear(): Promise<void>
+}
+
+export interface LauncherShortcuts {
+  /** Takes the place of those before; an empty list removes them. */
+  set(options: { items: object[] }): Promise<void>
+  /** What the app was opened with, told once. */
+  takeLaunched(): Promise<{ path?: string }>
+}
+
+/** Android knows an app by its package, an iPhone by its address ("weixin://"). */
+export interface AppLauncher {
+  canOpenUrl(options: { url: string }): Promise<{ value: boolean }>
+}
+
 function optional<T>(name: string): () => T | undefined {
   const plugin = registerPlugin<T>(name)
   return () => (Capacitor.isPluginAvailable(name) ? plugin : undefined)
@@ -53,4 +92,9 @@ function optional<T>(name: string): () => T | undefined {
 export const plugins = {
   objectStoreUploader: optional<ObjectStoreUploader>('ObjectStoreUploader'),
   nativeFilePicker: optional<NativeFilePicker>('NativeFilePicker'),
+  pushNotifications: optional<RemotePush>('PushNotifications'),
+  fileReceiver: optional<FileReceiver>('FileReceiver'),
+  launcherShortcuts: optional<LauncherShortcuts>('LauncherShortcuts'),
+  appLauncher: optional<AppLauncher>('AppLauncher'),
+  splashScreen: optional<{ hide(): Promise<void> }>('SplashScreen'),
 }

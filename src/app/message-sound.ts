@@ -1,0 +1,36 @@
+import { $base } from '@/config/base'
+import { getImagepath } from '@/lib/file'
+import { split } from '@/lib/str'
+import { toast, vibrate } from '@/lib/uniapi'
+import { state } from '@/store'
+import { appService } from './app'
+
+export interface MessageSound {
+  /** Tells of a new message as the settings say: a sound, or the phone vibrates. */
+  sendAudio(src?: string): void
+  /** Whether the member left a switch of the chat settings on ("tixing": sounds for new messages). */
+  getLocalFlag(key?: string): boolean
+}
+
+declare module './app' {
+  interface App extends MessageSound {}
+}
+
+const MESSAGE_SOUND = '/static/audio/tixing.mp3'
+
+export default appService<MessageSound>({
+  methods: {
+    sendAudio(src = MESSAGE_SOUND) {
+      const { ringtone, vibrate: vibrates } = state.vuex_setting
+      if (ringtone) this.sendAudio2(getImagepath(src || MESSAGE_SOUND, $base.baseUrl))
+      else if (vibrates) vibrate('heavy', true)
+      else toast('铃声或震动提醒已关闭')
+    },
+
+    getLocalFlag(key = 'pwd') {
+      const own = `${state.vuex_user.userInfo?.uniquecode}|`
+      const entry = split(state.vuex_chat.local[key] || '1').find((item) => item.startsWith(own))
+      return !entry || Number(entry.slice(own.length)) !== 0
+    },
+  },
+})

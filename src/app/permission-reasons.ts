@@ -1,0 +1,142 @@
+import { $native } from '@/lib/native'
+import { getSystem } from '@/lib/uniapi'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { $uStore, state } from '@/store'
+import { appService } from './app'
+
+/** Android's permission names and what became of them: "granted", "denied" … */
+export type PermissionAnswers = Record<string, string>
+
+export interface PermissionReasons {
+  registerPermissionListenerable: boolean
+  /** From now on the app says what a permission is for while Android asks, and where a refusal can be undone. */
+  registerPermissionListener(
+    options?: object,
+    onComplete?: ((answers: PermissionAnswers) => void) | null,
+    onRequest?: ((names: string[]) => void) | null,
+    onConfirm?: ((names: string[]) => void) | null,
+  ): void
+  unregisterPermissionListener(): void
+  /** Once per user record: without notifications new messages go unnoticed. */
+  _remindOfNotices(): Promise<void>
+  _explainRefusal(answers: PermissionAnswers): void
+}
+
+declare module './app' {
+  interface App extends PermissionReasons {}
+}
+
+export interface Reason {
+  permission: string
+  name: string
+  content: string
+}
+
+const reason = (permission: string, name: string, content: string): Reason => ({
+  permission: `android.permission.${permission}`,
+  name,
+  content,
+})
+
+/** A refusal names the first of them. */
+const REASONS = [
+  reason(
+    'READ_EXTERNAL_STORAGE',
+    '存储(含相册)读取',
+    '用于Keldor训练、班校通知、今日课堂和文件投送拍摄的图片或视频上传',
+  ),
+  reason(
+    'WRITE_EXTERNAL_STORAGE',
+    '存储(含相册)写入',
+    '用于今日课堂、课内外资源、图片、视频或文件等保存本地后查看',
+  ),
+  reason('CAMERA', '摄像头', '用于Keldor训练、报修服务和文件投送等图片或视频上传'),
+  reason('CALL_PHONE', '电话', '用于Keldor训练和班级管理中成员之间电话联系'),
+  reason('RECORD_AUDIO', '录音', '用于Keldor训练等语音发送'),
+  reason('ACCESS_COARSE_LOCATION', '定位', '用于Vantor设备蓝牙连接'),
+  reason('ACCESS_FINE_LOCATION', '定位', '用于签到打卡'),
+  reason('ACCESS_BACKGROUND_LOCATION', '定位', '用于辅助签到自动打卡'),
+]
+
+let known = REASONS
+let stop = () => {}
+let card: HTMLElement | undefined
+
+/** Lies at the top, where the system's own question leaves room. */
+function showReasons(names: string[]): void {
+  hideReasons()
+  const asked = known.filter(({ permission }) => names.includes(permission))
+  if (!asked.length) return
+  card = document.body.appendChild(document.createElement('aside'))
+  card.setAttribute('role', 'status')
+  card.style.cssText =
+    'position:fixed;z-index:3000;inset:calc(var(--safe-top) + 12px) 12px auto;padding:4px 16px 12px;' +
+    'border-radius:var(--radius);background:rgb(31 36 48 / 94%);color:#ccc;font-size:14px'
+  for (const { name, content } of asked) {
+    const title = card.appendChild(document.createElement('h4'))
+    title.style.cssText = 'margin:12px 0 4px;color:#fff;font-size:17px'
+    title.textContent = `申请${name}权限`
+    card.append(content)
+  }
+}
+
+function hideReasons(): void {
+  card?.remove()
+  card = undefined
+}
+
+export default appService<Omit<PermissionReasons, 'registerPermissionListenerable'>>({
+  data: () => ({ registerPermissionListenerable: false }),
+
+  methods: {
+    registerPermissionListener(_options, onComplete, onRequest, onConfirm) {
+      if (this.registerPermissionListenerable) return
+      this.registerPermissionListenerable = true
+      known = REASONS
+      const ends = [
+        events.on('permission-request', (names: string[]) => {
+          showReasons(names)
+          onRequest?.(names)
+        }),
+        events.on('permission-confirm', (names: string[]) => onConfirm?.(names)),
+        events.on('permission-complete', (answers: PermissionAnswers) => {
+          hideReasons()
+          $uStore('vuex_device.permission', { ...state.vuex_device.permission, ...answers })
+          onComplete?.(answers)
+          this._explainRefusal(answers)
+        }),
+      ]
+      stop = () => ends.forEach((end) => end())
+    },
+
+    unregisterPermissionListener() {
+      if (!this.registerPermissionListenerable) return
+      stop()
+      this.registerPermissionListenerable = false
+    },
+
+    async _remindOfNotices() {
+      if ($native.getNotice(false) || state.vuex_user.notice) return
+      $uStore('vuex_user.notice', 1)
+      const { confirm } = await feedback.modal({
+        title: '通知权限开启提醒',
+        content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
+      })
+      if (confirm) $native.openNotice(false)
+    },
+
+    _explainRefusal(answers) {
+      const denied = REASONS.filter(({ permission }) => answers[permission] === 'denied')
+      const others = REASONS.filter((row) => !denied.includes(row))
+      // This maker's phones don't ask again after a refusal: a reason would explain a question that nobody sees.
+      if (getSystem('brand').toLowerCase() === 'huawei' && others.length) known = others
+      events.emit('request-permission-listen', answers)
+      const [first] = denied
+      if (!first) return
+      const content = `${first.name}权限已被拒绝，该权限${first.content},请前往设置中开启`
+      const key = denied.length === 1 ? $native.getPermissionKey(first.permission) : ''
+      void feedback.modal({ content }).then(({ confirm }) => confirm && $native.gotoAppSetting(key))
+    },
+  },
+})

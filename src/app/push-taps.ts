@@ -1,0 +1,87 @@
+import { $base } from '@/config/base'
+import { child } from '@/lib/arr'
+import { getSystem, loading, page } from '@/lib/uniapi'
+import { empty, parse, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { feedback } from '@/runtime/feedback'
+import { pages } from '@/runtime/pages'
+import { push, type PushMessage } from '@/runtime/push'
+import { $uStore, state, type Open } from '@/store'
+import { appService } from './app'
+import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
+
+export interface PushTaps {
+  /** Makes the device known to the push service, and hears what comes from there. */
+  _startPush(): Promise<void>
+  /** Hears of every notification that comes or is tapped. */
+  pushMessage(message: PushMessage): void
+  /** Opens the page that a notification names; a chat as soon as its member is signed in. */
+  pushChatMessage(payload: PushPayload, retry?: boolean): void
+  _openPushedChat(payload: PushPayload): void
+}
+
+declare module './app' {
+  interface App extends PushTaps {}
+}
+
+export const CLOCK_PAGE = '/pages_work/clock/index'
+const UNDERWAY = '跳转中...'
+
+function mayBeSignedIn(): boolean {
+  const { openid, username, pwd, userInfo } = state.vuex_user
+  return Boolean(openid || (username && pwd)) || !empty(userInfo)
+}
+
+function open(url: string, query: Open = {}): void {
+  pages.navigateTo({ url, query, complete: () => feedback.hideLoading() }).catch(() => undefined)
+}
+
+export default appService<PushTaps>({
+  methods: {
+    async _startPush() {
+      if (getSystem('android') && !(await this.isPrivacy(true))) return
+      push.onMessage((message) => this.pushMessage(message))
+      const pushid = await this.getPushid().catch(() => undefined)
+      if (pushid) $uStore('vuex_user.pushid', pushid)
+    },
+
+    pushMessage({ type, data }) {
+      const payload = parse<PushPayload>(data.payload, {})
+      if (type === 'click' && !empty(payload)) this.pushChatMessage(payload)
+    },
+
+    pushChatMessage(payload, retry = false) {
+      const { globalData: tap } = this
+      // On a retry the timer that has just run still stands for the attempt.
+      if (tap.pushtimer) clock.clearTimeout(tap.pushtimer)
+      tap.pushtimer = null
+      tap.pushretry = retry ? tap.pushretry + 1 : 0
+      if (tap.pushretry > $base.pushretry) {
+        tap.pushretry = 0
+        return feedback.hideLoading()
+      }
+      if (!mayBeSignedIn()) return
+      if (payload.page === CLOCK_PAGE && !page(CLOCK_PAGE)) {
+        void loading(UNDERWAY)
+        open(CLOCK_PAGE)
+      }
+      if (payload.page === CHAT_PAGE) {
+        void loading(UNDERWAY)
+        tap.pushtimer = clock.setTimeout(() => this._openPushedChat(payload), $base.pushretryTime)
+      }
+    },
+
+    _openPushedChat(payload) {
+      const partner = child(payload, 'page', 'except')
+      const target = this.getChatTo(partner)
+      const { vuex_user: user, vuex_chat: chat } = state
+      const isOpen = target && chat.to?.id === target.id
+      const isReady = target && partner.username && !empty(user.userInfo) && !empty(chat.mine)
+      if (!isOpen && !isReady) return this.pushChatMessage(payload, true)
+      Object.assign(this.globalData, { pushtimer: null, pushretry: 0 })
+      if (isOpen) return feedback.hideLoading()
+      $uStore('vuex_chat.to', target)
+      open(CHAT_PAGE, { username: toText(partner.username) })
+    },
+  },
+})

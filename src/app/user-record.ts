@@ -1,0 +1,52 @@
+import { $base } from '@/config/base'
+import { check, empty, parse } from '@/lib/utils'
+import type { Open, User } from '@/store'
+
+/** What belongs to the device or to the school, whoever signs in: "field" or "field|value when empty". */
+const KEPT =
+  'tabshow#pushid#uniqueid#vibrate#ringtone#download#role|teach#config#leave#ver#notice#help#agree#clockable' +
+  '#clockmessage#clockSearchList#grade#subject#userArr#checked#version#port#dictionary'
+
+const WORDS: Record<string, unknown> = { true: true, false: false }
+
+const EDITION_ROLES: Record<string, string> = { Pellaby: 'teach', Dorrimel: 'parent' }
+
+function blanks({ school }: User): User {
+  return {
+    flag: 'leave',
+    errMsg: '',
+    token: '',
+    userInfo: {},
+    school: $base.mainid || empty(school) ? { id: $base.mainid } : parse(school, {}),
+    leave: [],
+    depart: [],
+    classArr: [],
+    openid: '',
+    port: 'school',
+  }
+}
+
+function pick(user: User, items: string): [field: string, value: unknown][] {
+  return items.split('#').flatMap((item) => {
+    const [field, otherwise = ''] = item.split('|')
+    const value = user[field] || (WORDS[otherwise] ?? otherwise)
+    return field && value !== '' ? [[field, value]] : []
+  })
+}
+
+/** Some settings arrive as JSON text. What the caller keeps may be a password, which can look like one. */
+const decoded = (value: unknown) => (check(value, 'jsonstring') ? parse(value) : value)
+
+function keptOf(user: User, keep: string): Open {
+  const settings = pick(user, KEPT).map(([field, value]) => [field, decoded(value)])
+  return Object.fromEntries([...settings, ...pick(user, keep)])
+}
+
+/** The user record of somebody who signed out. `keep` names fields that stay besides the usual ones; null keeps none. */
+export function signedOut(user: User, keep: string | null): User {
+  const blank = Object.entries(blanks(user)).filter(([field]) => field in user)
+  const record: User = { ...Object.fromEntries(blank), ...(keep === null ? {} : keptOf(user, keep)) }
+  if (record.download === 'Download') record.download = $base.download
+  const role = EDITION_ROLES[$base.softname]
+  return role ? { ...record, role } : record
+}

@@ -1,0 +1,86 @@
+import { device } from './device'
+import { EventBus } from './events'
+import { permissions } from './permissions'
+import { plugins, type RemoteNotice } from './plugins'
+
+/** A notification came, or somebody tapped one. */
+export interface PushMessage {
+  type: 'receive' | 'click'
+  data: {
+    title: string
+    content: string
+    /** What its sender added for the app. */
+    payload: unknown
+  }
+}
+
+export interface Notice {
+  title?: string
+  content: string
+  payload?: object
+  /** False: the one before stays. */
+  cover?: boolean
+}
+
+/** Of the notifications that give way to each other. */
+const COVERED_ID = 1
+
+const bus = new EventBus()
+/** Counts on from the time, since those of an earlier run may still be on show. */
+let lastId = Math.trunc(Date.now() / 1000) % 2 ** 30
+let listening = false
+
+const local = () => import('@capacitor/local-notifications')
+
+/** The id by which the push service knows this device. Only a shell that brings such a service has one. */
+function clientId(): Promise<string> {
+  const remote = plugins.pushNotifications()
+  return new Promise((resolve, reject) => {
+    const refuse = (reason = '') => reject({ errMsg: `getPushClientId:fail ${reason}` })
+    if (!remote) return refuse('no push service on this device')
+    void remote.addListener('registration', ({ value }) => (value ? resolve(value) : refuse()))
+    void remote.addListener('registrationError', ({ error }) => refuse(error))
+    remote.register().catch((error) => refuse(String(error)))
+  })
+}
+
+function tell(type: PushMessage['type'], title = '', content = '', payload?: unknown): void {
+  const message: PushMessage = { type, data: { title, content, payload } }
+  bus.emit('message', message)
+}
+
+/** Some services carry only texts, so the app's record comes as JSON under one name. */
+function tellRemote(type: PushMessage['type'], { title, body, data }: RemoteNotice): void {
+  tell(type, title, body, data?.payload ?? data)
+}
+
+async function listen(): Promise<void> {
+  const remote = plugins.pushNotifications()
+  void remote?.addListener('pushNotificationReceived', (notice) => tellRemote('receive', notice))
+  void remote?.addListener('pushNotificationActionPerformed', (tap) => tellRemote('click', tap.notification))
+  const { LocalNotifications } = await local()
+  await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
+    // A browser leaves its window where it was.
+    if (!device.isNative) window.focus()
+    tell('click', notification.title, notification.body, notification.extra)
+  })
+}
+
+/** Remote and local notifications, as they come and as they are tapped. Gives the function that ends it. */
+function onMessage(fn: (message: PushMessage) => void): () => void {
+  if (!listening) void listen().catch(() => (listening = false))
+  listening = true
+  return bus.on('message', fn)
+}
+
+/** Shows a notification of the app's own. */
+async function notify({ title = '', content, payload, cover = true }: Notice): Promise<void> {
+  if (permissions.state('notifications') !== 'granted') throw { errMsg: 'createPushMessage:fail not allowed' }
+  const { LocalNotifications } = await local()
+  const notification = { id: cover ? COVERED_ID : ++lastId, title, body: content, extra: payload }
+  await LocalNotifications.schedule({ notifications: [notification] }).catch((error) => {
+    throw { errMsg: `createPushMessage:fail ${error instanceof Error ? error.message : error}` }
+  })
+}
+
+export const push = { clientId, onMessage, notify }
