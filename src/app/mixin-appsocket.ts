@@ -1,10 +1,21 @@
-import type { Open } from '@/store'
+import { deviceKindWords } from '@/config/device-kinds'
+import { api } from '@/lib/api'
+import { succeeded, type Reply } from '@/lib/http'
+import { quit, toast } from '@/lib/uniapi'
+import { empty, parse, toText } from '@/lib/utils'
+import { events } from '@/runtime/events'
+import { $uStore, state, type NoticeLists, type Open } from '@/store'
+import { appService, type App } from './app'
+import { presenceOf, type Presence } from './presence'
+import type { Account } from './sign-in'
+import { readFrame, type Frame } from './socket-frame'
+import { updateStore } from './update-store'
 
 export interface SocketDispatch {
   /** Takes over what comes in on the socket; called on every `socketOpen`. */
   _onMessage(): void
-  /** Whether a connection is there: its id, or a member's list of connections; false when not. */
-  checkOnline(clientid?: string): Promise<string | string[] | false>
+  /** Whether a connection is there, or a member on any. */
+  checkOnline(clientid?: string): Promise<Presence>
   /** Files a notice of the school and tells the member of it. */
   _getNoticeMessage(notice: Open): void
   /** A place for what a note needs beyond other messages. */
@@ -14,3 +25,179 @@ export interface SocketDispatch {
 declare module './app' {
   interface App extends SocketDispatch {}
 }
+
+const TOAST_TIME = 3000
+const DELIVERED_ONCE = ['chat', 'notice', 'cmdMessage', 'webrtc', 'server']
+
+const tell =
+  (name: string) =>
+  (_: App, { data }: Frame) =>
+    events.emit(name, data)
+
+const refreshConversations = (app: App, { data }: Frame) => {
+  if (!empty(data) && app.isLogin) void app.getMsgList()
+}
+
+/** What each type of frame sets off. */
+const reactions: Record<string, (app: App, frame: Frame) => void> = {
+  hello(app, { fromclient }) {
+    if (!fromclient) return
+    app.$socket.clientid = fromclient
+    $uStore('vuex_device.clientid', fromclient)
+    // Every connection is a stranger to the service, the first one of a run too.
+    if (app.isLogin) void app.loginSocket()
+  },
+
+  ping: (app) => void app.$socket.pong(),
+
+  loginerror(_, { word }) {
+    if (word === 'has') toast('用户不存在')
+    else if (word === 'unique') toast(`关闭${deviceKindWords[state.vuex_device.from] ?? ''}才可登录`)
+    else toast('登录错误')
+  },
+
+  login(_, { data, fromclient }) {
+    const { clientid } = state.vuex_device
+    if (empty(data) || !clientid) return
+    $uStore('vuex_device.login', otherDevices(data))
+    if (fromclient === clientid) $uStore('vuex_user.clientid', clientid)
+  },
+
+  logout(_, { data }) {
+    if (empty(data)) return
+    const isOut = !Object.hasOwn(data, state.vuex_device.clientid)
+    $uStore('vuex_device.login', isOut ? {} : otherDevices(data))
+    if (isOut) events.emit('logout-init')
+  },
+
+  grouplogin: tell('grouplogin'),
+  grouplogout: tell('grouplogout'),
+  'update-vuex': (_, { data }) => updateStore(data.key, data.value),
+  'server-restore': (app) => app._initLogin(),
+
+  chat(app, { data }) {
+    if (empty(data)) return
+    app._getChatMessage(data)
+    events.emit('chat-message', data)
+  },
+
+  'chat-notice'(app, { data }) {
+    const isOwn = data.mid && data.mid === state.vuex_user.userInfo?.uniquecode
+    // Read on another device of one's own.
+    if (isOwn && data.clientid && data.clientid !== state.vuex_device.clientid) void app.getMsgList()
+    events.emit('chat-notice', data)
+  },
+
+  notice(app, { data }) {
+    app._getNoticeMessage(data)
+    events.emit('notice-message', data)
+  },
+
+  cmdMessage: obey,
+  webrtc: tell('webrtc-message'),
+  online: tell('online-message'),
+
+  exitapp(app) {
+    void app.logoutSocket()
+    quit()
+  },
+
+  server(app, { data }) {
+    toast(data.toast, TOAST_TIME)
+    if (!empty(data.total)) void app.getNoticeList()
+    if (data.type === 'Mobile') app.updateApp()
+    // The app's own events begin with a small letter: a notice must not pass for one.
+    const type = toText(data.type)
+    if (/^[A-Z]/.test(type)) events.emit(type, data)
+    events.emit('server-message', data)
+  },
+
+  'group-add': refreshConversations,
+  'group-exit': refreshConversations,
+  'group-delete': refreshConversations,
+  'group-update': refreshConversations,
+}
+
+function obey(app: App, { data, word }: Frame): void {
+  if (data.cmd === 'classover') {
+    void app.logoutSocket()
+    app.resetUser('username#openid')
+    events.emit('classover-logout')
+    return
+  }
+  if (word === 'upgrade') {
+    const update = parse<Open>(state.vuex_device.update, {})
+    if (!empty(update.download)) return
+    $uStore('vuex_device.update', { ...update, autoupgrade: 1 })
+    app.updateApp()
+    return
+  }
+  if (word === 'contact') void app.getMsgList()
+  if (word === 'userinfo') refreshMember(app)
+  events.emit('cmd-message', data)
+}
+
+/** Asks for the member's record anew. Nothing is said when that fails: nobody here asked for it. */
+function refreshMember(app: App): void {
+  const { username: nick, pwd, openid } = state.vuex_user
+  const request: Open = { os: state.vuex_device.devInfo.platform, type: state.vuex_device.from }
+  const { signInCount } = app
+  const take = (reply: Reply<Account>) => {
+    if (succeeded(reply) && !empty(reply.data) && app.signInCount === signInCount) app.dealLoginInfo(reply)
+  }
+  if (nick && pwd) void api.pwdLogin<Account>(Object.assign(request, { nick, pwd })).then(take)
+  if (openid) void api.wxLogin<Account>(Object.assign(request, { openid })).then(take)
+}
+
+/** {connection: device kind} turned round, without this device. */
+function otherDevices(connections: Open): Record<string, string> {
+  const others = Object.entries(connections).filter(([id]) => id !== state.vuex_device.clientid)
+  return Object.fromEntries(others.map(([id, kind]) => [toText(kind), id]))
+}
+
+/** The service repeats a delivery when it isn't sure of it. */
+function isRepeat(app: App, { type, unique }: Frame): boolean {
+  if (!DELIVERED_ONCE.includes(type)) return false
+  if (unique && unique === app.$socket.unique) return true
+  app.$socket.unique = unique
+  return false
+}
+
+function dispatch(app: App, frame: Frame): void {
+  if (!Object.hasOwn(reactions, frame.type)) return
+  // Those are for the school's big screens.
+  if (frame.type === 'server' && frame.data.socketflag === 'datav') return
+  if (!isRepeat(app, frame)) reactions[frame.type](app, frame)
+}
+
+export default appService<SocketDispatch>({
+  methods: {
+    _onMessage() {
+      this.$socket.onmessage((raw) => dispatch(this, readFrame(raw)))
+    },
+
+    async checkOnline(clientid = '') {
+      if (empty(clientid)) throw 'clientid is empty'
+      try {
+        await this.$socket.online(clientid, 0)
+      } catch {
+        throw '检测异常'
+      }
+      return presenceOf(clientid)
+    },
+
+    _getNoticeMessage(notice) {
+      if (empty(notice)) return
+      if (this.getLocalFlag('tixing')) this.sendAudio()
+      toast(notice.content, TOAST_TIME)
+      const stored = parse<NoticeLists>(state.vuex_noticelist, {})
+      // Before the first fetch it is an empty list.
+      const lists = Array.isArray(stored) ? {} : stored
+      const nototal = (Number(lists.nototal) || 0) + 1
+      $uStore('vuex_noticelist', { ...lists, no: [notice, ...(lists.no ?? [])], nototal })
+      this.getMsgnum()
+    },
+
+    _getNoteMessage() {},
+  },
+})

@@ -1,6 +1,8 @@
 import { SocketConnection, type SendResult } from './socket/connection'
 import { empty, isRecord, type Row } from './utils'
 
+export type { WaitingChat } from './socket/queue'
+
 /** Whoever names no sender speaks as this kind of device; 0 stays 0. */
 type Sender = string | number | null
 

@@ -4,7 +4,7 @@ import { net } from '@/runtime/net'
 import { child } from '../arr'
 import { from as deviceKind } from '../uniapi'
 import { attempt, empty, isRecord, type Row } from '../utils'
-import { SendQueue } from './queue'
+import { SendQueue, type WaitingChat } from './queue'
 
 export interface SocketOptions {
   url: string
@@ -87,6 +87,11 @@ export class SocketConnection {
     this.repeat = positive(repeat)
     this.socketserver = this.option.server ?? ''
     this.heart = positive(heart) || (this.socketserver === VANTOR ? VANTOR_HEART : 0)
+  }
+
+  /** The member's chat messages that the service hasn't echoed yet, oldest first. */
+  get unechoed(): WaitingChat[] {
+    return this.queue.unechoed
   }
 
   /** Opens a connection in place of the current one; false when there is no address. */
@@ -271,12 +276,10 @@ export class SocketConnection {
 
   private receive(raw: unknown): void {
     this.gotSign()
-    if (!empty(raw)) {
-      const frame = decode(raw)
-      if (isRecord(frame) && frame.type === 'chat') this.settle(decode(frame.data))
-      this.handler?.(frame)
-    }
+    const frame = decode(raw)
+    if (isRecord(frame) && frame.type === 'chat') this.settle(decode(frame.data))
     if (this.queue.awaitsEcho) this.expectSign(this.echoPatience)
+    if (!empty(raw)) this.handler?.(frame)
   }
 
   private settle(message: unknown): void {

@@ -1,14 +1,21 @@
 import { storage } from '@/runtime/storage'
 import { attempt, empty, isRecord, toText, type Row } from '../utils'
 
+/** A chat message that the service hasn't echoed yet. */
+export interface WaitingChat {
+  mine: Row
+  to: Row
+}
+
 /** A message that waits. */
-export interface Entry {
+interface Entry {
   message: Row
   /** The only fields that go out; all when empty. */
   fields: string
   /** The message without its stamp: equal texts are equal messages. */
   text: string
-  /** Where a chat message is kept until its echo comes. */
+  /** A chat message, and where it is kept until its echo comes. */
+  chat?: WaitingChat
   item?: string
   /** On its way over the connection that is open now. */
   sent: boolean
@@ -22,9 +29,11 @@ function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string |
   return [ITEM, sender, conversation, uuid].map(toText).join('/')
 }
 
-function chatItemOf({ type, data }: Row): string | undefined {
-  if (type !== 'chat' || !isRecord(data) || !isRecord(data.mine) || !isRecord(data.to)) return undefined
-  return itemOf(data.mine.id, data.to.id, data.mine.uuid)
+function chatOf({ type, data }: Row): Pick<Entry, 'chat' | 'item'> {
+  if (type !== 'chat' || !isRecord(data) || !isRecord(data.mine) || !isRecord(data.to)) return {}
+  const { mine, to } = data
+  const item = itemOf(mine.id, to.id, mine.uuid)
+  return item ? { chat: { mine, to }, item } : {}
 }
 
 const textOf = (message: Row) => JSON.stringify({ ...message, uniquetime: undefined })
@@ -60,6 +69,11 @@ export class SendQueue {
     else this.entries = this.entries.filter((other) => other !== entry)
   }
 
+  /** Oldest first. */
+  get unechoed(): WaitingChat[] {
+    return this.entries.flatMap(({ chat }) => chat ?? [])
+  }
+
   get awaitsEcho(): boolean {
     return this.entries.some(({ sent }) => sent)
   }
@@ -90,9 +104,9 @@ export class SendQueue {
   }
 
   private append(message: Row, fields: string, text: string): void {
-    const item = chatItemOf(message)
-    if (item) storage.set(item, message)
-    this.entries.push({ message, fields, text, item, sent: false })
+    const chat = chatOf(message)
+    if (chat.item) storage.set(chat.item, message)
+    this.entries.push({ message, fields, text, ...chat, sent: false })
   }
 
   private kept(member: string): Entry[] {
@@ -100,8 +114,10 @@ export class SendQueue {
     for (const item of storage.keys()) {
       if (!member || !item.startsWith(`${ITEM}/${member}/`)) continue
       const message = storage.get(item)
-      if (!isRecord(message) || chatItemOf(message) !== item) continue
-      entries.push({ message, fields: '', text: textOf(message), item, sent: false })
+      if (!isRecord(message)) continue
+      const chat = chatOf(message)
+      if (chat.item === item)
+        entries.push({ message, fields: '', text: textOf(message), ...chat, sent: false })
     }
     return entries.sort((a, b) => Number(a.message.uniquetime) - Number(b.message.uniquetime))
   }

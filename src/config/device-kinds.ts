@@ -1,0 +1,9 @@
+/** What a person calls each kind of device. */
+export const deviceKindWords: Record<string, string | undefined> = {
+  phone: '手机端',
+  pad: '平板端',
+  pc: '电脑端',
+  tv: '电视端',
+  web: '网页端',
+  h5: '网页端',
+}
