@@ -1,63 +1,35 @@
-import type { Reply } from '@/lib/http'
-import type { ChatIdentity, ContactBook, Conversation, Loose, Open } from '@/store'
-
-/** Whom the open chat is with. */
-export interface ChatTarget extends ChatIdentity {
-  id: string
-  type: 'friend' | 'group'
-  username: string
-}
+import { toRaw } from 'vue'
+import { $base } from '@/config/base'
+import { contentType, FIELD_MARK, getContent, parseContent } from '@/lib/chat-content'
+import { trim, uuid } from '@/lib/str'
+import { attempt, empty, toText } from '@/lib/utils'
+import { state, type ChatIdentity, type Loose, type Open } from '@/store'
+import { appService } from './app'
+import { isOfKind } from './chat-kinds'
+import { postWaiting } from './chat-post'
+import { chatTarget, type ChatTarget } from './chat-target'
+import messageList from './message-list'
 
 /** A message as it goes out: the sender's identity with the message's own fields. */
 export interface OutgoingMessage extends ChatIdentity {
   uuid?: string
   content?: string
-  msg?: number
-}
-
-/** A chat message as the socket brings it. */
-export interface ChatMessage extends Open {
-  type?: string
-  mine?: boolean | number
-  /** Member code of the sender. */
-  id?: string
-  /** The group, or the member that it was written to. */
-  toId?: Loose
-  cid?: Loose
-  uuid?: string
-  content?: string
   msg?: Loose
-  /** Seconds since the epoch. */
-  timestamp?: Loose
-  username?: string
-  avatar?: string
-  system?: boolean
-  send?: string
 }
 
 export interface ChatServices {
-  /** Files a message from the socket in the list of conversations, and tells the member of it. */
-  _getChatMessage(message: ChatMessage): void
-  /** Fetches the conversations, the address book and the chat settings. */
-  getMsgList(params?: Open, callback?: (reply: Reply) => void): Promise<void>
-  /** Joins the socket's channels of everything that the member belongs to. */
-  joinGroup(contact?: ContactBook): void
-  /** Fetches the unread system messages; `silent` plays no sound for new ones. */
-  getNoticeList(params?: Open, silent?: boolean): Promise<void>
-  /** Takes in a whole list, or one conversation, and stores or returns all in their order. */
-  sortMsgList(list?: Conversation[], replace?: boolean, returnOnly?: boolean): Conversation[] | undefined
-  /** What stands for a message in lists and notifications, or with `kindOnly` the word for its kind. */
-  getMsglistContent(content: unknown, msg?: Loose, kindOnly?: boolean | Open, item?: Open): string
-  /** The number on the badge; shows or hides the dot of the contact tab. */
-  getMsgnum(list?: Conversation[]): number
   /** The chat target for whatever was tapped: a person, a group or a conversation. */
   getChatTo(record?: Open): ChatTarget | false
-  /** Sends a message; what can't go out at once waits for the connection. */
+  /**
+   * Sends a message. Once it has passed the checks it is safe: "sendSocketMessage:fail" only says that it waits for
+   * the connection, so nobody needs to send it again.
+   */
   chatSend(mine?: OutgoingMessage, to?: ChatIdentity): Promise<unknown>
   /** The address of a message's media, or the fields of a voice, a file or a link. */
   getMedia(item: Open, domain?: string, cdn?: string): string | string[]
-  /** Whether a content is of the kinds named: one of a list, all of a comma text. */
-  getContenttype(content: unknown, kinds: string | string[], msg?: Loose, positive?: boolean): boolean
+  /** Whether a content is, or with `positive` false isn't, of the kinds named: one of a list, all of a comma text. */
+  getContenttype(content: unknown, kinds: unknown, msg?: Loose, positive?: boolean): boolean
+  /** The content of a message of that codec type; notices and mails go by their `msg`. */
   getChatContent(text: string, type?: number, msg?: Loose): string
   /** Whether the tabs of the lessons and the contacts take badges. */
   getTabshow(): boolean
@@ -66,3 +38,44 @@ export interface ChatServices {
 declare module './app' {
   interface App extends ChatServices {}
 }
+
+const OWN_TYPE: number[] = [contentType.notice, contentType.mail]
+
+export default appService<ChatServices>({
+  mixins: [messageList],
+
+  methods: {
+    getChatTo: (record = {}) => chatTarget(record, toRaw(state).vuex_group),
+
+    async chatSend(mine = {}, to = {}) {
+      if (empty(mine) || empty(to)) throw 'mine or to is empty'
+      if (toText(mine.id) === toText(to.id)) throw 'chat is self'
+      if (!mine.content) throw 'content is empty'
+      // By its uuid the service knows a message that reaches it twice.
+      const sent = this.$socket.chat({ mine: { ...mine, uuid: mine.uuid || uuid() }, to })
+      if (!this.$socket.socketStart) void postWaiting(() => this.$socket.unechoed)
+      return sent
+    },
+
+    getMedia(item, domain = '', cdn = '') {
+      return attempt<string | string[]>(() => {
+        const content = toText(parseContent(item.content))
+        if (content.includes(FIELD_MARK)) return content.split(FIELD_MARK)
+        const address = content || toText(item.path || item.url)
+        return address && this.getLinkSrc(address, domain, cdn)
+      }, '')
+    },
+
+    getContenttype: isOfKind,
+
+    getChatContent(text, type = contentType.text, msg = 1) {
+      const own = OWN_TYPE.includes(Number(msg)) ? Number(msg) : type
+      return getContent({ type: own, content: trim(text) })
+    },
+
+    getTabshow() {
+      const { tabshow, userInfo } = state.vuex_user
+      return !empty(tabshow) && !empty(userInfo) && userInfo?.uniquecode !== $base.testnick
+    },
+  },
+})

@@ -1,0 +1,126 @@
+import { sort } from '@/lib/arr'
+import { trim } from '@/lib/html'
+import { split } from '@/lib/str'
+import { empty, toText } from '@/lib/utils'
+import type { ContactBook, Conversation, Loose, Open } from '@/store'
+import { describeMessage, MAIL_LABEL, NOTICE_LABEL } from './chat-kinds'
+import { rows } from './contact-book'
+
+/** A chat message as the socket brings it. */
+export interface ChatMessage extends Open {
+  type?: string
+  mine?: boolean | number
+  /** Member code of the sender. */
+  id?: string
+  /** The group, or the member that it was written to. */
+  toId?: Loose
+  cid?: Loose
+  uuid?: string
+  content?: string
+  msg?: Loose
+  /** Seconds since the epoch. */
+  timestamp?: Loose
+  username?: string
+  avatar?: string
+  system?: boolean
+  send?: string
+}
+
+/** Counters come as numbers, as texts, or not at all. */
+export const whole = (value: unknown) => Math.trunc(Number(value)) || 0
+
+/** A conversation is known by the group or by the other person. */
+export function conversationId({ type, mine, id, toId }: ChatMessage): string {
+  return toText(type === 'friend' && empty(mine) ? id : toId)
+}
+
+/** Where the address book has the partner of a conversation. Custom groups come with the next fetch. */
+function findPartner(id: string, book: ContactBook) {
+  const places = [
+    { fits: /^cls/, type: 'group', list: book.classes },
+    { fits: /^dep/, type: 'group', list: book.departes },
+    { fits: /-(teach|duty|bureau)$/, type: 'group', list: book.groupes },
+    { fits: /^usr/, type: 'friend', list: book.mems },
+    { fits: /^stu/, type: 'friend', list: book.stumem },
+    { fits: /^par/, type: 'friend', list: book.parmem },
+  ]
+  const place = places.find(({ fits }) => fits.test(id))
+  const partner = rows<Open>(place?.list).find(({ fromid }) => toText(fromid) === id)
+  return partner && { type: place?.type, username: partner.username, avatar: partner.avatar }
+}
+
+/** The entry of a conversation that isn't in the list yet; none when nobody knows whom it is with. */
+export function newConversation(message: ChatMessage, book: ContactBook): Conversation | undefined {
+  const id = conversationId(message)
+  const isFromFriend = message.type === 'friend' && empty(message.mine)
+  const partner = isFromFriend ? message : findPartner(id, book)
+  if (!id || !partner) return undefined
+  return { id, type: partner.type, username: toText(partner.username), avatar: toText(partner.avatar) }
+}
+
+/** Whether the entry has the message already: it is a repeat, or a fetch was faster. Later ones have larger ids. */
+const knows = (entry: Conversation, { cid }: ChatMessage) => whole(cid) > 0 && whole(cid) <= whole(entry.cid)
+
+/** The entry with one message more. One's own count as read, and so do those of the open chat. */
+export function withMessage(entry: Conversation, message: ChatMessage, isOpen: boolean): Conversation {
+  if (knows(entry, message)) return entry
+  const { cid, content, msg = 1, timestamp, mine } = message
+  const { label } = describeMessage(content, msg, message)
+  const isNews = empty(mine)
+  return {
+    ...entry,
+    email: whole(entry.email) + Number(isNews && label === MAIL_LABEL),
+    notice: whole(entry.notice) + Number(isNews && label === NOTICE_LABEL),
+    num: whole(entry.num) + Number(isNews && !isOpen),
+    cid,
+    content: label,
+    msg: whole(msg),
+    timestamp: whole(timestamp),
+    // The sender of the message before.
+    send: undefined,
+  }
+}
+
+/** The list with one entry exchanged, or put in front when it is new. */
+export function exchange(list: Conversation[], entry: Conversation): Conversation[] {
+  const place = list.findIndex(({ id }) => toText(id) === toText(entry.id))
+  return place < 0 ? [entry, ...list] : list.map((other, at) => (at === place ? entry : other))
+}
+
+function tidy(entry: Conversation): Conversation {
+  const msg = whole(entry.msg) || 1
+  return {
+    ...entry,
+    id: toText(entry.id),
+    email: whole(entry.email),
+    notice: whole(entry.notice),
+    num: whole(entry.num),
+    msg,
+    content: describeMessage(trim(entry.content), msg, entry).label,
+  }
+}
+
+/** The conversations as people see them: the school's own groups, those that the member pinned, then the newest. */
+export function arrange(list: Conversation[], schoolcode: unknown, pins: unknown): Conversation[] {
+  const others = sort(
+    rows(list)
+      .filter(({ content }) => content !== '')
+      .map(tidy),
+    'timestamp',
+    'desc',
+  )
+  const endsWith = (end: string) => (id: string) => id.endsWith(end)
+  const first = [
+    endsWith(`${toText(schoolcode)}-teach`),
+    endsWith(`${toText(schoolcode)}-duty`),
+    endsWith('-bureau'),
+    ...split(pins).map((pin) => (id: string) => id === pin),
+  ].flatMap((fits) => {
+    const place = others.findIndex(({ id }) => fits(toText(id)))
+    return place < 0 ? [] : others.splice(place, 1)
+  })
+  return [...first, ...others]
+}
+
+/** Unread messages of a conversation that the badge counts: all but parents' mails. */
+export const unread = ({ num, email }: Conversation) => Math.max(0, whole(num) - whole(email))

@@ -1,0 +1,202 @@
+import { toRaw } from 'vue'
+import { api } from '@/lib/api'
+import { succeeded, type Reply } from '@/lib/http'
+import { split } from '@/lib/str'
+import { getSystem, toast } from '@/lib/uniapi'
+import { empty, isRecord, parse, toText } from '@/lib/utils'
+import { events } from '@/runtime/events'
+import { $uStore, state, type ContactBook, type Conversation, type Loose, type Open } from '@/store'
+import { appService, type App } from './app'
+import { describeMessage, MAIL_LABEL } from './chat-kinds'
+import { rows } from './contact-book'
+import {
+  arrange,
+  conversationId,
+  exchange,
+  newConversation,
+  unread,
+  whole,
+  withMessage,
+  type ChatMessage,
+} from './conversations'
+import { CHAT_PAGE } from './mixin-apppush'
+
+export interface MessageList {
+  /** Files a message from the socket in the list of conversations, and tells the member of it. */
+  _getChatMessage(message: ChatMessage): void
+  /** Fetches the conversations, the address book and the chat settings. */
+  getMsgList(params?: Open, callback?: (reply: Reply<MsgListData>) => void): Promise<void>
+  /** Joins the socket's channels of everything that the member belongs to. */
+  joinGroup(contact?: ContactBook): void
+  /** Fetches the unread system messages; `silent` plays no sound for new ones. */
+  getNoticeList(params?: Open, silent?: boolean): Promise<void>
+  /** Takes in a whole list, or one conversation, and stores or returns all in their order. */
+  sortMsgList(list?: Conversation[], replace?: boolean, returnOnly?: boolean): Conversation[] | undefined
+  /** What stands for a message in lists and notifications, or with `kindOnly` the word for what it holds. */
+  getMsglistContent(content: unknown, msg?: Loose, kindOnly?: boolean | Open, item?: Open): string
+  /** The number on the badge; shows or hides the dot of the contact tab. */
+  getMsgnum(list?: Conversation[]): number
+}
+
+declare module './app' {
+  interface App extends MessageList {}
+}
+
+export interface MsgListData extends Open {
+  /** The member's chat settings. */
+  chat?: Open
+  contact?: ContactBook
+  note?: Open[]
+  res?: Conversation[]
+}
+
+interface NoticeData extends Open {
+  receive?: Open[]
+  send?: Open[]
+  total?: Loose
+}
+
+const CONTACT_TAB = 3
+
+/** The records themselves, read without the store's watchers. */
+const stored = toRaw(state)
+
+/** Messages that come while a list is being fetched: it may have been written before them. */
+const arrivals = new Set<ChatMessage[]>()
+
+/** The member code of whoever has conversations; guests have none. */
+function memberCode(): string {
+  const { uniquecode, guest } = stored.vuex_user.userInfo ?? {}
+  return empty(guest) ? toText(uniquecode) : ''
+}
+
+const isOpen = (id: string) => toText(stored.vuex_chat.to?.id) === id
+
+/** The conversation that a message belongs to, with the message in it. */
+function entryWith(list: Conversation[], message: ChatMessage): Conversation | undefined {
+  const id = conversationId(message)
+  const known = list.find((entry) => toText(entry.id) === id)
+  const entry = known ?? newConversation(message, stored.vuex_contact)
+  return entry && withMessage(entry, message, isOpen(id))
+}
+
+function withArrivals(list: Conversation[], messages: ChatMessage[]): Conversation[] {
+  return messages.reduce((sofar, message) => {
+    const entry = entryWith(sofar, message)
+    return entry ? exchange(sofar, entry) : sofar
+  }, list)
+}
+
+/** Raises a notification unless the member is looking at the conversation. */
+function announce(app: App, entry: Conversation): void {
+  const isSeen =
+    app.globalData.appshow &&
+    isOpen(toText(entry.id)) &&
+    toText(stored.vuex_device.route).startsWith(CHAT_PAGE)
+  if (!isSeen) app.createPushMessage({}, entry).catch(() => undefined)
+}
+
+export default appService<MessageList>({
+  methods: {
+    _getChatMessage(message) {
+      if (empty(stored.vuex_chat.mine) || !empty(message.system)) return
+      for (const missed of arrivals) missed.push(message)
+      const { label } = describeMessage(message.content, message.msg, message)
+      if (label === MAIL_LABEL) this._getNoteMessage(message, conversationId(message))
+
+      const entry = entryWith(stored.vuex_msglist, message)
+      const isNews = empty(message.mine)
+      if (isNews && this.getLocalFlag('tixing')) this.sendAudio()
+      if (!entry) return
+      const announced = isNews && !empty(stored.vuex_user.tabshow)
+      const filed = announced ? { ...entry, page: CHAT_PAGE } : entry
+      this.sortMsgList([filed])
+      if (announced) announce(this, filed)
+    },
+
+    async getMsgList(params = {}, callback) {
+      const mid = memberCode()
+      if (!mid) return
+      const missed: ChatMessage[] = []
+      arrivals.add(missed)
+      const reply = await api.getMsgList<MsgListData>({ ...params, mid })
+      arrivals.delete(missed)
+      callback?.(reply)
+      // By now somebody else may be signed in.
+      if (mid !== memberCode()) return
+      if (!succeeded(reply) || !isRecord(reply.data)) {
+        // A new connection belongs to no group yet, and the groups are known from before.
+        this.joinGroup()
+        return
+      }
+      const { chat, contact, note, res } = reply.data
+      if (!empty(chat)) $uStore('vuex_user.config', chat)
+      if (contact && !empty(contact)) {
+        this.preContact(contact)
+        this.joinGroup(contact)
+      }
+      if (!empty(note)) $uStore('vuex_notelist', note)
+      if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
+    },
+
+    joinGroup(contact = {}) {
+      const { uniquecode: mid, school_id, grade_ids } = stored.vuex_user.userInfo ?? {}
+      if (!mid) return
+      const book = empty(contact) ? stored.vuex_contact : contact
+      const channels = [
+        ...(school_id ? split(grade_ids).map((grade) => `${school_id}#${grade}`) : []),
+        ...rows(book.schooles).map(({ uniquecode }) => uniquecode),
+        ...[book.departes, book.classes, book.groupes].flatMap((groups) =>
+          rows<Open>(groups).map(({ fromid }) => fromid),
+        ),
+      ]
+      const groupes = channels.filter((channel) => !empty(channel)).join()
+      if (groupes) void this.$socket.groupin({ mid, clientid: stored.vuex_device.clientid, groupes })
+    },
+
+    async getNoticeList(params = {}, silent = false) {
+      const mid = memberCode()
+      if (!mid) return
+      const reply = await api.getMessage<NoticeData>({ ...params, mid, flag: 'receive', msgstatus: 0 })
+      if (mid !== memberCode()) return
+      if (!succeeded(reply)) toast(reply.msg)
+      if (!succeeded(reply) || !isRecord(reply.data)) return
+      const { receive, send, total } = reply.data
+      const known = stored.vuex_noticelist
+      const isNews = whole(total) > 0 && (empty(known) || whole(total) > whole(known.nototal))
+      if (isNews && !silent) this.sendAudio()
+      $uStore('vuex_noticelist', { no: rows(receive), deal: [], send: rows(send), nototal: whole(total) })
+      this.getMsgnum()
+    },
+
+    sortMsgList(list = [], replace = false, returnOnly = false) {
+      const { userInfo, config } = stored.vuex_user
+      const known = stored.vuex_msglist
+      const merged = list.length === 1 ? exchange(known, list[0]) : list.length ? list : known
+      const sorted = arrange(replace ? list : merged, userInfo?.schoolcode, parse<Open>(config, {}).top)
+      if (!returnOnly) $uStore('vuex_msglist', sorted)
+      this.getMsgnum(sorted)
+      return returnOnly ? sorted : undefined
+    },
+
+    getMsglistContent(content, msg = 1, kindOnly = false, item = {}) {
+      const isItem = isRecord(kindOnly)
+      const { label, word } = describeMessage(content, msg, isItem ? kindOnly : item)
+      return kindOnly && !isItem ? word : label
+    },
+
+    getMsgnum(list = []) {
+      if (getSystem('android') && empty(stored.vuex_user.tabshow)) {
+        events.emit('hidden-tabbar-dot', CONTACT_TAB)
+        return 0
+      }
+      const conversations = list.length ? list : stored.vuex_msglist
+      const messages = conversations.reduce((sum, entry) => sum + unread(entry), 0)
+      const badge = messages + whole(stored.vuex_noticelist.nototal)
+      const isWaiting = messages > 0 || conversations.some(({ notice }) => whole(notice) > 0)
+      if (!isWaiting) events.emit('hidden-tabbar-dot', CONTACT_TAB)
+      else if (this.getTabshow()) events.emit('show-tabbar-dot', CONTACT_TAB, badge)
+      return badge
+    },
+  },
+})
