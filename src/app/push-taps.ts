@@ -9,6 +9,7 @@ import { push, type PushMessage } from '@/runtime/push'
 import { $uStore, state, type Open } from '@/store'
 import { appService } from './app'
 import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
+import { hasCredentials } from './sign-in'
 
 export interface PushTaps {
   /** Makes the device known to the push service, and hears what comes from there. */
@@ -26,11 +27,6 @@ declare module './app' {
 
 export const CLOCK_PAGE = '/pages_work/clock/index'
 const UNDERWAY = '跳转中...'
-
-function mayBeSignedIn(): boolean {
-  const { openid, username, pwd, userInfo } = state.vuex_user
-  return Boolean(openid || (username && pwd)) || !empty(userInfo)
-}
 
 function open(url: string, query: Open = {}): void {
   pages.navigateTo({ url, query, complete: () => feedback.hideLoading() }).catch(() => undefined)
@@ -60,7 +56,7 @@ export default appService<PushTaps>({
         tap.pushretry = 0
         return feedback.hideLoading()
       }
-      if (!mayBeSignedIn()) return
+      if (empty(state.vuex_user.userInfo) && !hasCredentials(state.vuex_user)) return
       if (payload.page === CLOCK_PAGE && !page(CLOCK_PAGE)) {
         void loading(UNDERWAY)
         open(CLOCK_PAGE)

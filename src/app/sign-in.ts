@@ -66,6 +66,11 @@ const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,appinfo,version,bu
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
+/** What a silent sign-in needs. */
+export function hasCredentials({ openid, username, pwd }: User): boolean {
+  return Boolean(openid || (username && pwd))
+}
+
 /** The edition that an account belongs to, when it isn't this one; else ''. */
 export function otherEdition({ uniquecode = '', school_id }: UserInfo): string {
   const isLonely = uniquecode.startsWith('usr') && empty(school_id)
@@ -73,7 +78,7 @@ export function otherEdition({ uniquecode = '', school_id }: UserInfo): string {
   return edition === $base.softname ? '' : edition
 }
 
-function roleOf(code: string): string {
+function roleOf(code = ''): string {
   if (code.startsWith('stu')) return 'stu'
   return code.startsWith('par') ? 'parent' : 'teach'
 }
@@ -86,7 +91,7 @@ function signedIn(user: User, account: Account, token?: string): User {
     ...{ nodes, duty, sender, unitconfig, regs, totalconfig, token },
     config: empty(config) ? user.config : parse<Open>(config, {}),
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
-    role: roleOf(toText(account.uniquecode)),
+    role: roleOf(account.uniquecode),
     port: port || user.port,
   }
 }
@@ -137,8 +142,6 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
       if (signInCount !== this.signInCount) return
       const message = toText(reply.msg)
       if (succeeded(reply) && !empty(reply.data)) {
-        const isSame = reply.data.uniquecode === state.vuex_user.userInfo?.uniquecode
-        if (!isSame) this.resetUser(KEPT_FOR_SIGN_IN)
         if (this.dealLoginInfo(reply)) void this.loginSocket()
       } else if (message) {
         // Only a refusal ends what was: without an answer the person goes on, and the next probe tries again.
@@ -174,22 +177,22 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
 
     dealLoginInfo(response, callback = () => {}) {
       const account = parse<Account>(response.data, {})
-      const code = toText(account.uniquecode)
-      if (!code) return false
+      const { uniquecode: code } = account
+      if (!code || typeof code !== 'string') return false
       if (otherEdition(account)) {
         this.resetUser('')
         return false
       }
+      const former = state.vuex_user.userInfo?.uniquecode
+      if (former && former !== code) this.resetUser(KEPT_FOR_SIGN_IN)
       this.signInCount++
-      const { vuex_user: user, vuex_chat: chat } = state
-      const isSame = code === user.userInfo?.uniquecode
-      $uStore('vuex_user', signedIn(user, account, response.token))
-      if (empty(user.school)) void this.getSchool()
-      if (code.startsWith('usr') && user.clockable) void this.clockinIndex()
-      $uStore('vuex_device.workbenchup', 0)
+      $uStore('vuex_user', signedIn(state.vuex_user, account, response.token))
       // An open chat goes on when its member comes back.
-      const mine = identityOf(account)
-      $uStore('vuex_chat', isSame ? { ...chat, mine } : { mine, local: chat.local })
+      const { to, local } = state.vuex_chat
+      $uStore('vuex_chat', { mine: identityOf(account), local, ...(former === code && { to }) })
+      $uStore('vuex_device.workbenchup', 0)
+      if (empty(state.vuex_user.school)) void this.getSchool()
+      if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
       events.emit('user-login', account)
       this._followTabs()
       callback()
@@ -229,6 +232,8 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
     loginSocket() {
       const { userInfo, uniqueid } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
+      // At launch the token may be yesterday's; the sign-in that is due by then comes back here.
+      if (!this.signInCount && hasCredentials(state.vuex_user)) return undefined
       if (!isGuest(userInfo)) {
         void this.getMsgList()
         void this.getNoticeList({}, true)

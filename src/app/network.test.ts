@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { events } from '@/runtime/events'
+import { net, type NetworkReport } from '@/runtime/net'
+import { pages } from '@/runtime/pages'
+import { $uStore, state } from '@/store'
+import { openApp } from './testing'
+
+const QUIET_TIME = 1500
+
+let opened: ReturnType<typeof openApp>
+let answer: object | undefined
+let request: ReturnType<typeof vi.spyOn>
+let report: (change: NetworkReport) => void
+const signIn = vi.fn()
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers({ now: 1_700_000_000_000 })
+  answer = { status: 200, data: null }
+  request = vi
+    .spyOn(net, 'request')
+    .mockImplementation(async () =>
+      answer ? { statusCode: 200, data: answer, errMsg: 'request:ok' } : { errMsg: 'request:fail' },
+    )
+  vi.spyOn(net, 'onNetworkChange').mockImplementation((fn) => {
+    report = fn
+    return () => {}
+  })
+  opened = openApp({ _initLogin: signIn, _onMessage() {}, getMsgList() {} })
+  opened.app._appNetworking()
+})
+afterEach(() => {
+  opened.close()
+  vi.useRealTimers()
+})
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const network = () => [state.vuex_device.netStatus, state.vuex_device.errMsg]
+
+describe('the probe', () => {
+  test('tells whether the service can be reached, and only then signs in', async () => {
+    answer = undefined
+    opened.app.appNetwork()
+    await settle()
+    expect([...network(), signIn.mock.calls.length]).toEqual([1, '无法访问互联网', 0])
+    answer = { status: 500 }
+    await settle(QUIET_TIME)
+    opened.app.appNetwork()
+    await settle()
+    expect([...network(), signIn.mock.calls.length]).toEqual([2, '', 1])
+  })
+
+  test('isn’t sent without a network', async () => {
+    vi.spyOn(net, 'networkType').mockResolvedValue('none')
+    opened.app.appNetwork()
+    await settle()
+    expect([...network(), request.mock.calls.length]).toEqual([0, '网络连接不可用', 0])
+  })
+
+  test('is sent once for a burst of events', async () => {
+    for (let times = 0; times < 5; times++) opened.app.appNetwork()
+    await settle(QUIET_TIME - 1)
+    opened.app.appNetwork()
+    await expect(opened.app.getNetworkStatus()).rejects.toBeUndefined()
+    expect(request).toHaveBeenCalledTimes(1)
+    // A clock that is set back doesn't silence it for longer.
+    vi.setSystemTime(1_600_000_000_000)
+    await expect(opened.app.getNetworkStatus()).resolves.toBe(2)
+  })
+
+  test('makes up for a connection that comes back in its quiet time', async () => {
+    opened.app.appNetwork()
+    await settle()
+    report({ isConnected: false, networkType: 'none' })
+    expect(network()).toEqual([0, '网络连接不可用'])
+    report({ isConnected: true, networkType: 'wifi' })
+    report({ isConnected: true, networkType: '4g' })
+    await settle(QUIET_TIME)
+    expect([...network(), request.mock.calls.length]).toEqual([2, '', 2])
+  })
+
+  test('lets the tabs of lessons and contacts follow who is signed in, unless the school hides them', async () => {
+    const visible = () => [1, 3].map((index) => Reflect.get(pages.tabBar, 'tabs')[index].visible)
+    expect(visible()).toEqual([false, false])
+    $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+    await opened.app.getNetworkStatus()
+    expect([...visible(), state.vuex_user.tabshow]).toEqual([true, true, 1])
+    answer = { status: 200, data: { shop: 1 } }
+    await settle(QUIET_TIME)
+    await opened.app.getNetworkStatus()
+    expect([...visible(), state.vuex_user.tabshow, state.vuex_device.marketing]).toEqual([false, false, 0, 1])
+  })
+})
+
+test('the banner follows the socket, through a dead spot and back', async () => {
+  const seen: string[] = []
+  for (const event of ['socketRepeat', 'socketClose', 'socketRepeat', 'socketError', 'socketOpen']) {
+    events.emit(event)
+    await settle()
+    seen.push(opened.app.neterrMsg)
+  }
+  expect(seen).toEqual([
+    '',
+    '通信服务器连接中断',
+    '通信服务器连接中断,重连中...',
+    '通信服务器连接中断,重连中...',
+    '',
+  ])
+  // Once by the probe after the close, once since the outage is over.
+  expect(signIn).toHaveBeenCalledTimes(2)
+})
+
+test('an update that the school asked for stays one', async () => {
+  answer = { status: 200, data: { versionName: '99.0' } }
+  const told = vi.fn()
+  $uStore('vuex_device.update', { autoupgrade: 1 })
+  opened.app.updateApp(told)
+  await settle()
+  expect(told).toHaveBeenCalledWith({ versionName: '99.0' })
+  expect(state.vuex_device.update).toEqual({ versionName: '99.0', status: 1, autoupgrade: 1 })
+  $uStore('vuex_device.netStatus', 0)
+  opened.app.updateApp(told)
+  expect(told).toHaveBeenCalledTimes(1)
+})

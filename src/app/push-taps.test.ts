@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { feedback } from '@/runtime/feedback'
+import { pages } from '@/runtime/pages'
+import type { PushMessage } from '@/runtime/push'
+import { $uStore, state } from '@/store'
+import { openApp } from './testing'
+
+const partner = { id: 'usr2', username: '李 & 王' }
+const tap = (payload: object = { page: '/pages_index/message/chat', ...partner }): PushMessage => ({
+  type: 'click',
+  data: { title: '', content: '', payload },
+})
+
+let opened: ReturnType<typeof openApp>
+let navigate: ReturnType<typeof vi.spyOn>
+let hide: ReturnType<typeof vi.spyOn>
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  opened = openApp({ getChatTo: (record: object) => ({ ...record, type: 'friend' }) })
+  navigate = vi.spyOn(pages, 'navigateTo').mockImplementation(async (options) => {
+    options.complete?.({ errMsg: 'navigateTo:ok' })
+    throw { errMsg: '' }
+  })
+  hide = vi.spyOn(feedback, 'hideLoading')
+  $uStore('vuex_user', { username: 'wang', pwd: 'secret', userInfo: {} })
+})
+afterEach(() => {
+  opened.close()
+  vi.useRealTimers()
+})
+
+const signIn = () => {
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  $uStore('vuex_chat.mine', { id: 'usr1' })
+}
+
+test('a tapped chat opens as soon as its member is signed in', () => {
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(4999)
+  signIn()
+  expect(navigate).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(navigate).toHaveBeenCalledTimes(1)
+  expect(navigate.mock.calls[0]).toMatchObject([
+    { url: '/pages_index/message/chat', query: { username: partner.username } },
+  ])
+  expect(state.vuex_chat.to).toMatchObject(partner)
+  vi.advanceTimersByTime(60000)
+  expect([navigate, hide].map((spy) => spy.mock.calls.length)).toEqual([1, 1])
+})
+
+test('it is given up after the sixth look', () => {
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(5999)
+  expect(hide).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect([hide.mock.calls.length, vi.getTimerCount()]).toEqual([1, 0])
+})
+
+test('a new tap takes the place of the one before', () => {
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(4500)
+  opened.app.pushMessage(tap({ page: '/pages_index/message/chat', id: 'usr3', username: '赵' }))
+  vi.advanceTimersByTime(4500)
+  signIn()
+  vi.advanceTimersByTime(1000)
+  expect([navigate.mock.calls.length, state.vuex_chat.to?.id]).toEqual([1, 'usr3'])
+})
+
+test('a chat that is open already stays as it is', () => {
+  $uStore('vuex_chat.to', { id: 'usr2' })
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(1000)
+  expect([navigate.mock.calls.length, hide.mock.calls.length]).toEqual([0, 1])
+})
+
+test('what is only shown opens nothing, nor does a tap where nobody can sign in', () => {
+  const clock = tap({ page: '/pages_work/clock/index' })
+  opened.app.pushMessage({ ...clock, type: 'receive' })
+  $uStore('vuex_user', { userInfo: {} })
+  opened.app.pushMessage(clock)
+  expect(navigate).not.toHaveBeenCalled()
+  $uStore('vuex_user', { openid: 'wx', userInfo: {} })
+  // Some services carry only texts.
+  opened.app.pushMessage({ ...clock, data: { ...clock.data, payload: JSON.stringify(clock.data.payload) } })
+  expect(navigate).toHaveBeenCalledTimes(1)
+})

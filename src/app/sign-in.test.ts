@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { startService } from '../../service/index.ts'
+import { PASSWORD } from '../../service/seed/index.ts'
+import { http } from '@/lib/http'
+import { events } from '@/runtime/events'
+import { net } from '@/runtime/net'
+import { $uStore, state } from '@/store'
+import { openApp } from './testing'
+
+let running: Awaited<ReturnType<typeof startService>>
+let opened: ReturnType<typeof openApp>
+const getMsgList = vi.fn()
+const getNoticeList = vi.fn()
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  running = await startService()
+  http.setConfig({ baseUrl: `${running.url}/api` })
+  opened = openApp({ getMsgList, getNoticeList })
+  $uStore('vuex_user.school', { id: 1 })
+})
+afterEach(async () => {
+  opened.close()
+  await running.close()
+})
+
+const user = () => state.vuex_user
+const person = (nick: string) => running.service.school.members.find((member) => member.nick === nick)!
+
+/** As a launch finds things: credentials, and perhaps the session of the last run. */
+async function signedIn(nick = 'teacher') {
+  $uStore('vuex_user', { ...user(), username: nick, pwd: PASSWORD })
+  await opened.app.pwdLogin(nick, PASSWORD)
+  expect(user().userInfo?.uniquecode).toBe(person(nick).uniquecode)
+  return user().token
+}
+
+/** The next sign-in's reply waits until it is let go. */
+function heldReply() {
+  const request = net.request
+  let letGo = () => {}
+  const gate = new Promise<void>((resolve) => (letGo = resolve))
+  vi.spyOn(net, 'request').mockImplementation(async (options) => {
+    const reply = await request(options)
+    if (options.url.includes('Login')) await gate
+    return reply
+  })
+  return letGo
+}
+
+describe('a silent sign-in', () => {
+  test('keeps token, chat and lists until the reply, and afterwards the chat goes on', async () => {
+    const token = await signedIn()
+    const to = { id: 'usr1', username: '王', type: 'friend' }
+    $uStore('vuex_chat', { ...state.vuex_chat, to, local: { pwd: '1', tixing: 'usr1|0' } })
+    $uStore('vuex_msglist', [{ id: 'usr1', content: 'hi' }])
+    const letGo = heldReply()
+    opened.app._initLogin()
+    expect([user().token, opened.app.isLogin, opened.app.logining]).toEqual([token, true, true])
+    letGo()
+    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    expect(user().token).not.toBe(token)
+    expect(state.vuex_chat).toMatchObject({ to, local: { tixing: 'usr1|0' }, mine: { mine: true } })
+    expect(state.vuex_msglist).toHaveLength(1)
+  })
+
+  test.each([
+    ['a sign-out', () => opened.app.resetUser('username'), { token: '', username: 'teacher' }],
+    [
+      'another sign-in',
+      () => opened.app.dealLoginInfo({ status: 200, token: 'B', data: { uniquecode: 'stu7' } }),
+      { token: 'B', userInfo: { uniquecode: 'stu7' } },
+    ],
+  ])('counts for nothing after %s', async (_what, happens, remains) => {
+    await signedIn()
+    const letGo = heldReply()
+    opened.app._initLogin()
+    happens()
+    letGo()
+    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    expect(user()).toMatchObject(remains)
+  })
+
+  test('refused, it signs out and forgets the wrong password, but not the name', async () => {
+    await signedIn()
+    $uStore('vuex_user.pwd', 'changed since')
+    opened.app._initLogin()
+    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    expect(user()).toMatchObject({ token: '', userInfo: {}, username: 'teacher', pwd: '' })
+    expect([state.vuex_chat.mine, user().tabshow]).toEqual([{}, 0])
+  })
+
+  test('without an answer changes nothing', async () => {
+    const token = await signedIn()
+    running.service.answer('GET /Unit.Member/pwdLogin', { httpStatus: 502, body: 'Bad Gateway' })
+    opened.app._initLogin()
+    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    expect([user().token, opened.app.isLogin, user().pwd]).toEqual([token, true, PASSWORD])
+  })
+
+  test('prefers the messenger; an unbound account loses its key', async () => {
+    $uStore('vuex_user', { ...user(), username: 'office', pwd: PASSWORD, openid: 'test-weixin' })
+    opened.app._initLogin()
+    await vi.waitFor(() => expect(user().userInfo?.uniquecode).toBe(person('teacher').uniquecode))
+    $uStore('vuex_user.openid', 'unknown')
+    opened.app._initLogin()
+    await vi.waitFor(() => expect(opened.app.isLogin).toBe(false))
+    expect(user()).toMatchObject({ openid: '', username: 'office', pwd: PASSWORD })
+  })
+
+  test('after a reload in a browser the token speaks for the member, though not for a guest', async () => {
+    const token = await signedIn()
+    const told = vi.fn()
+    const stop = events.on('user-login', told)
+    $uStore('vuex_user', { ...user(), pwd: '' })
+    $uStore('vuex_chat', { mine: {}, to: {}, local: {} })
+    opened.app._initLogin()
+    stop()
+    expect([user().token, told.mock.calls.length]).toEqual([token, 1])
+    expect(state.vuex_chat.mine.id).toBe(person('teacher').uniquecode)
+    $uStore('vuex_user.userInfo.guest', 1)
+    opened.app._initLogin()
+    expect([user().token, opened.app.isLogin]).toEqual(['', false])
+  })
+
+  test('is left alone while the service is out of reach', () => {
+    $uStore('vuex_user', { ...user(), token: 'T', userInfo: { uniquecode: 'usr1', guest: 1 } })
+    $uStore('vuex_device.netStatus', 1)
+    opened.app._initLogin()
+    expect(user().token).toBe('T')
+  })
+})
+
+test('a sign-in fills the record, tells everybody, shows the tabs and asks for the lists', async () => {
+  const told = vi.fn()
+  const stop = events.on('user-login', told)
+  $uStore('vuex_user.school', {})
+  await signedIn()
+  stop()
+  expect(user()).toMatchObject({ role: 'teach', port: 'school', tabshow: 1, totalconfig: { img_size: 50 } })
+  expect(user().nodes).toEqual(person('teacher').nodes)
+  expect(user().userInfo).not.toHaveProperty('nodes')
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ nodes: expect.anything() }))
+  expect([getMsgList.mock.calls.length, getNoticeList.mock.calls]).toEqual([1, [[{}, true]]])
+  await vi.waitFor(() => expect(user().school?.background?.[0]).toMatch(/^\/uploads/))
+  expect(opened.app.globalData.unit.id).toBe(user().school?.id)
+})
+
+test.each([
+  ['a parent', { uniquecode: 'par1', school_id: 1 }],
+  ['staff without a school', { uniquecode: 'usr1', school_id: 0 }],
+])('%s belongs to another edition', async (_who, data) => {
+  await signedIn()
+  expect(opened.app.dealLoginInfo({ status: 200, token: 'P', data })).toBe(false)
+  expect(user()).toMatchObject({ token: '', userInfo: {} })
+  expect(user()).not.toHaveProperty('pwd')
+})
+
+test.each([[null], ['text'], [[]], [{ uniquecode: '' }], [{ uniquecode: { a: 1 }, config: '{' }]])(
+  'a reply with %j as its member changes nothing',
+  async (data) => {
+    const token = await signedIn()
+    // @ts-expect-error -- what a service must not send
+    opened.app.dealLoginInfo({ status: 200, data })
+    expect([user().token, opened.app.isLogin]).toEqual([token, true])
+  },
+)
+
+test('another member finds nothing of the one before', async () => {
+  await signedIn()
+  $uStore('vuex_msglist', [{ id: 'usr9', content: 'private' }])
+  $uStore('vuex_chat.to', { id: 'usr9' })
+  opened.app.dealLoginInfo({ status: 200, token: 'S', data: { uniquecode: 'stu7' } })
+  expect([state.vuex_msglist, state.vuex_chat.to, user().role]).toEqual([[], undefined, 'stu'])
+})
+
+test('the socket login needs a member and an open connection', async () => {
+  const login = vi.spyOn(opened.app.$socket, 'login').mockReturnValue(undefined)
+  $uStore('vuex_user.userInfo', {})
+  $uStore('vuex_device.clientid', 'C1')
+  opened.app.$socket.socketStart = true
+  opened.app.loginSocket()
+  expect([login.mock.calls, getMsgList.mock.calls]).toEqual([[], []])
+  $uStore('vuex_user', { uniqueid: 'U', userInfo: { uniquecode: 'usr1', guest: 1 } })
+  opened.app.loginSocket()
+  expect([login.mock.calls, getMsgList.mock.calls]).toEqual([
+    [[{ mid: 'usr1', clientid: 'C1', uniqueid: 'U' }]],
+    [],
+  ])
+  opened.app.$socket.socketStart = false
+  opened.app.loginSocket()
+  expect(login).toHaveBeenCalledTimes(1)
+})
