@@ -1,0 +1,41 @@
+import { mediaAddress } from '../address'
+
+/** Styles for all elements of a tag: { img: 'margin: 5px 0' }. They go before the text's own. */
+export type TagStyles = Record<string, string>
+
+function dressMedia(media: HTMLMediaElement): void {
+  const name = media.getAttribute('name')
+  media.removeAttribute('name')
+  media.controls = true
+  media.preload = media.hasAttribute('poster') || media.tagName === 'AUDIO' ? 'none' : 'metadata'
+  media.setAttribute('playsinline', '')
+  if (!name) return
+  media.title = name
+  const caption = media.ownerDocument.createElement('small')
+  caption.textContent = name
+  media.before(caption)
+}
+
+/** A link that only the page can follow: the browser's menu would open a stored document with the app's rights. */
+function dressLink(link: Element): void {
+  link.setAttribute('data-href', link.getAttribute('href') ?? '')
+  link.removeAttribute('href')
+  link.setAttribute('role', 'link')
+  link.setAttribute('tabindex', '0')
+}
+
+/** Makes clean elements ready for a phone, before they are in the document and load anything. */
+export function dress(content: DocumentFragment, domain: string, styles: TagStyles): DocumentFragment {
+  for (const attribute of ['src', 'poster']) {
+    for (const element of content.querySelectorAll(`[${attribute}]`)) {
+      element.setAttribute(attribute, mediaAddress(element.getAttribute(attribute), domain))
+    }
+  }
+  for (const picture of content.querySelectorAll('img')) picture.loading = 'lazy'
+  for (const media of content.querySelectorAll<HTMLMediaElement>('audio, video')) dressMedia(media)
+  for (const link of content.querySelectorAll('a[href]')) dressLink(link)
+  for (const [tag, style] of Object.entries(styles)) {
+    for (const { style: own } of content.querySelectorAll<HTMLElement>(tag)) own.cssText += `;${style}`
+  }
+  return content
+}
