@@ -6,6 +6,7 @@ import { afterAll, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { schoolService } from '../../service/index.ts'
 import { SchoolService } from '../../service/service.ts'
+import { GALLERY } from './gallery.setup.ts'
 import { Phone } from './phone.ts'
 
 const PHONE = {
@@ -29,38 +30,48 @@ export interface Scene {
 let browser: Promise<Browser> | undefined
 afterAll(async () => (await browser)?.close())
 
+type Walk = (scene: Scene) => Promise<void>
+
 /** What somebody does with the built app, in a browser and a school of their own. */
-export function journey(name: string, walk: (scene: Scene) => Promise<void>) {
-  test(name, async () => {
-    browser ??= chromium.launch({ executablePath: findChromium() })
-    const school = new SchoolService()
-    const app = await preview({
-      configFile: false,
-      base: './',
-      logLevel: 'silent',
-      plugins: [schoolService(school)],
-      preview: { host: '127.0.0.1', port: 0 },
-    })
-    const address = app.resolvedUrls?.local[0] ?? ''
-    const phones: Phone[] = []
-    const anotherPhone = async () => {
-      const context = await (await browser!).newContext(PHONE)
-      const phone = new Phone(await context.newPage(), address)
-      phones.push(phone)
-      return phone
-    }
-    try {
-      await walk({ phone: await anotherPhone(), school, anotherPhone })
-      const troubles = phones.flatMap((phone) => phone.unexpectedTroubles())
-      if (troubles.length) throw new Error(`The app had trouble on the way:\n${troubles.join('\n')}`)
-    } catch (error) {
-      await keepEvidence(name, phones)
-      throw error
-    } finally {
-      await Promise.all(phones.map((phone) => phone.page.context().close()))
-      await app.close()
-    }
+export function journey(name: string, walk: Walk) {
+  test(name, () => play('dist', name, walk))
+}
+
+/** What a control does under a person's hands, in the gallery: `phone.open('/gallery?show=paging')`. */
+export function galleryJourney(name: string, walk: Walk) {
+  test(name, () => play(GALLERY, name, walk))
+}
+
+async function play(folder: string, name: string, walk: Walk) {
+  browser ??= chromium.launch({ executablePath: findChromium() })
+  const school = new SchoolService()
+  const app = await preview({
+    configFile: false,
+    base: './',
+    logLevel: 'silent',
+    plugins: [schoolService(school)],
+    build: { outDir: folder },
+    preview: { host: '127.0.0.1', port: 0 },
   })
+  const address = app.resolvedUrls?.local[0] ?? ''
+  const phones: Phone[] = []
+  const anotherPhone = async () => {
+    const context = await (await browser!).newContext(PHONE)
+    const phone = new Phone(await context.newPage(), address)
+    phones.push(phone)
+    return phone
+  }
+  try {
+    await walk({ phone: await anotherPhone(), school, anotherPhone })
+    const troubles = phones.flatMap((phone) => phone.unexpectedTroubles())
+    if (troubles.length) throw new Error(`The app had trouble on the way:\n${troubles.join('\n')}`)
+  } catch (error) {
+    await keepEvidence(name, phones)
+    throw error
+  } finally {
+    await Promise.all(phones.map((phone) => phone.page.context().close()))
+    await app.close()
+  }
 }
 
 async function keepEvidence(name: string, phones: Phone[]) {

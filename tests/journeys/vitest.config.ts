@@ -6,6 +6,7 @@ export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
   test: {
     include: ['tests/journeys/**/*.journey.ts'],
+    globalSetup: 'tests/journeys/gallery.setup.ts',
     environment: 'node',
     testTimeout: 60_000,
     hookTimeout: 30_000,
