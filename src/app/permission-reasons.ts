@@ -2,6 +2,7 @@ import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
+import { permissions } from '@/runtime/permissions'
 import { $uStore, state } from '@/store'
 import { appService } from './app'
 
@@ -117,7 +118,8 @@ export default appService<Omit<PermissionReasons, 'registerPermissionListenerabl
     },
 
     async _remindOfNotices() {
-      if ($native.getNotice(false) || state.vuex_user.notice) return
+      const isMissing = permissions.state('notifications') === 'unsupported'
+      if (isMissing || $native.getNotice(false) || state.vuex_user.notice) return
       $uStore('vuex_user.notice', 1)
       const { confirm } = await feedback.modal({
         title: '通知权限开启提醒',

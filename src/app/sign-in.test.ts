@@ -57,8 +57,11 @@ describe('a silent sign-in', () => {
     const letGo = heldReply()
     opened.app._initLogin()
     expect([user().token, opened.app.isLogin, opened.app.logining]).toEqual([token, true, true])
+    // A greeting of the socket, say: with the old token its requests could end at the sign-in page.
+    opened.app.loginSocket()
+    expect(getNoticeList).toHaveBeenCalledTimes(1)
     letGo()
-    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalledTimes(2))
     expect(user().token).not.toBe(token)
     expect(state.vuex_chat).toMatchObject({ to, local: { tixing: 'usr1|0' }, mine: { mine: true } })
     expect(state.vuex_msglist).toHaveLength(1)
@@ -96,6 +99,12 @@ describe('a silent sign-in', () => {
     opened.app._initLogin()
     await vi.waitFor(() => expect(opened.app.logining).toBe(false))
     expect([user().token, opened.app.isLogin, user().pwd]).toEqual([token, true, PASSWORD])
+  })
+
+  test('that breaks off leaves room for the next', async () => {
+    vi.spyOn(net, 'request').mockRejectedValueOnce(new Error('gone'))
+    await expect(opened.app.pwdLogin('teacher', PASSWORD)).rejects.toThrow('gone')
+    await signedIn()
   })
 
   test('prefers the messenger; an unbound account loses its key', async () => {

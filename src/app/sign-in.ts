@@ -23,7 +23,7 @@ export interface Account extends UserInfo {
 }
 
 export interface SignIn {
-  /** A password sign-in is under way. */
+  /** A silent sign-in is under way. */
   logining: boolean
   /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
   signInCount: number
@@ -32,8 +32,8 @@ export interface SignIn {
   _stayIn(): void
   /** Nobody is signed in any more; what a next silent sign-in needs stays. */
   _endSession(): void
-  /** Takes the reply of a silent sign-in; `spoilt` names the credential that a refusal proves wrong. */
-  _comeBack(request: Promise<Reply<Account>>, spoilt: (message: string) => keyof User | false): Promise<void>
+  _signInAgain(way: SilentWay, credentials: Open): Promise<void>
+  _takeReply(way: SilentWay, reply: Reply<Account>): void
   pwdLogin(nick: string, pwd: string): Promise<void>
   wxLogin(openid: string): Promise<void>
   appleLogin(appleid: string): Promise<void>
@@ -50,6 +50,8 @@ export interface SignIn {
   logoutSocket(): Promise<unknown>
 }
 
+type SilentWay = 'pwdLogin' | 'wxLogin' | 'appleLogin'
+
 declare module './app' {
   interface App extends SignIn {}
 }
@@ -63,6 +65,13 @@ interface SchoolData extends Open {
 const KEPT_FOR_SIGN_IN = 'username#pwd#openid#appleid#clientid#agree#clockable#clockmessage#clockSearchList'
 const BESIDE_THE_MEMBER = 'nodes,dutyes,sender,config,unitconfig,datatype,dictionary'
 const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,appinfo,version,bureau'
+
+/** The credential of each way, and the words of a refusal that prove it wrong. */
+const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; words: RegExp }> = {
+  pwdLogin: { credential: 'pwd', words: /密码不正确$/ },
+  wxLogin: { credential: 'openid', words: /未绑定/ },
+  appleLogin: { credential: 'appleid', words: /未绑定/ },
+}
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
@@ -136,43 +145,43 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
       void this.loginSocket()
     },
 
-    async _comeBack(request, spoilt) {
+    // What was signed in stays in use until the reply: nobody's request is refused, no page closes.
+    async _signInAgain(way, credentials) {
+      if (this.logining) return
       const { signInCount } = this
-      const reply = await request
-      if (signInCount !== this.signInCount) return
+      const { port } = state.vuex_user
+      if (port === 'bureau') $uStore('vuex_user.role', 'teach')
+      this.logining = true
+      const reply = await api[way]<Account>({ ...this.getSystem(), ...credentials, port }).finally(
+        () => (this.logining = false),
+      )
+      if (signInCount === this.signInCount) this._takeReply(way, reply)
+      this.signInCount++
+      void this.loginSocket()
+    },
+
+    _takeReply(way, reply) {
       const message = toText(reply.msg)
-      if (succeeded(reply) && !empty(reply.data)) {
-        if (this.dealLoginInfo(reply)) void this.loginSocket()
-      } else if (message) {
-        // Only a refusal ends what was: without an answer the person goes on, and the next probe tries again.
+      if (succeeded(reply) && !empty(reply.data)) this.dealLoginInfo(reply)
+      // Without an answer the person goes on, and the next probe tries again.
+      else if (message) {
         toast(message)
         this._endSession()
-        const credential = spoilt(message)
-        if (credential) $uStore(`vuex_user.${credential}`, '')
+        const { credential, words } = REFUSALS[way]
+        if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
       }
     },
 
-    async pwdLogin(nick, pwd) {
-      if (this.logining) return
-      this.logining = true
-      try {
-        const { port } = state.vuex_user
-        if (port === 'bureau') $uStore('vuex_user.role', 'teach')
-        const request = api.pwdLogin<Account>({ ...this.getSystem(), nick, pwd, port })
-        await this._comeBack(request, (message) => message.endsWith('密码不正确') && 'pwd')
-      } finally {
-        this.logining = false
-      }
+    pwdLogin(nick, pwd) {
+      return this._signInAgain('pwdLogin', { nick, pwd })
     },
 
     wxLogin(openid) {
-      const request = api.wxLogin<Account>({ ...this.getSystem(), openid, port: state.vuex_user.port })
-      return this._comeBack(request, (message) => message.includes('未绑定') && 'openid')
+      return this._signInAgain('wxLogin', { openid })
     },
 
     appleLogin(appleid) {
-      const request = api.appleLogin<Account>({ ...this.getSystem(), appleid, port: state.vuex_user.port })
-      return this._comeBack(request, (message) => message.includes('未绑定') && 'appleid')
+      return this._signInAgain('appleLogin', { appleid })
     },
 
     dealLoginInfo(response, callback = () => {}) {
@@ -232,8 +241,9 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
     loginSocket() {
       const { userInfo, uniqueid } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
-      // At launch the token may be yesterday's; the sign-in that is due by then comes back here.
-      if (!this.signInCount && hasCredentials(state.vuex_user)) return undefined
+      // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
+      const isDue = !this.signInCount && hasCredentials(state.vuex_user)
+      if (this.logining || isDue) return undefined
       if (!isGuest(userInfo)) {
         void this.getMsgList()
         void this.getNoticeList({}, true)
