@@ -1,10 +1,8 @@
-import { audioInfo, imageInfo, videoInfo } from './media/facts'
-import { compressImage, exportCanvas } from './media/pictures'
+import { late } from './late'
 import { pick } from './media/pick'
 import { play, Player } from './media/player'
 import { Recorder } from './media/recorder'
 import { scanCode } from './media/scan'
-import { compressVideo } from './media/videos'
 
 export type { ImageFacts, SoundFacts, VideoFacts } from './media/facts'
 export type { CanvasExport, CompressOptions } from './media/pictures'
@@ -13,6 +11,10 @@ export type { Player, PlayerError, PlayerEvent } from './media/player'
 export type { Recording, RecordOptions } from './media/recorder'
 export type { ScanResult } from './media/scan'
 export type { VideoQuality } from './media/videos'
+
+const { imageInfo, videoInfo, audioInfo } = late(() => import('./media/facts'))
+const { compressImage, exportCanvas } = late(() => import('./media/pictures'))
+const { compressVideo } = late(() => import('./media/videos'))
 
 export const media = {
   pick,

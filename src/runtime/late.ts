@@ -1,0 +1,32 @@
+type Load = () => Promise<object>
+type Call = (this: unknown, ...values: unknown[]) => unknown
+
+/** Only what answers later anyway can be fetched first. */
+type Late<Part> = {
+  [
+    Name in keyof Part as Part[Name] extends (...values: never[]) => Promise<unknown> ? Name : never
+  ]: Part[Name]
+}
+
+const waiting = new Set<Load>()
+
+/**
+ * The functions of a part that the first screen does without: `const { a, b } = late(() => import('./part'))`.
+ * It is fetched with the first call of any of them.
+ */
+export function late<Part extends object>(load: () => Promise<Part>): Late<Part> {
+  waiting.add(load)
+  const caller = (name: string): Call =>
+    async function (...values) {
+      const part = await load().catch(() => {
+        throw { errMsg: `${name}:fail this part of the app could not be loaded` }
+      })
+      return (Reflect.get(part, name) as Call).apply(this, values)
+    }
+  return new Proxy({} as Late<Part>, { get: (_, name) => caller(String(name)) })
+}
+
+/** Fetches all of them while there is a network, so that a dead spot finds them in place. */
+export async function fetchAhead(): Promise<void> {
+  for (const load of waiting) await load().catch(() => undefined)
+}
