@@ -1,9 +1,5 @@
-import { fileURLToPath } from 'node:url'
-import vue from '@vitejs/plugin-vue'
-import { chromium, type Browser, type Page } from 'playwright-core'
-import { build } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { expect, test } from 'vitest'
+import { stage } from './stage.ts'
 
 const HACK = 'hacked=1'
 // Only a real browser reads HTML with all its quirks, so these are no unit tests.
@@ -34,38 +30,13 @@ const attacks = {
 const UNWANTED =
   'script, style, link, meta, base, template, noscript, iframe, object, embed, svg, math, form, input, button, select, textarea'
 
-let browser: Browser
-let page: Page
-
-beforeAll(async () => {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    plugins: [vue()],
-    define: { 'process.env.NODE_ENV': '"production"' },
-    resolve: { alias: { '@': fileURLToPath(new URL('../../src', import.meta.url)) } },
-    build: {
-      write: false,
-      lib: { entry: 'src/kit/html/stage.fixture.ts', formats: ['iife'], name: 'fixture' },
-    },
-  })
-  const files = [built].flat().flatMap((result) => ('output' in result ? result.output : []))
-  browser = await chromium.launch({ executablePath: findChromium() })
-  page = await browser.newPage({ viewport: { width: 390, height: 844 } })
-  await page.route('**', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
-  await page.goto('http://school.example/')
-  for (const file of files) {
-    if (file.type === 'chunk') await page.addScriptTag({ content: file.code })
-    else await page.addStyleTag({ content: String(file.source) })
-  }
-})
-afterAll(() => browser?.close())
+const page = stage('src/kit/html/stage.fixture.ts')
 
 /** Puts the text on the page and taps on everything in it; what is wrong then. */
 async function faultsOf(html: string): Promise<string[]> {
-  await page.evaluate((text) => window.stage.show(text), html)
-  await page.waitForTimeout(300)
-  return page.evaluate((unwanted) => {
+  await page().evaluate((text) => window.stage.show(text), html)
+  await page().waitForTimeout(300)
+  return page().evaluate((unwanted) => {
     const text = document.querySelector('.html')!
     const all = [...text.querySelectorAll<HTMLElement>('*')]
     for (const element of all) element.click()
@@ -95,7 +66,7 @@ test.sequential('rich text keeps its media and tells of taps', async () => {
   const html = `<p><img src="/uploads/a.jpg" alt="a" onerror=${HACK}></p><video src="/uploads/b.mp4" poster="/uploads/b.jpg"></video>
     <audio src="/uploads/c.mp3" name="寄语"></audio><a href="/uploads/d.docx" data-name="教案.docx">教案</a>`
   expect(await faultsOf(html)).toEqual([])
-  const { told, addresses } = await page.evaluate(() => ({
+  const { told, addresses } = await page().evaluate(() => ({
     told: window.stage.told.slice(-2),
     addresses: [...document.querySelectorAll('.html [src]')].map((media) => media.getAttribute('src')),
   }))
@@ -103,7 +74,7 @@ test.sequential('rich text keeps its media and tells of taps', async () => {
     ['a.jpg', 'b.mp4', 'c.mp3'].map((name) => expect.stringMatching(`^http.+/uploads/${name}$`)),
   )
   expect(told).toMatchObject([{ index: 0 }, { href: '/uploads/d.docx', 'data-name': '教案.docx' }])
-  await page.getByText('寄语').waitFor()
+  await page().getByText('寄语').waitFor()
 })
 
 declare global {

@@ -1,0 +1,102 @@
+import { toNumber } from '@/lib/utils'
+
+export type ChartType = 'ring' | 'pie' | 'arcbar' | 'circle' | 'column' | 'line'
+
+/** Two colours run from the top down. */
+export type ChartColor = string | [top: string, bottom: string]
+
+/** A part of a ring or pie, or a value with a colour of its own. */
+export interface ChartItem {
+  name?: string
+  value: number | string | null
+  color?: ChartColor
+}
+
+export interface ChartSeries {
+  name?: string
+  color?: ChartColor
+  /** Among lines a column, among columns a line. */
+  type?: 'column' | 'line'
+  /** Columns that stand on each other. */
+  stack?: boolean
+  /** Of an arc the share that is done, from 0 to 1. */
+  data: number | string | (number | string | null | ChartItem)[]
+}
+
+export interface ChartData {
+  /** The texts along the axis. */
+  categories?: string[]
+  series?: ChartSeries[]
+}
+
+export interface Entry {
+  name: string
+  color: ChartColor
+}
+
+export interface Part extends Entry {
+  value: number
+}
+
+/** Parts of a whole tell apart by many colours, lines by few strong ones. */
+const PART_COLORS = [
+  '#1890FF',
+  '#91CB74',
+  '#FAC858',
+  '#EE6666',
+  '#73C0DE',
+  '#3CA272',
+  '#FC8452',
+  '#9A60B4',
+  '#ea7ccc',
+]
+const SERIES_COLORS = ['#3778ff', '#ff8d1a', '#43cf7c']
+
+const colorAt = (colors: string[], index: number) => colors[index % colors.length]
+
+const isItem = (entry: unknown): entry is ChartItem => typeof entry === 'object' && entry !== null
+
+export function itemsOf({ data }: ChartSeries): ChartItem[] {
+  return Array.isArray(data) ? data.map((entry) => (isItem(entry) ? entry : { value: entry })) : []
+}
+
+/** The parts of a ring or pie. */
+export function partsOf({ series = [] }: ChartData, colors: string[] = []): Part[] {
+  const palette = colors.length ? colors : PART_COLORS
+  return (series[0] ? itemsOf(series[0]) : []).map(({ name = '', value, color }, index) => ({
+    name,
+    value: toNumber(value) || 0,
+    color: color ?? colorAt(palette, index),
+  }))
+}
+
+/** The lines and columns by name. */
+export function entriesOf({ series = [] }: ChartData, colors: string[] = []): Entry[] {
+  const palette = colors.length ? colors : SERIES_COLORS
+  return series.map(({ name = '', color }, index) => ({ name, color: color ?? colorAt(palette, index) }))
+}
+
+/** How much of an arc is done. */
+export function shareOf({ series = [] }: ChartData): number {
+  const share = toNumber(series[0]?.data)
+  return Math.min(Math.max(share || 0, 0), 1)
+}
+
+export function colorCss(color: ChartColor): string {
+  return typeof color === 'string' ? color : `linear-gradient(${color.join()})`
+}
+
+export interface Arc {
+  /** What the drawing shows of its field. */
+  box: string
+  /** The line along which it is drawn. */
+  way: string
+  width: number
+  align: string
+}
+
+/** Half a ring from the left over the top to the right, or a whole one from the top. */
+export const ARCS: Partial<Record<ChartType, Arc>> = {
+  arcbar: { box: '0 0 260 136', way: 'M10 130a120 120 0 0 1 240 0', width: 10, align: 'xMidYMax' },
+  circle: { box: '0 0 160 160', way: 'M80 8a72 72 0 1 1 -0.01 0z', width: 12, align: 'xMidYMid' },
+}

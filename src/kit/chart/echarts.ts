@@ -1,0 +1,9 @@
+import { BarChart, LineChart, PieChart } from 'echarts/charts'
+import { DataZoomInsideComponent, GridComponent, TooltipComponent } from 'echarts/components'
+import { use } from 'echarts/core'
+import { CanvasRenderer } from 'echarts/renderers'
+
+// What is not named here is not loaded.
+use([BarChart, LineChart, PieChart, DataZoomInsideComponent, GridComponent, TooltipComponent, CanvasRenderer])
+
+export { init } from 'echarts/core'

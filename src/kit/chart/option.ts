@@ -1,0 +1,157 @@
+import type { BarSeriesOption, LineSeriesOption, PieSeriesOption } from 'echarts/charts'
+import type { GridComponentOption, TooltipComponentOption, DataZoomComponentOption } from 'echarts/components'
+import type { ComposeOption, LinearGradientObject } from 'echarts/core'
+import { itemsOf, type ChartColor, type ChartData, type ChartSeries, type Entry, type Part } from './data'
+import { tipOf, type TipLine } from './tip'
+
+export type ChartOption = ComposeOption<
+  | BarSeriesOption
+  | DataZoomComponentOption
+  | GridComponentOption
+  | LineSeriesOption
+  | PieSeriesOption
+  | TooltipComponentOption
+>
+
+/** How lines and columns stand on their axes. */
+export interface AxisLook {
+  type: 'column' | 'line'
+  min?: number
+  max?: number
+  /** From one mark of the value axis to the next. */
+  step?: number
+  axisName: string
+  /** The first place is on top: for ranks. */
+  inverted: boolean
+  /** The positions in view at first; a finger moves along the rest. */
+  zoom?: [from: number, to: number]
+  /** What is told about a position, instead of the values. */
+  tooltip?: (index: number) => string
+}
+
+const RING_WIDTH = 45
+/** Room around a whole for the values and for the part that a finger enlarges. */
+const RIM = 30
+const GROWTH = 10
+const BAR_WIDTH = 5
+const LEAST_HOLE = 0.3
+const INK = '#5d6472'
+const FAINT = '#9aa1ad'
+const LINE = '#ebedf0'
+const SMALL = 11
+
+export function gradient(color: ChartColor): string | LinearGradientObject {
+  if (typeof color === 'string') return color
+  const colorStops = color.map((stop, offset) => ({ offset, color: stop }))
+  return { type: 'linear', x: 0, y: 0, x2: 0, y2: 1, colorStops, global: false }
+}
+
+const tooltip: TooltipComponentOption = {
+  confine: true,
+  transitionDuration: 0.1,
+  borderWidth: 0,
+  padding: [8, 12],
+  extraCssText: 'border-radius: 8px; box-shadow: 0 4px 16px rgb(31 36 48 / 16%)',
+}
+
+export function wholeOption(parts: Part[], isRing: boolean, side: number): ChartOption {
+  const radius = Math.max(side / 2 - RIM, 0)
+  const hole = isRing ? Math.max(radius - RING_WIDTH, radius * LEAST_HOLE) : 0
+  const told = (index: number) =>
+    tipOf([{ ...parts[index], text: `${parts[index].name}：${parts[index].value}` }])
+  return {
+    tooltip: { ...tooltip, formatter: (at) => told([at].flat()[0].dataIndex) },
+    series: {
+      type: 'pie',
+      radius: [hole, radius],
+      data: parts.map(({ name, value, color }) => ({ name, value, itemStyle: { color: gradient(color) } })),
+      itemStyle: { borderColor: '#fff', borderWidth: 1 },
+      label: { show: isRing, formatter: '{c}', color: INK, fontSize: 12, fontWeight: 600 },
+      labelLine: { show: isRing, length: 8, length2: 6 },
+      emphasis: { scaleSize: GROWTH, itemStyle: { opacity: 0.5 } },
+      animationDuration: 500,
+    },
+  }
+}
+
+function drawn(series: ChartSeries, { name, color }: Entry, usual: AxisLook['type']) {
+  const data = itemsOf(series).map((item) =>
+    item.color ? { value: item.value, itemStyle: { color: gradient(item.color) } } : item.value,
+  )
+  const shared = { name, data, itemStyle: { color: gradient(color) } }
+  if ((series.type ?? usual) === 'line') {
+    return {
+      ...shared,
+      type: 'line' as const,
+      smooth: 0.3,
+      symbol: 'circle',
+      symbolSize: 6,
+      lineStyle: { width: 2.5 },
+    }
+  }
+  const borderRadius = series.stack ? 0 : [BAR_WIDTH / 2, BAR_WIDTH / 2, 0, 0]
+  return {
+    ...shared,
+    type: 'bar' as const,
+    barMaxWidth: BAR_WIDTH,
+    stack: series.stack ? 'all' : undefined,
+    itemStyle: { ...shared.itemStyle, borderRadius },
+  }
+}
+
+/** What each series says at a position, under the position's own text. */
+export function valuesAt(index: number, data: ChartData, entries: Entry[], hidden: number[]): TipLine[] {
+  const lines = (data.series ?? []).map((series, place) => {
+    const { name, color } = entries[place]
+    const { value = 0, color: own = color } = itemsOf(series)[index] ?? {}
+    return { text: `${name}：${value ?? 0}`, color: own }
+  })
+  return [{ text: data.categories?.[index] ?? '' }, ...lines.filter((_, place) => !hidden.includes(place))]
+}
+
+export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hidden: number[]): ChartOption {
+  const { type, min, max, step, axisName: name, inverted, zoom } = look
+  const told = (index: number) =>
+    look.tooltip ? [{ text: look.tooltip(index) }] : valuesAt(index, data, entries, hidden)
+  const series = (data.series ?? []).map((one, index) => drawn(one, entries[index], type))
+  return {
+    grid: {
+      top: name ? 34 : 16,
+      right: 14,
+      bottom: 4,
+      left: 8,
+      outerBoundsMode: 'same',
+      outerBoundsContain: 'axisLabel',
+    },
+    tooltip: {
+      ...tooltip,
+      trigger: 'axis',
+      axisPointer: { type: 'line', lineStyle: { color: FAINT, type: 'dashed' } },
+      formatter: (at) => tipOf(told([at].flat()[0].dataIndex)),
+    },
+    xAxis: {
+      type: 'category',
+      data: data.categories,
+      triggerEvent: true,
+      axisTick: { show: false },
+      axisLine: { lineStyle: { color: LINE } },
+      axisLabel: { rotate: 45, color: INK, fontSize: SMALL },
+    },
+    yAxis: {
+      type: 'value',
+      name,
+      nameTextStyle: { color: FAINT, fontSize: SMALL, align: 'left' },
+      inverse: inverted,
+      min: min ?? (inverted ? 1 : undefined),
+      max,
+      interval: step,
+      minInterval: 1,
+      axisLabel: { color: FAINT, fontSize: SMALL },
+      splitLine: { lineStyle: { color: LINE, type: 'dashed' } },
+    },
+    dataZoom: zoom
+      ? [{ type: 'inside', startValue: zoom[0], endValue: zoom[1], zoomOnMouseWheel: false }]
+      : [],
+    series: series.filter((_, index) => !hidden.includes(index)),
+  }
+}
