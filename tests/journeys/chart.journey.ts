@@ -21,7 +21,7 @@ test.sequential('a ring tells which part was tapped, and that none was', async (
   expect(await tap(0, 0.4, 0.3)).toEqual([{ currentIndex: 1, legendIndex: -1 }])
   expect(await tap(0, 0.5, 0.5)).toEqual([{ currentIndex: -1, legendIndex: -1 }])
   expect(await tap(0, 0.02, 0.02)).toEqual([{ currentIndex: -1, legendIndex: -1 }])
-  await page().getByText('左').click()
+  await page().getByRole('button', { name: '左' }).click()
   expect(await page().evaluate(() => Reflect.get(window, 'told').splice(0))).toEqual([
     { currentIndex: -1, legendIndex: 1 },
   ])

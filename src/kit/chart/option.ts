@@ -135,7 +135,13 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
       triggerEvent: true,
       axisTick: { show: false },
       axisLine: { lineStyle: { color: LINE } },
-      axisLabel: { rotate: 45, color: INK, fontSize: SMALL },
+      axisLabel: {
+        rotate: 45,
+        color: INK,
+        fontSize: SMALL,
+        // A page that leaves some texts out has chosen which ones show.
+        interval: data.categories?.includes('') ? 0 : 'auto',
+      },
     },
     yAxis: {
       type: 'value',
