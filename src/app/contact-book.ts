@@ -15,7 +15,8 @@ export function rows<T>(list: T[] | undefined): T[] {
 }
 
 /** The address book with all its lists, whatever came. */
-export function readBook(book: ContactBook): ContactBook {
+export function readBook(given: ContactBook): ContactBook {
+  const book = isRecord(given) ? given : {}
   return {
     ...book,
     departes: rows(book.departes),
