@@ -70,7 +70,9 @@ function keepInAlbum([file, another]: PickedFile[], { album, sourceType }: PickO
 
 async function takePictures(options: PickOptions): Promise<PickResult> {
   const picked = await pickFrom(options, 'image', Number(options.count) !== 1)
-  const pictures = wantsSmall(options) ? await whileShowing('正在处理图片', smallerPictures(picked)) : picked
+  const pictures = wantsSmall(options)
+    ? await whileShowing('正在处理图片', () => smallerPictures(picked))
+    : picked
   const kept = allowed(pictures, options)
   keepInAlbum(kept, options)
   return resultOf(kept, options)
@@ -97,7 +99,9 @@ export function chooseImage(
 async function takeVideo(options: PickOptions): Promise<PickResult> {
   const [picked] = await pickFrom(options, 'video', false)
   const video = wantsSmall(options)
-    ? await whileShowing('正在压缩视频', smaller(picked, media.compressVideo))
+    ? await whileShowing('正在压缩视频', (onProgress) =>
+        smaller(picked, (path) => media.compressVideo(path, { onProgress })),
+      )
     : picked
   const [kept] = allowed([video], { ...options, count: 1 })
   keepInAlbum([kept], options)

@@ -129,8 +129,12 @@ export function answered(options: PickOptions, work: Promise<PickResult>): Promi
   return work
 }
 
-/** Shows that something goes on while a phone works on a large file. */
-export async function whileShowing<T>(title: string, work: Promise<T>): Promise<T> {
-  feedback.loading({ title, mask: true })
-  return work.finally(feedback.hideLoading)
+/** Shows that something goes on while a phone works on large files, and how far it is. */
+export async function whileShowing<T>(
+  title: string,
+  work: (onProgress: (percent: number) => void) => Promise<T>,
+): Promise<T> {
+  const show = (text: string) => feedback.loading({ title: text, mask: true })
+  show(title)
+  return work((percent) => show(`${title} ${percent}%`)).finally(feedback.hideLoading)
 }

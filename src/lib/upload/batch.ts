@@ -1,9 +1,11 @@
-import { upload } from '.'
+import { late } from '@/runtime/late'
 import { FAILED } from './form'
 import { run } from '../gates'
 import { toast } from '../uniapi/dialogs'
 import { check, empty, parse, toText, type Row } from '../utils'
 import type { UploadOptions } from './options'
+
+const { upload } = late(() => import('.'))
 
 export interface UploadItem extends Row {
   path: string

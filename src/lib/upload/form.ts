@@ -46,7 +46,7 @@ function isReply(body: Row): body is UploadReply {
 }
 
 /** A page in place of an answer comes from the network on the way (a hotel's sign-in, say): nothing was stored. */
-const isPage = (text: string) => /^\s*</.test(text)
+const isPage = (text: string) => /^\s*<(!doctype|html)/i.test(text)
 
 function judge({ statusCode, data, errMsg }: NetReply, poster: UploadOptions['poster']): UploadResult {
   const text = toText(data)
