@@ -61,7 +61,7 @@ export function settleSource(options: PickOptions, source: Source): void {
   options.sourceType = [source === 'album' || source === 'camera' ? source : first]
   if (options.sizeType?.length) return
   const { compressed } = options
-  options.sizeType = typeof compressed === 'boolean' ? [compressed ? 'compressed' : 'original'] : SIZES
+  options.sizeType = typeof compressed === 'boolean' ? [compressed ? 'compressed' : 'original'] : [...SIZES]
 }
 
 const VISIBLE_GROUPS = ['image', 'audio', 'video']

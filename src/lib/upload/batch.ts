@@ -2,7 +2,7 @@ import { late } from '@/runtime/late'
 import { FAILED } from './form'
 import { run } from '../gates'
 import { toast } from '../uniapi/dialogs'
-import { check, empty, parse, toText, type Row } from '../utils'
+import { check, empty, parse, type Row } from '../utils'
 import type { UploadOptions } from './options'
 
 const { upload } = late(() => import('.'))
@@ -98,7 +98,7 @@ export function uploadAll(
       if (!data.url) throw FAILED
       list.change(path, { ...data, progress: 100, msg: '' }, onDone)
     } catch (error) {
-      list.change(path, { progress: -1, msg: toText(error) }, onFail)
+      list.change(path, { progress: -1, msg: typeof error === 'string' ? error : FAILED }, onFail)
     }
   }
   const sendAll = async () => {
