@@ -18,7 +18,8 @@ export default defineConfig({
     }),
     schoolService(),
   ],
-  build: { target: 'es2022', chunkSizeWarningLimit: 1500 },
+  // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
+  build: { target: 'es2022', chunkSizeWarningLimit: 1500, modulePreload: { polyfill: false } },
   test: {
     environment: 'happy-dom',
     include: ['src/**/*.test.ts', 'service/**/*.test.ts'],

@@ -4,12 +4,16 @@ import { appConfig, routeTable } from './config/routes'
 import { loadScreen, loadUnwritten, preload } from './config/screens'
 import { longpress } from './kit/longpress'
 import { installLibrary, pageMixin } from './lib/install'
+import { clock } from './runtime/clock'
 import { device } from './runtime/device'
 import { files } from './runtime/files'
+import { fetchAhead } from './runtime/late'
 import { installPages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
 import { restore } from './store'
 import './theme.css'
+
+const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
@@ -30,6 +34,8 @@ async function start(): Promise<void> {
   })
   app.directive('longpress', longpress)
   app.mount('#app')
+  // The parts that the first screen did without come before a dead spot does.
+  clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }
 
 // Not awaited here: a part that start-up loads on demand may itself need this file to be through.

@@ -68,6 +68,8 @@ test('a shared file is looked for after each return, the first time later', asyn
   await vi.advanceTimersByTimeAsync(2999)
   expect([pending.mock.calls.length, opened.app.globalData.appshow]).toEqual([0, true])
   await vi.advanceTimersByTimeAsync(1)
+  await vi.dynamicImportSettled()
+  expect(pending).toHaveBeenCalledTimes(1)
   opened.hook('onHide')
   opened.hook('onShow')
   await vi.advanceTimersByTimeAsync(1000)

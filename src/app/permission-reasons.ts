@@ -1,34 +1,9 @@
 import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
-import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
-import { permissions } from '@/runtime/permissions'
-import { $uStore, state } from '@/store'
-import { appService } from './app'
+import type { PermissionAnswers } from './permission-listener'
 
-/** Android's permission names and what became of them: "granted", "denied" … */
-export type PermissionAnswers = Record<string, string>
-
-export interface PermissionReasons {
-  registerPermissionListenerable: boolean
-  /** From now on the app says what a permission is for while Android asks, and where a refusal can be undone. */
-  registerPermissionListener(
-    options?: object,
-    onComplete?: ((answers: PermissionAnswers) => void) | null,
-    onRequest?: ((names: string[]) => void) | null,
-    onConfirm?: ((names: string[]) => void) | null,
-  ): void
-  unregisterPermissionListener(): void
-  /** Once per user record: without notifications new messages go unnoticed. */
-  _remindOfNotices(): Promise<void>
-  _explainRefusal(answers: PermissionAnswers): void
-}
-
-declare module './app' {
-  interface App extends PermissionReasons {}
-}
-
-export interface Reason {
+interface Reason {
   permission: string
   name: string
   content: string
@@ -61,11 +36,10 @@ const REASONS = [
 ]
 
 let known = REASONS
-let stop = () => {}
 let card: HTMLElement | undefined
 
-/** Lies at the top, where the system's own question leaves room. */
-function showReasons(names: string[]): void {
+/** What each of these is for; lies at the top, where the system's own question leaves room. */
+export async function showReasons(names: string[]): Promise<void> {
   hideReasons()
   const asked = known.filter(({ permission }) => names.includes(permission))
   if (!asked.length) return
@@ -87,58 +61,16 @@ function hideReasons(): void {
   card = undefined
 }
 
-export default appService<Omit<PermissionReasons, 'registerPermissionListenerable'>>({
-  data: () => ({ registerPermissionListenerable: false }),
-
-  methods: {
-    registerPermissionListener(_options, onComplete, onRequest, onConfirm) {
-      if (this.registerPermissionListenerable) return
-      this.registerPermissionListenerable = true
-      known = REASONS
-      const ends = [
-        events.on('permission-request', (names: string[]) => {
-          showReasons(names)
-          onRequest?.(names)
-        }),
-        events.on('permission-confirm', (names: string[]) => onConfirm?.(names)),
-        events.on('permission-complete', (answers: PermissionAnswers) => {
-          hideReasons()
-          $uStore('vuex_device.permission', { ...state.vuex_device.permission, ...answers })
-          onComplete?.(answers)
-          this._explainRefusal(answers)
-        }),
-      ]
-      stop = () => ends.forEach((end) => end())
-    },
-
-    unregisterPermissionListener() {
-      if (!this.registerPermissionListenerable) return
-      stop()
-      this.registerPermissionListenerable = false
-    },
-
-    async _remindOfNotices() {
-      const isMissing = permissions.state('notifications') === 'unsupported'
-      if (isMissing || $native.getNotice(false) || state.vuex_user.notice) return
-      $uStore('vuex_user.notice', 1)
-      const { confirm } = await feedback.modal({
-        title: '通知权限开启提醒',
-        content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
-      })
-      if (confirm) $native.openNotice(false)
-    },
-
-    _explainRefusal(answers) {
-      const denied = REASONS.filter(({ permission }) => answers[permission] === 'denied')
-      const others = REASONS.filter((row) => !denied.includes(row))
-      // This maker's phones don't ask again after a refusal: a reason would explain a question that nobody sees.
-      if (getSystem('brand').toLowerCase() === 'huawei' && others.length) known = others
-      events.emit('request-permission-listen', answers)
-      const [first] = denied
-      if (!first) return
-      const content = `${first.name}权限已被拒绝，该权限${first.content},请前往设置中开启`
-      const key = denied.length === 1 ? $native.getPermissionKey(first.permission) : ''
-      void feedback.modal({ content }).then(({ confirm }) => confirm && $native.gotoAppSetting(key))
-    },
-  },
-})
+/** Says where a refusal can be undone. */
+export async function explainRefusal(answers: PermissionAnswers): Promise<void> {
+  hideReasons()
+  const denied = REASONS.filter(({ permission }) => answers[permission] === 'denied')
+  const others = REASONS.filter((row) => !denied.includes(row))
+  // This maker's phones don't ask again after a refusal: a reason would explain a question that nobody sees.
+  if (getSystem('brand').toLowerCase() === 'huawei' && others.length) known = others
+  const [first] = denied
+  if (!first) return
+  const content = `${first.name}权限已被拒绝，该权限${first.content},请前往设置中开启`
+  const { confirm } = await feedback.modal({ content })
+  if (confirm) $native.gotoAppSetting(denied.length === 1 ? $native.getPermissionKey(first.permission) : '')
+}

@@ -150,15 +150,16 @@ describe('a refused permission', () => {
 
   test('is explained once, and leads to where it can be undone', async () => {
     vi.spyOn(permissions, 'state').mockReturnValue('prompt')
-    vi.spyOn(permissions, 'request').mockResolvedValue('denied')
     const modal = vi.spyOn(feedback, 'modal').mockResolvedValue(answers)
     const settings = vi.spyOn($native, 'gotoAppSetting').mockReturnValue()
-    let seen = ''
-    const onRequest = () => (seen = document.body.textContent)
-    opened.app.registerPermissionListener({}, null, onRequest)
+    const answer = vi.spyOn(permissions, 'request').mockImplementation(async () => {
+      await vi.waitFor(() => expect(document.body.textContent).toContain('申请摄像头权限'))
+      return 'denied'
+    })
+    opened.app.registerPermissionListener()
     opened.app.registerPermissionListener()
     await requestAndroidPermissions('camera,location')
-    expect(seen).toContain('申请摄像头权限')
+    await vi.waitFor(() => expect(settings).toHaveBeenCalledWith(''))
     expect(document.body.textContent).not.toContain('申请')
     expect(modal.mock.calls).toEqual([
       [
@@ -168,9 +169,9 @@ describe('a refused permission', () => {
         },
       ],
     ])
-    await vi.waitFor(() => expect(settings).toHaveBeenCalledWith(''))
     expect(state.vuex_device.permission).toMatchObject({ 'android.permission.CAMERA': 'denied' })
     opened.app.unregisterPermissionListener()
+    answer.mockResolvedValue('denied')
     await requestAndroidPermissions('camera')
     expect(modal).toHaveBeenCalledTimes(1)
   })

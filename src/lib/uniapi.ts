@@ -10,7 +10,7 @@ export * from './uniapi/data'
 export * from './uniapi/device'
 export * from './uniapi/dialogs'
 export * from './uniapi/navigation'
-export { upload, uploadAll } from './upload'
+export { uploadAll } from './upload/batch'
 
 export const {
   chooseImage,
@@ -26,3 +26,5 @@ export const {
   saveFile,
   reqStoragePermission,
 } = late(() => import('./pickers'))
+
+export const { upload } = late(() => import('./upload'))

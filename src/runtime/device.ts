@@ -238,11 +238,14 @@ async function keepScreenOn(on: boolean): Promise<void> {
   stopRenewing = onForeground(() => void hold().catch(() => undefined))
 }
 
-/** 'any' turns the pages with the phone again. */
+/** 'any' turns the pages with the phone again. A browser holds only an installed app or a full screen. */
 function lockOrientation(orientation: 'portrait' | 'landscape' | 'any'): Promise<void> {
-  return attempt('lockOrientation', () =>
-    orientation === 'any' ? ScreenOrientation.unlock() : ScreenOrientation.lock({ orientation }),
-  )
+  return attempt('lockOrientation', async () => {
+    if (orientation === 'any') return isNative ? ScreenOrientation.unlock() : screen.orientation.unlock()
+    if (isNative) return ScreenOrientation.lock({ orientation })
+    const browser: { orientation: { lock?(way: string): Promise<void> } } = screen
+    await browser.orientation.lock?.(orientation)
+  })
 }
 
 /** Each reading of the tilt in degrees. Gives the function that ends the watch. */

@@ -29,6 +29,7 @@ const bus = new EventBus()
 /** Counts on from the time, since those of an earlier run may still be on show. */
 let lastId = Math.trunc(Date.now() / 1000) % 2 ** 30
 let listening = false
+let localTaps: Promise<unknown> | undefined
 
 const local = () => import('@capacitor/local-notifications')
 
@@ -54,21 +55,29 @@ function tellRemote(type: PushMessage['type'], { title, body, data }: RemoteNoti
   tell(type, title, body, data?.payload ?? data)
 }
 
-async function listen(): Promise<void> {
+function listen(): void {
   const remote = plugins.pushNotifications()
   void remote?.addListener('pushNotificationReceived', (notice) => tellRemote('receive', notice))
   void remote?.addListener('pushNotificationActionPerformed', (tap) => tellRemote('click', tap.notification))
-  const { LocalNotifications } = await local()
-  await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
-    // A browser leaves its window where it was.
-    if (!device.isNative) window.focus()
-    tell('click', notification.title, notification.body, notification.extra)
-  })
+  // A phone may have opened the app for a tap; in a browser only the notifications of this run count.
+  if (device.isNative) void hearLocalTaps()
+}
+
+function hearLocalTaps(): Promise<unknown> {
+  const add = async () => {
+    const { LocalNotifications } = await local()
+    await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
+      // A browser leaves its window where it was.
+      if (!device.isNative) window.focus()
+      tell('click', notification.title, notification.body, notification.extra)
+    })
+  }
+  return (localTaps ??= add().catch(() => (localTaps = undefined)))
 }
 
 /** Remote and local notifications, as they come and as they are tapped. Gives the function that ends it. */
 function onMessage(fn: (message: PushMessage) => void): () => void {
-  if (!listening) void listen().catch(() => (listening = false))
+  if (!listening) listen()
   listening = true
   return bus.on('message', fn)
 }
@@ -77,6 +86,7 @@ function onMessage(fn: (message: PushMessage) => void): () => void {
 async function notify({ title = '', content, payload, cover = true }: Notice): Promise<void> {
   if (permissions.state('notifications') !== 'granted') throw { errMsg: 'createPushMessage:fail not allowed' }
   const { LocalNotifications } = await local()
+  await hearLocalTaps()
   const notification = { id: cover ? COVERED_ID : ++lastId, title, body: content, extra: payload }
   await LocalNotifications.schedule({ notifications: [notification] }).catch((error) => {
     throw { errMsg: `createPushMessage:fail ${error instanceof Error ? error.message : error}` }

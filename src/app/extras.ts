@@ -1,0 +1,129 @@
+import { nextTick } from 'vue'
+import { writeFile } from '@/bluetooth/files'
+import { $base } from '@/config/base'
+import { copyPath, getFileName, isFileType, makeDir, toAbsolutePath, toAliasPath } from '@/lib/file'
+import { sort } from '@/lib/arr'
+import { date } from '@/lib/time'
+import { getSystem, loading, toast } from '@/lib/uniapi'
+import { empty, parse, stringify } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { device } from '@/runtime/device'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { files, plainName } from '@/runtime/files'
+import { pages } from '@/runtime/pages'
+import { plugins } from '@/runtime/plugins'
+import { shareText } from '@/runtime/share'
+import { $uStore, state, type SharedFile } from '@/store'
+import type { App } from './app'
+import type { ShortcutItem } from './mixin-appext'
+
+const FIRST_ANDROID_WITH_SHORTCUTS = 25
+const CONTACTS = '/pages/contact/index'
+
+/** Its name comes from another app, so it names a file and no folder. */
+function nameOf(fileName: string, filePath: string): string {
+  const last = fileName.replace(/^.*(%2F|\/)/i, '')
+  const [, , , inPath] = getFileName(filePath) || []
+  return plainName(filePath.includes(last) ? last : inPath || last)
+}
+
+function isOfferedTo(route: string): boolean {
+  return $base.shares.some((share) => route.startsWith(share))
+}
+
+/** The stored list with the file at its place; one that was shared before takes the new time. */
+function filed(file: SharedFile): SharedFile[] {
+  const others = parse<SharedFile[]>(state.vuex_repost, [])
+  const known = others.find(({ filePath }) => filePath === file.filePath)
+  if (known) known.createTime = file.createTime
+  return sort(known ? others : [file, ...others], 'createTime', 'desc')
+}
+
+export async function initDir(): Promise<void> {
+  await Promise.allSettled([$base.third, $base.download].map((folder) => makeDir(folder)))
+}
+
+export async function registerSchemes(this: App): Promise<SharedFile | undefined> {
+  const shared = await plugins.fileReceiver()?.pending()
+  const { fileName = '', filePath = '' } = shared ?? {}
+  if (!fileName) return undefined
+  void loading('请稍候...')
+  try {
+    // A link to another app's content, and no file.
+    if (`${filePath}${fileName}`.includes('?displayName=')) throw '请直接分享文件'
+    const name = nameOf(fileName, filePath)
+    if (!name) return undefined
+    const record: SharedFile = {
+      fileName: name,
+      name,
+      filePath,
+      path: toAliasPath(filePath),
+      type: isFileType(filePath) || '',
+      createTime: Math.round(clock.now() / 1000),
+    }
+    return await this.copySchemes(record).catch(() => record)
+  } finally {
+    feedback.hideLoading()
+  }
+}
+
+export async function _receiveFile(this: App): Promise<void> {
+  const file = await this.registerSchemes().catch(toast)
+  if (!file) return
+  const list = filed(file)
+  $uStore('vuex_repost', list)
+  if (list[0]?.filePath !== file.filePath) return
+  if (!isOfferedTo(state.vuex_device.route)) await pages.switchTab({ url: CONTACTS })
+  events.emit('repost-message', file)
+}
+
+export async function copySchemes(record: SharedFile): Promise<SharedFile> {
+  if (!getSystem('android')) return record
+  await makeDir($base.third)
+  const copy = await copyPath(record.path, $base.third, record.fileName, true)
+  return { ...record, filePath: toAbsolutePath(copy.path) || copy.path, path: copy.path }
+}
+
+export async function removeSchemes(): Promise<void> {
+  await plugins.fileReceiver()?.clear()
+}
+
+export async function shareFile(
+  target: string | string[] = '',
+  kind = 'file',
+  { title = '分享到' }: { title?: string } = {},
+): Promise<void> {
+  const [first = ''] = [target].flat()
+  if (!first) throw 'path is empty'
+  if (kind !== 'text') return files.share(first)
+  await shareText(/^https?:/.test(first) ? { title, url: first } : { title, text: first })
+}
+
+export async function Shortcut(items: ShortcutItem[] = []): Promise<boolean> {
+  const launcher = plugins.launcherShortcuts()
+  if (!launcher || device.facts().osAndroidAPILevel < FIRST_ANDROID_WITH_SHORTCUTS) return false
+  return launcher.set({ items }).then(
+    () => true,
+    () => false,
+  )
+}
+
+export async function checkArguments(callback: (path: string) => void): Promise<void> {
+  const { path } = (await plugins.launcherShortcuts()?.takeLaunched()) ?? {}
+  if (!path) return
+  await nextTick()
+  callback(path)
+}
+
+export async function writeLog(
+  lines: unknown = [],
+  rewrite = false,
+  name = '',
+  folder = '',
+): Promise<unknown> {
+  if (empty(lines)) throw 'empty logs'
+  const list = Array.isArray(lines) ? lines : [lines]
+  const text = `\n${list.map(stringify).join('\n')}`
+  return writeFile(folder, name || `${date('yymmdd')}.log`, text, rewrite)
+}

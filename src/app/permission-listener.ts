@@ -1,0 +1,74 @@
+import { $native } from '@/lib/native'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { late } from '@/runtime/late'
+import { permissions } from '@/runtime/permissions'
+import { $uStore, state } from '@/store'
+import { appService } from './app'
+
+/** Android's permission names and what became of them: "granted", "denied" … */
+export type PermissionAnswers = Record<string, string>
+
+export interface PermissionReasons {
+  registerPermissionListenerable: boolean
+  /** From now on the app says what a permission is for while Android asks, and where a refusal can be undone. */
+  registerPermissionListener(
+    options?: object,
+    onComplete?: ((answers: PermissionAnswers) => void) | null,
+    onRequest?: ((names: string[]) => void) | null,
+    onConfirm?: ((names: string[]) => void) | null,
+  ): void
+  unregisterPermissionListener(): void
+  /** Once per user record: without notifications new messages go unnoticed. */
+  _remindOfNotices(): Promise<void>
+}
+
+declare module './app' {
+  interface App extends PermissionReasons {}
+}
+
+const { showReasons, explainRefusal } = late(() => import('./permission-reasons'))
+
+let stop = () => {}
+
+export default appService<Omit<PermissionReasons, 'registerPermissionListenerable'>>({
+  data: () => ({ registerPermissionListenerable: false }),
+
+  methods: {
+    registerPermissionListener(_options, onComplete, onRequest, onConfirm) {
+      if (this.registerPermissionListenerable) return
+      this.registerPermissionListenerable = true
+      const ends = [
+        events.on('permission-request', (names: string[]) => {
+          void showReasons(names)
+          onRequest?.(names)
+        }),
+        events.on('permission-confirm', (names: string[]) => onConfirm?.(names)),
+        events.on('permission-complete', (answers: PermissionAnswers) => {
+          $uStore('vuex_device.permission', { ...state.vuex_device.permission, ...answers })
+          onComplete?.(answers)
+          void explainRefusal(answers)
+          events.emit('request-permission-listen', answers)
+        }),
+      ]
+      stop = () => ends.forEach((end) => end())
+    },
+
+    unregisterPermissionListener() {
+      if (!this.registerPermissionListenerable) return
+      stop()
+      this.registerPermissionListenerable = false
+    },
+
+    async _remindOfNotices() {
+      const isMissing = permissions.state('notifications') === 'unsupported'
+      if (isMissing || $native.getNotice(false) || state.vuex_user.notice) return
+      $uStore('vuex_user.notice', 1)
+      const { confirm } = await feedback.modal({
+        title: '通知权限开启提醒',
+        content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
+      })
+      if (confirm) $native.openNotice(false)
+    },
+  },
+})
