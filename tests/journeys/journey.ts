@@ -16,6 +16,8 @@ const PHONE = {
   hasTouch: true,
   locale: 'zh-CN',
   timezoneId: 'Asia/Shanghai',
+  // Without them the app's first words would be a reminder, in every journey.
+  permissions: ['notifications'],
 }
 const RESULTS = 'test-results'
 
