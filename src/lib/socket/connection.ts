@@ -215,27 +215,16 @@ export class SocketConnection {
 
   private listen(task: WebSocket): void {
     this.socketTask = task
-    const current =
-      <E extends Event>(react: (event: E) => void) =>
-      (event: E) => {
+    type Events = WebSocketEventMap
+    const on = <Name extends keyof Events>(name: Name, react: (event: Events[Name]) => void) =>
+      task.addEventListener(name, (event) => {
+        // One that was replaced may still report its end.
         if (this.socketTask === task) react(event)
-      }
-    task.addEventListener(
-      'open',
-      current(() => this.opened()),
-    )
-    task.addEventListener(
-      'message',
-      current(({ data }: MessageEvent) => this.receive(data)),
-    )
-    task.addEventListener(
-      'error',
-      current((event) => this.failed(event)),
-    )
-    task.addEventListener(
-      'close',
-      current(() => this.closed()),
-    )
+      })
+    on('open', () => this.opened())
+    on('message', ({ data }) => this.receive(data))
+    on('error', (event) => this.failed(event))
+    on('close', () => this.closed())
     this.expectSign(OPEN_PATIENCE)
   }
 
