@@ -1,3 +1,4 @@
+import { MAIL, NOTICE } from './chat-reads.ts'
 import { childrenOf, contactCard, inGroup, knows, memberOf } from './contacts.ts'
 import { record, text, whole } from './fields.ts'
 import type { Fields } from './fields.ts'
@@ -7,8 +8,6 @@ import type { ChatMessage, Member, School } from './seed/index.ts'
 
 const MAX_CONTENT = 20000
 const MAX_UUID = 64
-const NOTICE = 8
-const MAIL = 9
 
 /**
  * Files a message and brings it to everybody concerned; the sender's own devices hear it too.
@@ -105,7 +104,7 @@ export function conversationsOf(school: School, member: Member) {
     const partner = partnerOf(school, id)
     if (!last || !partner) return []
     const unread = messages.filter(({ send, reader }) => send !== own && !reader.includes(own))
-    const { cid, content, msg, timestamp, send, type } = last
+    const { cid, content, msg, timestamp, type } = last
     return {
       ...partner,
       id,
@@ -115,7 +114,6 @@ export function conversationsOf(school: School, member: Member) {
       content,
       msg,
       timestamp,
-      send,
       num: unread.length,
       notice: unread.filter((message) => message.msg === NOTICE).length,
       email: unread.filter((message) => message.msg === MAIL).length,

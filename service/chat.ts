@@ -1,4 +1,5 @@
 import { conversationsOf, postChat } from './chat-messages.ts'
+import { markRead } from './chat-reads.ts'
 import { contactBook } from './contacts.ts'
 import type { Family } from './operation.ts'
 
@@ -11,4 +12,6 @@ export const chat: Family = {
   }),
 
   'POST /Chat/chatMessage': ({ params, member, school, live }) => postChat(school, live, member, params).cid,
+
+  'POST /Chat/setChatRead': ({ params, member, school, live }) => markRead(school, live, member, params),
 }

@@ -53,7 +53,7 @@ export default appService<ChatServices>({
       if (!mine.content) throw 'content is empty'
       // By its uuid the service knows a message that reaches it twice.
       const sent = this.$socket.chat({ mine: { ...mine, uuid: mine.uuid || uuid() }, to })
-      if (!this.$socket.socketStart) void postWaiting(() => this.$socket.unechoed)
+      if (!this.$socket.socketStart) void postWaiting(this.$socket)
       return sent
     },
 
