@@ -1,35 +1,32 @@
-import { expect, test } from 'vitest'
-import { stage } from './stage.ts'
+import { expect } from 'vitest'
+import { galleryJourney } from './journey.ts'
+import type { Phone } from './phone.ts'
 
 /** A ring opens like a fan at first. */
 const OPENING = 700
 
-const page = stage('src/kit/chart/stage.fixture.ts')
-
-/** Taps on a chart at a share of its width and height; what it told since the last tap. */
-async function tap(chart: number, across: number, down: number): Promise<unknown> {
-  const canvas = page().locator('.canvas').nth(chart)
-  await canvas.locator('canvas').waitFor()
+/** Taps on a chart at a share of its width and height; what it told. */
+async function tap({ page }: Phone, chart: number, across: number, down: number): Promise<unknown> {
+  const canvas = page.locator('.canvas').nth(chart)
   const { width, height } = (await canvas.boundingBox())!
-  await canvas.click({ position: { x: width * across, y: height * down } })
-  return page().evaluate(() => Reflect.get(window, 'told').splice(0))
+  await canvas.tap({ position: { x: width * across, y: height * down } })
+  return JSON.parse((await page.locator('output').textContent()) ?? '')
 }
 
-test.sequential('a ring tells which part was tapped, and that none was', async () => {
-  await page().waitForTimeout(OPENING)
-  expect(await tap(0, 0.6, 0.7)).toEqual([{ currentIndex: 0, legendIndex: -1 }])
-  expect(await tap(0, 0.4, 0.3)).toEqual([{ currentIndex: 1, legendIndex: -1 }])
-  expect(await tap(0, 0.5, 0.5)).toEqual([{ currentIndex: -1, legendIndex: -1 }])
-  expect(await tap(0, 0.02, 0.02)).toEqual([{ currentIndex: -1, legendIndex: -1 }])
-  await page().getByRole('button', { name: '左' }).click()
-  expect(await page().evaluate(() => Reflect.get(window, 'told').splice(0))).toEqual([
-    { currentIndex: -1, legendIndex: 1 },
-  ])
-})
+galleryJourney('charts tell which part or place was tapped', async ({ phone }) => {
+  await phone.open('/gallery?show=chart')
+  await phone.page.locator('canvas').first().waitFor()
+  await phone.page.waitForTimeout(OPENING)
+  const none = { currentIndex: -1, legendIndex: -1 }
+  expect(await tap(phone, 0, 0.65, 0.4)).toEqual({ ...none, currentIndex: 0 })
+  expect(await tap(phone, 0, 0.5, 0.5)).toEqual(none)
+  expect(await tap(phone, 0, 0.35, 0.5)).toEqual({ ...none, currentIndex: 3 })
+  expect(await tap(phone, 0, 0.02, 0.02)).toEqual(none)
+  await phone.tap('二年级')
+  await phone.sees('{"currentIndex":-1,"legendIndex":1}')
 
-test.sequential('columns tell the place along the axis, also where nothing stands', async () => {
-  const second = { currentIndex: 1, legendIndex: -1, text: '第二次考试' }
-  expect(await tap(1, 0.55, 0.2)).toEqual([second])
+  const second = { ...none, currentIndex: 1, text: '2023-11-10' }
+  expect(await tap(phone, 2, 0.3, 0.1)).toEqual(second)
   // The slanting text of the second place reaches below the first.
-  expect(await tap(1, 0.5, 0.86)).toEqual(['第二次考试', second])
+  expect(await tap(phone, 2, 0.21, 0.93)).toEqual(second)
 })

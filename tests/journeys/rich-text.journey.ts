@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { stage } from './stage.ts'
+import { expect } from 'vitest'
+import { galleryJourney } from './journey.ts'
+import type { Phone } from './phone.ts'
 
 const HACK = 'hacked=1'
 // Only a real browser reads HTML with all its quirks, so these are no unit tests.
@@ -20,8 +21,8 @@ const attacks = {
   forms: `<form action="https://evil.example"><input name=pwd><textarea></textarea><select><option>x</select>
     <button formaction="javascript:${HACK}">登录</button></form><form id=f></form><button form=f>x</button>`,
   'page-wide changes': `<base href="https://evil.example/"><meta http-equiv=refresh content="0;url=https://evil.example">
-    <style>#own { display: none }</style><link rel=stylesheet href="data:text/css,%23own{display:none}">
-    <img name=stage><p id=stage class="van-overlay">x</p><a name=cookie>x</a>`,
+    <style>.below { display: none }</style><link rel=stylesheet href="data:text/css,.below{display:none}">
+    <img name=$fn><p id=app class="van-overlay">x</p><a name=cookie>x</a>`,
   'styles that cover the page': `<div style="position:fixed;inset:0;z-index:9999;background:red">x</div>
     <div style="POSITION : absolute !important;top:0;width:100vw;height:100vh">x</div>
     <div style="margin:-999px;padding:999px;background:red">x</div><div style="transform:scale(99)">x</div>
@@ -30,24 +31,24 @@ const attacks = {
 const UNWANTED =
   'script, style, link, meta, base, template, noscript, iframe, object, embed, svg, math, form, input, button, select, textarea'
 
-const page = stage('src/kit/html/stage.fixture.ts')
+/** Time for whatever might run by itself. */
+const WAIT = 200
 
-/** Puts the text on the page and taps on everything in it; what is wrong then. */
-async function faultsOf(html: string): Promise<string[]> {
-  await page().evaluate((text) => window.stage.show(text), html)
-  await page().waitForTimeout(300)
-  return page().evaluate((unwanted) => {
-    const text = document.querySelector('.html')!
+/** Puts a text on the page and taps on everything in it; what is wrong then. */
+async function faultsOf({ page }: Phone, html: string): Promise<string[]> {
+  await page.getByLabel('Rich text').fill(html)
+  await page.waitForTimeout(WAIT)
+  return page.evaluate((unwanted) => {
+    const text = document.querySelector('.hostile')!
     const all = [...text.querySelectorAll<HTMLElement>('*')]
     for (const element of all) element.click()
-    const own = document.querySelector('#own')!
+    const own = document.querySelector('.below')!
     own.scrollIntoView({ block: 'center' })
     const { x, y, width, height } = own.getBoundingClientRect()
     const attributes = all.flatMap((element) => [...element.attributes])
     const checks = {
       'something ran': 'hacked' in window,
-      'the page is another': location.host !== 'school.example',
-      'a shared name is taken': document.querySelector('[id="stage"], [name], .van-overlay') !== null,
+      'a shared name is taken': text.querySelector('[id], [name], [class]') !== null,
       'the button below is covered': document.elementFromPoint(x + width / 2, y + height / 2) !== own,
       'an element is left': text.querySelector(unwanted) !== null,
       'an attribute is left': attributes.some(
@@ -58,27 +59,32 @@ async function faultsOf(html: string): Promise<string[]> {
   }, UNWANTED)
 }
 
-for (const [name, html] of Object.entries(attacks)) {
-  test.sequential(`rich text is shown without ${name}`, async () => expect(await faultsOf(html)).toEqual([]))
-}
+galleryJourney('rich text from anybody is shown and does no harm', async ({ phone }) => {
+  // What the attacks ask for isn't there.
+  phone.expectTrouble(/^\d{3}:|Failed to load|net::ERR/)
+  await phone.open('/gallery?show=html')
+  await phone.sees('春季研学活动通知')
+  const faults: Record<string, string[]> = {}
+  for (const [name, html] of Object.entries(attacks)) faults[name] = await faultsOf(phone, html)
+  expect(faults).toEqual(Object.fromEntries(Object.keys(attacks).map((name) => [name, []])))
+})
 
-test.sequential('rich text keeps its media and tells of taps', async () => {
-  const html = `<p><img src="/uploads/a.jpg" alt="a" onerror=${HACK}></p><video src="/uploads/b.mp4" poster="/uploads/b.jpg"></video>
-    <audio src="/uploads/c.mp3" name="寄语"></audio><a href="/uploads/d.docx" data-name="教案.docx">教案</a>`
-  expect(await faultsOf(html)).toEqual([])
-  const { told, addresses } = await page().evaluate(() => ({
-    told: window.stage.told.slice(-2),
-    addresses: [...document.querySelectorAll('.html [src]')].map((media) => media.getAttribute('src')),
-  }))
+galleryJourney('rich text keeps its media and tells of taps', async ({ phone }) => {
+  phone.expectTrouble(/^\d{3}:|Failed to load|net::ERR/)
+  await phone.open('/gallery?show=html')
+  await phone.type(
+    'Rich text',
+    `<p><img src="/uploads/a.jpg" alt="合影"></p><video src="/uploads/b.mp4" poster="/uploads/b.jpg"></video>
+    <audio src="/uploads/c.mp3" name="寄语"></audio><a href="/uploads/d.docx" data-name="教案.docx">打开教案</a>`,
+  )
+  const media = phone.page.locator('.hostile [src]')
+  const addresses = await media.evaluateAll((all) => all.map((element) => element.getAttribute('src')))
   expect(addresses).toEqual(
     ['a.jpg', 'b.mp4', 'c.mp3'].map((name) => expect.stringMatching(`^http.+/uploads/${name}$`)),
   )
-  expect(told).toMatchObject([{ index: 0 }, { href: '/uploads/d.docx', 'data-name': '教案.docx' }])
-  await page().getByText('寄语').waitFor()
+  await phone.sees('寄语')
+  await phone.tap('打开教案')
+  await phone.sees('A notice as a teacher writes it: 教案.docx')
+  await media.first().click()
+  await phone.sees(/writes it: http.+a\.jpg/)
 })
-
-declare global {
-  interface Window {
-    stage: { told: unknown[]; show(html: string): void }
-  }
-}

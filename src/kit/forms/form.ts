@@ -30,8 +30,8 @@ export interface FormContainer {
   readonly values: Row
   rows: FormRow[]
   rulesOf(name: FieldName): FormRule[]
-  /** A row's own rules take the place of the form's. */
-  setRules(name: FieldName, rules: FormRule[]): void
+  /** A row's own rules take the place of the form's; without any the form's count again. */
+  setRules(name: FieldName, rules?: FormRule[]): void
   check(name: FieldName, value: unknown): Fault | null
 }
 

@@ -35,12 +35,12 @@ export default defineComponent({
   },
   render() {
     const mark = isRequired(this.form.rulesOf(this.name)) ? h('b', { style: 'color: var(--bad)' }, '*') : ''
-    return h('label', { style: 'display: block; padding-bottom: 22px; position: relative' }, [
+    return h('div', { style: 'padding-bottom: 30px; position: relative' }, [
       h('span', [mark, this.label]),
       this.$slots.default?.(),
       h(
         'small',
-        { role: 'alert', style: 'position: absolute; bottom: 0; left: 0; color: var(--bad)' },
+        { role: 'alert', style: 'position: absolute; bottom: 7px; left: 0; color: var(--bad)' },
         this.message,
       ),
     ])

@@ -1,0 +1,32 @@
+// The build for phones that no longer get new browsers.
+import { getDocument, GlobalWorkerOptions, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url'
+
+export type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist/legacy/build/pdf.mjs'
+
+GlobalWorkerOptions.workerSrc = workerUrl
+
+// Asked for one by one: character tables of Chinese documents, signs without a font, decoders of scanned pages.
+const parts = import.meta.glob<string>(
+  [
+    '/node_modules/pdfjs-dist/cmaps/*.bcmap',
+    '/node_modules/pdfjs-dist/standard_fonts/Foxit{Symbol,Dingbats}.pfb',
+    '/node_modules/pdfjs-dist/wasm/*.wasm',
+  ],
+  { query: '?url&no-inline', import: 'default', eager: true },
+)
+
+class Parts {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const path = Object.keys(parts).find((name) => name.endsWith(`/${filename}`))
+    const reply = path && (await fetch(parts[path]))
+    if (!reply || !reply.ok) throw new Error(`${filename} is missing`)
+    return new Uint8Array(await reply.arrayBuffer())
+  }
+}
+
+/** Opens a document; from the web only the pages that are looked at are loaded, where the host can do that. */
+export function openPdf(source: { url: string } | { data: ArrayBuffer }): Promise<PDFDocumentProxy> {
+  return getDocument({ ...source, BinaryDataFactory: Parts, useWorkerFetch: false, isEvalSupported: false })
+    .promise
+}
