@@ -7,9 +7,9 @@ const ending: (() => void)[] = []
 
 beforeEach(async () => {
   localStorage.clear()
-  // Plugins are registered anew with each phone, and a stopped service refuses connections.
+  // Plugins are registered anew with each phone, and a stopped service refuses connections: both is said at length.
   vi.spyOn(console, 'warn').mockReturnValue()
-  vi.spyOn(document.defaultView!.console, 'error').mockReturnValue()
+  vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   running = await startService()
 })
 afterEach(async () => {
