@@ -93,6 +93,17 @@ describe('the end of a load', () => {
     ['the page has its own size', 15, 15, 40, 40],
   ])('%s', (_, limit, rows, total, expected) => expect(ends(limit, rows, total)).toBe(expected))
 
+  test('only a call without anything is a failure: a service may leave out an empty list', () => {
+    const complete = vi.fn()
+    const list = { render: () => null, methods: { complete } }
+    const page = mount({ render: () => h(list, { ref: 'paging' }) })
+    page.completeData()
+    page.completeData([])
+    page.completeData(null)
+    page.completeData(undefined, 0)
+    expect(complete.mock.calls).toEqual([[], [[], undefined], [[], undefined], [[], undefined]])
+  })
+
   test('a page without a list is left alone', () =>
     expect(() => anything().completeData([1], 5)).not.toThrow())
 })

@@ -12,10 +12,14 @@ export interface SizeLimits {
   file?: number
 }
 
-/** What a page's list (reference `paging`) takes when a load is over. */
+/** What a page's list (reference `paging`) can do. */
 export interface PagedList {
-  /** The rows of one page; without a total no further page follows. */
-  complete(rows: unknown[], total?: number): void
+  /** The rows of one page; without a total no further page follows. Without rows the load has failed. */
+  complete(rows?: unknown[], total?: number): void
+  /** From page 1, for another question. */
+  reload(): void
+  /** The pages that it holds, anew. */
+  refresh(): void
 }
 
 const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_size', file: 'file_size' }
@@ -31,6 +35,11 @@ const ownText = (receiver: unknown, name: string) => String(own(receiver, name) 
 
 function isPagedList(value: unknown): value is PagedList {
   return typeof own(value, 'complete') === 'function'
+}
+
+function listOf(receiver: unknown): PagedList | undefined {
+  const list = own(own(receiver, '$refs'), 'paging')
+  return isPagedList(list) ? list : undefined
 }
 
 /** Values and methods that every component has; its own member of the same name wins. */
@@ -104,13 +113,27 @@ export const shared = {
   /** Whatever plays media has its own. */
   play(_item?: unknown): void {},
 
-  /** Ends a load of the page's list: with the rows of one page, or without any when it failed. */
-  completeData(rows: unknown[] = [], total: Loose = 0, limit = 0): void {
-    const list = own(own(this, '$refs'), 'paging')
-    if (!isPagedList(list)) return
+  /**
+   * Ends a load of the page's list: with the rows of one page, or with nothing at all when it failed. A service may
+   * leave an empty list out of its reply: whoever passes a total has had one.
+   */
+  completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
+    const list = listOf(this)
+    if (rows === undefined && total === undefined) return list?.complete()
+    const page = rows ?? []
     const size = limit || Number(own(this, 'limit')) || PAGE_SIZE
     const all = Number(total) || 0
-    const isLast = all <= size || rows.length !== size
-    list.complete(rows, isLast ? undefined : all)
+    const isLast = all <= size || page.length !== size
+    list?.complete(page, isLast ? undefined : all)
+  },
+
+  /** Another question to the page's list, such as a new search: it loads from page 1. */
+  reloadList(): void {
+    listOf(this)?.reload()
+  },
+
+  /** The rows of the page's list may have changed: it fetches them anew and keeps its place. */
+  refreshList(): void {
+    listOf(this)?.refresh()
   },
 }

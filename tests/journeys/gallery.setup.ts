@@ -1,12 +1,24 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { build } from 'vite'
+import type { TestProject } from 'vitest/node'
 
-/** The gallery is no part of the built app: journeys through it walk a development build of their own. */
-export const GALLERY = 'node_modules/.cache/gallery'
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The folder of the gallery, built for development. */
+    gallery: string
+  }
+}
 
-export default async function buildGallery() {
+/** The gallery is no part of the built app: journeys through it walk a build of their own, anew for each run. */
+export default async function buildGallery(project: TestProject) {
+  const folder = mkdtempSync(join(tmpdir(), 'gallery-'))
+  project.provide('gallery', folder)
   await build({
     mode: 'development',
     logLevel: 'warn',
-    build: { outDir: GALLERY, emptyOutDir: true, minify: false },
+    build: { outDir: folder, emptyOutDir: true, minify: false },
   })
+  return () => rmSync(folder, { recursive: true, force: true })
 }

@@ -2,11 +2,10 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import { preview } from 'vite'
-import { afterAll, test } from 'vitest'
+import { afterAll, inject, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { schoolService } from '../../service/index.ts'
 import { SchoolService } from '../../service/service.ts'
-import { GALLERY } from './gallery.setup.ts'
 import { Phone } from './phone.ts'
 
 const PHONE = {
@@ -41,7 +40,7 @@ export function journey(name: string, walk: Walk) {
 
 /** What a control does under a person's hands, in the gallery: `phone.open('/gallery?show=paging')`. */
 export function galleryJourney(name: string, walk: Walk) {
-  test(name, () => play(GALLERY, name, walk))
+  test(name, () => play(inject('gallery'), name, walk))
 }
 
 async function play(folder: string, name: string, walk: Walk) {

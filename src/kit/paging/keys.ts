@@ -1,0 +1,34 @@
+import { toRaw } from 'vue'
+
+const keys = new WeakMap<object, number>()
+let lastKey = 0
+
+/** Names a row for as long as it lives, also one without an id or with another's. */
+export function keyOf(row: object): number {
+  const raw = toRaw(row)
+  const key = keys.get(raw) ?? ++lastKey
+  keys.set(raw, key)
+  return key
+}
+
+export function idOf(row: object): unknown {
+  return 'id' in row ? row.id : undefined
+}
+
+/** A row that was fetched anew goes on as the one that is shown already. */
+export function passKeys(shown: object[], fresh: object[]): void {
+  const known = new Map(shown.map((row) => [idOf(row), keyOf(row)]))
+  for (const row of fresh) {
+    const id = idOf(row)
+    const key = known.get(id)
+    if (id === undefined || key === undefined) continue
+    keys.set(toRaw(row), key)
+    known.delete(id)
+  }
+}
+
+/** Without the rows that are held already: others were added or removed since, and moved them across a page's end. */
+export function onlyNew<Row extends object>(held: object[], rows: Row[]): Row[] {
+  const ids = new Set(held.map(idOf))
+  return rows.filter((row) => idOf(row) === undefined || !ids.has(idOf(row)))
+}

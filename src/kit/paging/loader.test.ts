@@ -1,0 +1,161 @@
+import { describe, expect, it, vi } from 'vitest'
+import { keyOf } from './keys'
+import { Loader } from './loader'
+
+interface Note {
+  id: number
+}
+
+const SIZE = 3
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+
+/** A page with a list of three notes a page. Its service answers when the test says so. */
+function noteList(count: number) {
+  const stored = Array.from({ length: count }, (_, n) => n + 1)
+  const questions: { page: number; end(succeeds: boolean): void; crash(error: Error): void }[] = []
+  let rows: Note[] = []
+  const loader: Loader<Note> = new Loader<Note>({
+    rows: () => rows,
+    show: (shown) => void (rows = shown),
+    size: () => SIZE,
+    async query(page) {
+      const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
+      const total = found.length === SIZE ? stored.length : undefined
+      const succeeds = await new Promise<boolean>((end, crash) => questions.push({ page, end, crash }))
+      loader.complete(succeeds ? { rows: found, total } : undefined)
+    },
+  })
+  return {
+    stored,
+    loader,
+    rows: () => rows,
+    ids: () => rows.map(({ id }) => id),
+    asked: () => questions.map(({ page }) => page),
+    /** Answers the oldest question, or the one at that place. */
+    async answer({ place = 0, succeeds = true } = {}) {
+      questions.splice(place, 1)[0].end(succeeds)
+      await settle()
+    },
+    async crash() {
+      questions.splice(0, 1)[0].crash(new Error('no such field'))
+      await settle()
+    },
+  }
+}
+
+async function loaded(count: number, pages: number) {
+  const list = noteList(count)
+  list.loader.reload()
+  await list.answer()
+  for (let page = 2; page <= pages; page++) {
+    list.loader.more()
+    await list.answer()
+  }
+  return list
+}
+
+describe('loading on', () => {
+  it('goes page by page until the end', async () => {
+    const list = await loaded(7, 2)
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+    list.loader.more()
+    list.loader.more()
+    expect(list.asked()).toEqual([3])
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7])
+    list.loader.more()
+    expect(list.asked()).toEqual([])
+  })
+
+  it('offers a failed page again, whether the page says so or its query breaks', async () => {
+    const list = await loaded(7, 1)
+    const told = vi.spyOn(console, 'error').mockReturnValue()
+    list.loader.more()
+    await list.answer({ succeeds: false })
+    expect(list.loader.state.failed).toBe('more')
+    list.loader.retry()
+    await list.crash()
+    expect(list.loader.state.failed).toBe('more')
+    expect(told).toHaveBeenCalledOnce()
+    expect(list.ids()).toEqual([1, 2, 3])
+    list.loader.retry()
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+  })
+
+  it('misses no row when the page removed some, and repeats none when others were added', async () => {
+    const list = await loaded(9, 1)
+    list.rows().splice(0, 2)
+    list.stored.splice(0, 2)
+    list.loader.more()
+    await list.answer()
+    expect(list.ids()).toEqual([3, 4, 5])
+    list.stored.unshift(0)
+    list.loader.more()
+    await list.answer()
+    expect(list.ids()).toEqual([3, 4, 5, 6, 7])
+    list.loader.more()
+    await list.answer()
+    expect(list.ids()).toEqual([3, 4, 5, 6, 7, 8, 9])
+  })
+})
+
+describe('a reload', () => {
+  it.each([
+    ['before the new one', 0],
+    ['after the new one', 1],
+  ])('drops the answer to an earlier question that comes %s', async (_, first) => {
+    const list = await loaded(6, 1)
+    list.loader.more()
+    list.stored.splice(0, 6, 70, 80)
+    list.loader.reload()
+    expect(list.ids()).toEqual([])
+    await list.answer({ place: first })
+    await list.answer()
+    expect(list.ids()).toEqual([70, 80])
+    expect(list.loader.state).toMatchObject({ running: undefined, failed: undefined, hasMore: false })
+  })
+
+  it('by a pull keeps the rows until the new ones are there, also when it fails', async () => {
+    const list = await loaded(6, 2)
+    list.loader.reload(true)
+    await list.answer({ succeeds: false })
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+    list.loader.retry()
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3])
+  })
+})
+
+describe('a refresh', () => {
+  it('fetches all pages with the ordinary size and swaps them in at once, as the same rows', async () => {
+    const list = await loaded(9, 2)
+    const key = keyOf(list.rows()[0])
+    list.stored.unshift(0)
+    list.loader.refresh()
+    await list.answer()
+    expect(list.asked()).toEqual([2])
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+    await list.answer()
+    expect(list.ids()).toEqual([0, 1, 2, 3, 4, 5])
+    expect(keyOf(list.rows()[1])).toBe(key)
+  })
+
+  it('that fails half-way leaves the rows, and the list goes on', async () => {
+    const list = await loaded(9, 2)
+    list.loader.refresh()
+    await list.answer()
+    await list.answer({ succeeds: false })
+    expect(list.loader.state.failed).toBe('refresh')
+    list.loader.more()
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+  })
+})
+
+it('rows that nobody asked for become the list', async () => {
+  const list = await loaded(9, 2)
+  list.loader.complete({ rows: [{ id: 5 }] })
+  expect(list.ids()).toEqual([5])
+  expect(list.loader.state.hasMore).toBe(false)
+})

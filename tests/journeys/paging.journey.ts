@@ -1,0 +1,115 @@
+import { expect } from 'vitest'
+import { galleryJourney } from './journey.ts'
+
+/** Scrolls the whole list as a hurried thumb does, between leaps by the scroll bar, and tells what the eye minds. */
+async function scrollThrough(direction: number) {
+  const LEAP = 40_000
+  const PUSH = 300
+  const PUSHES_PER_LEAP = 2
+  const scroller = document.querySelector('.paging .scroller')!
+  const view = scroller.getBoundingClientRect()
+  const isLoading = () => scroller.textContent?.includes('加载中')
+
+  /** What is on the screen: a row counts once it is painted. */
+  const look = () =>
+    [...scroller.querySelectorAll('li')]
+      .filter((row) => getComputedStyle(row).visibility === 'visible')
+      .map((row) => ({ name: row.textContent?.match(/第\d+条/)?.[0], box: row.getBoundingClientRect() }))
+      .map(({ name, box }) => ({ name, top: box.top - view.top, bottom: box.bottom - view.top }))
+      .filter(({ top, bottom }) => bottom > 0 && top < view.height)
+      .sort((one, other) => one.top - other.top)
+  const paint = async (frames: number) => {
+    for (let frame = 0; frame <= frames; frame++) await new Promise(requestAnimationFrame)
+  }
+
+  const faults: string[] = []
+  let mostRows = 0
+  let rows = look()
+  // The end of a page isn't the end of the list.
+  for (let step = 1, still = 0; still < 5; step++) {
+    const from = scroller.scrollTop
+    const isLeap = step % (PUSHES_PER_LEAP + 1) === 0
+    scroller.scrollBy(0, direction * (isLeap ? LEAP : PUSH))
+    const moved = scroller.scrollTop - from
+    still = moved || isLoading() ? 0 : still + 1
+    await paint(isLeap ? 2 : 1)
+    const before = rows
+    rows = look()
+    mostRows = Math.max(mostRows, scroller.querySelectorAll('li').length)
+    const ends = [0, ...rows.map(({ bottom }) => bottom)]
+    const gaps = rows.map(({ top }, place) => (place ? top - ends[place] : Math.max(top, 0)))
+    if (!rows.length || gaps.some((gap) => Math.abs(gap) > 1)) faults.push(`gap at ${rows[0]?.name}: ${gaps}`)
+    if (isLeap) continue
+    for (const { name, top } of before) {
+      const now = rows.find((row) => row.name === name)
+      const jump = now ? now.top - (top - moved) : 0
+      if (Math.abs(jump) > 1) faults.push(`${name} jumped by ${jump} px`)
+    }
+  }
+  return { faults, mostRows, first: rows[0]?.name, last: rows.at(-1)?.name }
+}
+
+galleryJourney('ten thousand rows scroll to the end and back without a gap or a jump', async ({ phone }) => {
+  await phone.open('/gallery?show=paging')
+  await phone.sees('第1条通知')
+  const down = await phone.page.evaluate(scrollThrough, 1)
+  expect(down).toMatchObject({ faults: [], last: '第10000条' })
+  const up = await phone.page.evaluate(scrollThrough, -1)
+  expect(up).toMatchObject({ faults: [], first: '第1条' })
+  expect(Math.max(down.mostRows, up.mostRows)).toBeLessThan(60)
+})
+
+galleryJourney('a page that fails to load is offered again, and the list goes on', async ({ phone }) => {
+  await phone.open('/gallery?show=paging')
+  await phone.tap('坏网络')
+  await phone.sees('第1条通知')
+  await phone.page.evaluate(async () => {
+    const scroller = document.querySelector('.paging .scroller')!
+    while (!scroller.textContent?.includes('加载失败')) {
+      scroller.scrollTop = scroller.scrollHeight
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  await phone.sees('30行')
+  await phone.sees('第30条通知')
+  await phone.tap('加载失败，点击重试')
+  await phone.sees('45行')
+})
+
+galleryJourney(
+  'a list keeps its place when rows come and go, and when it is fetched anew',
+  async ({ phone }) => {
+    const { page } = phone
+    await phone.open('/gallery?show=paging')
+    await phone.sees('第1条通知')
+    await page.evaluate(() => (document.querySelector('.paging .scroller')!.scrollTop = 900))
+    const row = page.getByText('第15条通知')
+    const place = async () => (await row.boundingBox())?.y ?? 0
+    const before = await place()
+    const expectStill = async () => expect(Math.abs((await place()) - before)).toBeLessThanOrEqual(1)
+
+    await phone.tap('加一行')
+    await phone.tap('加一行')
+    await phone.sees('1002行')
+    await expectStill()
+    await phone.tap('刷新')
+    await phone.sees('1000行')
+    await expectStill()
+    await phone.tap('回到顶部')
+    await phone.sees('第1条通知')
+  },
+)
+
+galleryJourney('a list under another page rests, and goes on when it is back', async ({ phone }) => {
+  await phone.open('/gallery?show=paging')
+  await phone.tap('封面')
+  // The first page leaves room on the screen.
+  await phone.sees('30行')
+  await phone.tap('离开')
+  const count = phone.page.locator('.buttons span')
+  await count.filter({ hasText: /^15行/ }).waitFor({ state: 'attached' })
+  await phone.page.waitForTimeout(1000)
+  expect(await count.textContent()).toBe('15行')
+  await phone.page.goBack()
+  await phone.sees('30行')
+})
