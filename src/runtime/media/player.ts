@@ -25,12 +25,14 @@ export class Player {
   private readonly element = new Audio()
   private readonly events = new EventBus()
   private stopping = false
+  private measured = 0
 
   constructor() {
     for (const event of PASSED_ON) this.element.addEventListener(event, () => this.events.emit(event))
     this.element.addEventListener('pause', () => this.onPause())
     this.element.addEventListener('loadedmetadata', () => {
       if (this.startTime > 0) this.element.currentTime = this.startTime
+      if (this.element.duration === Infinity) void this.measure()
     })
     this.element.addEventListener('error', () => {
       // Giving the source up is no error.
@@ -42,6 +44,7 @@ export class Player {
     return this.element.getAttribute('src') ?? ''
   }
   set src(address: string) {
+    this.measured = 0
     this.element.src = address
   }
 
@@ -65,6 +68,8 @@ export class Player {
   }
   set volume(volume: number) {
     this.element.volume = Math.min(Math.max(volume, 0), 1)
+    // An iPhone leaves the volume to its buttons, but silence it grants.
+    this.element.muted = volume <= 0
   }
 
   get playbackRate(): number {
@@ -77,7 +82,7 @@ export class Player {
 
   /** Seconds; 0 until it is known. */
   get duration(): number {
-    return Number.isFinite(this.element.duration) ? this.element.duration : 0
+    return Number.isFinite(this.element.duration) ? this.element.duration : this.measured
   }
 
   get currentTime(): number {
@@ -120,6 +125,16 @@ export class Player {
     this.element.removeAttribute('src')
     this.element.load()
     for (const event of [...PASSED_ON, 'pause', 'stop', 'error']) this.events.off(event)
+  }
+
+  /** A recording may not know its own length; whoever waits for that hears "canplay" once more. */
+  private async measure(): Promise<void> {
+    const { src } = this
+    const { audioInfo } = await import('./facts')
+    const { duration } = await audioInfo(src).catch(() => ({ duration: 0 }))
+    if (!duration || src !== this.src) return
+    this.measured = duration
+    this.events.emit('canplay')
   }
 
   private onPause(): void {

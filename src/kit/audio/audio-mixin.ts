@@ -1,0 +1,412 @@
+import { defineComponent, markRaw, type CSSProperties, type PropType } from 'vue'
+import { $base } from '@/config/base'
+import { uuid } from '@/lib/str'
+import { empty } from '@/lib/utils'
+import { clock, type Timer } from '@/runtime/clock'
+import { device } from '@/runtime/device'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { media, type Player, type PlayerError } from '@/runtime/media'
+import { mediaAddress } from '../address'
+import { audioRegistry, playAlone, videoRegistry, type Players } from '../solo'
+import { whenInView } from '../viewport'
+import { errorOf, LOADING, NO_FILE, nextRate, secondsOf, withoutVersion } from './sound'
+import { volumeMixin, type SliderEvent } from './volume-mixin'
+
+/** Players of one page load one after another. */
+const SETUP_STEP = 1000
+/** A sound that hasn't told its length by then counts as failed, though it may still come. */
+const LOAD_TIMEOUT = 3000
+const WAITING_TOAST_TIME = 15000
+/** A wait that nobody feels needs no word. */
+const WAITING_TOAST_DELAY = 300
+const NEARBY = { top: 50, right: 50, bottom: 50, left: 50 }
+
+export const soundEvents = [
+  'canplay',
+  'play',
+  'pause',
+  'stop',
+  'ended',
+  'timeupdate',
+  'error',
+  'waiting',
+  'seeking',
+  'seeked',
+  'volumechange',
+] as const
+type SoundEvent = (typeof soundEvents)[number]
+
+export interface SoundRecord {
+  src: string
+  /** Seconds; 0 until it is known. */
+  duration: number
+  currentTime?: number
+  index: number
+}
+
+/**
+ * One sound with its state. The host says what is to be heard (`source`) and what follows an end (`playMode`), and
+ * shows it all.
+ */
+export const audioMixin = defineComponent({
+  mixins: [volumeMixin],
+  inject: { AudioContainer: { default: undefined } },
+  props: {
+    /** Seconds, as far as known beforehand. */
+    totaltime: { type: [Number, String], default: 0 },
+    autoplay: Boolean,
+    startTime: { type: Number, default: 0 },
+    styles: { type: Object as PropType<CSSProperties>, default: () => ({}) },
+    /** Leaves the others playing. */
+    nosolo: Boolean,
+    margin: { type: [String, Number] as PropType<string | number | null>, default: '0' },
+    border: { type: String, default: '' },
+    domain: { type: String as PropType<string | null>, default: '' },
+    cdn: { type: String as PropType<string | null>, default: '' },
+    /** Loads only once it is near the visible part of the page. */
+    observerable: Boolean,
+  },
+  emits: [...soundEvents, 'click'],
+  data() {
+    const id = uuid()
+    return {
+      uuid: id,
+      audioid: `qor-audio_${id}`,
+      innerAudioContext: undefined as Player | undefined,
+      /** The glyph of the play button; it rests while a seek is pending. */
+      btntype: 'play',
+      /** Where a pending seek leads to, in seconds; -1 without one. */
+      seektime: -1,
+      seekplay: false,
+      seeking: false,
+      duration: 0,
+      currentTime: 0,
+      playing: false,
+      playbackRate: 1,
+      /** '' when ready, else what keeps it from playing. */
+      audioerr: '',
+      viewable: !this.observerable,
+      durations: new Map<string, number>(),
+      isReady: false,
+      /** Plays as soon as it is ready. */
+      playWanted: false,
+      hasToast: false,
+      /** A source that starts by itself. */
+      playSrc: '',
+      startindex: 0,
+      /** How long the first load waits for those of the other players. */
+      timeout: 0,
+      setupTimer: undefined as Timer | undefined,
+      errTimer: undefined as Timer | undefined,
+      toastTimer: undefined as Timer | undefined,
+      stopWatching: () => {},
+    }
+  },
+  computed: {
+    soloable(): boolean {
+      return !this.nosolo || device.facts().osName === 'ios'
+    },
+    realSrc(): string {
+      return withoutVersion(this.getSrc(this.source()))
+    },
+    /** The players of the page, as far as it keeps them together, else all. */
+    neighbours(): Players {
+      return this.AudioContainer instanceof Map ? this.AudioContainer : audioRegistry
+    },
+  },
+  watch: {
+    playing(playing: boolean) {
+      if (this.seektime < 0) this.btntype = playing ? 'pause' : 'play'
+    },
+  },
+  mounted() {
+    if (this.isSilent()) return
+    this.timeout = SETUP_STEP * this.neighbours.size
+    this.initAudio()
+    this.register()
+    const setUp = () => {
+      this.setupTimer = clock.setTimeout(this.reveal, this.timeout)
+    }
+    if (this.viewable) setUp()
+    else this.stopWatching = whenInView(this.$el, setUp, NEARBY)
+  },
+  beforeUnmount() {
+    this.stopWatching()
+    this.hideToast()
+    this.destroyAudio()
+    for (const players of [audioRegistry, this.neighbours]) players.delete(this.uuid)
+  },
+  methods: {
+    /** The host's: the address of the sound. */
+    source: (): string => '',
+    /** The host's: whether it only shows what somebody else plays. */
+    isSilent: () => false,
+    /** The host's: what follows the end. */
+    playMode() {},
+    /** The host's: what follows when a sound that should play doesn't come. */
+    playFailed() {},
+
+    getSrc(path: string): string {
+      return mediaAddress(path, this.domain, this.cdn || $base.cdnUrl)
+    },
+    emit(name: SoundEvent, payload?: object) {
+      if (empty(payload)) this.$emit(name)
+      else this.$emit(name, { detail: payload })
+    },
+    /** What the events tell. */
+    record(withPosition = true): SoundRecord {
+      const { duration = 0, currentTime = 0 } = this.innerAudioContext ?? {}
+      const position = withPosition && currentTime ? { currentTime } : {}
+      return { src: this.realSrc, duration, ...position, index: this.startindex }
+    },
+
+    initAudio() {
+      const context = markRaw(media.player())
+      context.on('canplay', this.onCanplay)
+      context.on('play', this.onPlay)
+      context.on('ended', this.onEnded)
+      context.on('timeupdate', this.onTimeupdate)
+      context.on('seeked', this.onSeeked)
+      context.on('error', ({ errCode }: PlayerError) => this.fail(errCode))
+      for (const name of ['pause', 'stop'] as const) {
+        context.on(name, () => {
+          this.playing = false
+          this.emit(name, this.record())
+        })
+      }
+      for (const name of ['waiting', 'seeking'] as const) {
+        context.on(name, () => this.emit(name, this.record()))
+      }
+      this.innerAudioContext = context
+    },
+    destroyAudio() {
+      clock.clearTimeout(this.setupTimer)
+      clock.clearTimeout(this.errTimer)
+      this.innerAudioContext?.destroy()
+      this.innerAudioContext = undefined
+    },
+    register() {
+      const isPaused = () => !this.startsWhenReady() && this.innerAudioContext?.paused !== false
+      const player = {
+        get paused() {
+          return isPaused()
+        },
+        pause: this.pause,
+      }
+      for (const players of [audioRegistry, this.neighbours]) players.set(this.uuid, player)
+    },
+    silenceOthers() {
+      if (!this.soloable) return
+      for (const players of [audioRegistry, this.neighbours, videoRegistry]) playAlone(this.uuid, players)
+    },
+
+    /** Its turn to load has come. */
+    reveal() {
+      this.stopWatching()
+      this.viewable = true
+      events.emit(this.audioid)
+      this.setAudio()
+    },
+    setAudio() {
+      clock.clearTimeout(this.setupTimer)
+      clock.clearTimeout(this.errTimer)
+      if (!this.innerAudioContext || !this.viewable) return
+      if (!this.realSrc) return this.emit('error', { code: NO_FILE, errMsg: errorOf(NO_FILE).errMsg })
+      this.placeStart(this.innerAudioContext.src)
+      Object.assign(this, {
+        audioerr: LOADING,
+        isReady: false,
+        playing: false,
+        seektime: -1,
+        seekplay: false,
+      })
+      const context = this.innerAudioContext
+      context.startTime = this.currentTime
+      context.autoplay = this.mayAutoplay()
+      context.playbackRate = this.playbackRate
+      context.volume = this.volume / 100
+      context.src = this.realSrc
+      this.errTimer = clock.setTimeout(this.giveUp, LOAD_TIMEOUT)
+    },
+    /** Where the sound begins, and how long it is as far as known; another sound gets a new context. */
+    placeStart(previous: string) {
+      const start = secondsOf(this.startTime)
+      const known = this.durations.get(this.realSrc)
+      if (previous && previous !== this.realSrc) {
+        this.duration = known ?? secondsOf(this.totaltime)
+        this.currentTime = Math.min(start, this.duration)
+        this.destroyAudio()
+        this.initAudio()
+      } else {
+        this.duration = known ?? this.duration
+        this.currentTime = start
+      }
+    },
+    /** Only who is alone on the page starts by itself. */
+    mayAutoplay(): boolean {
+      const wanted = this.autoplay || this.realSrc === withoutVersion(this.playSrc)
+      return wanted && this.neighbours.size <= 1
+    },
+    startsWhenReady(): boolean {
+      return this.playWanted || (!this.isReady && this.innerAudioContext?.autoplay === true)
+    },
+    giveUp() {
+      if (this.audioerr === LOADING) this.fail()
+      if (this.startsWhenReady()) this.playFailed()
+    },
+    fail(code?: number) {
+      const error = errorOf(code)
+      this.audioerr = error.errMsg
+      this.emit('error', error)
+    },
+    /** Loads again after an error. */
+    resetAudio() {
+      if (this.isSilent() || this.audioerr === LOADING) return
+      this.destroyAudio()
+      this.initAudio()
+      this.setAudio()
+    },
+
+    play(whenReady = true) {
+      const context = this.innerAudioContext
+      if (!context) return
+      if (!this.duration) this.toast('等待音频加载', WAITING_TOAST_TIME)
+      this.silenceOthers()
+      context.volume = this.volume / 100
+      if (whenReady) this._play()
+      else context.play()
+    },
+    _play() {
+      const context = this.innerAudioContext
+      const isAsked = Boolean(context?.src)
+      // Whoever is tapped doesn't wait for its turn.
+      this.playWanted = this.realSrc !== '' && !isAsked
+      if (this.playWanted) return this.reveal()
+      this.playWanted = !this.checkAudio()
+      if (!this.playWanted) context?.play()
+      else if (isAsked) this.resetAudio()
+    },
+    pause() {
+      this.playWanted = false
+      this.innerAudioContext?.pause()
+    },
+    stop() {
+      this.playWanted = false
+      this.innerAudioContext?.stop()
+    },
+    seek(seconds: number) {
+      this.innerAudioContext?.seek(seconds)
+    },
+    /** Whether it can play; if not, a toast says why. */
+    checkAudio(): boolean {
+      const reason = this.realSrc ? this.audioerr : '无音频文件'
+      if (reason) this.toast(reason)
+      return !reason
+    },
+    toast(title: string, duration?: number) {
+      clock.clearTimeout(this.toastTimer)
+      const show = () => {
+        this.hasToast = true
+        feedback.toast({ title, icon: 'error', duration })
+      }
+      const isOnTheWay = this.realSrc && (!this.audioerr || this.audioerr === LOADING)
+      if (isOnTheWay) this.toastTimer = clock.setTimeout(show, WAITING_TOAST_DELAY)
+      else show()
+    },
+    /** Somebody else's stays. */
+    hideToast() {
+      clock.clearTimeout(this.toastTimer)
+      if (this.hasToast) feedback.hideToast()
+      this.hasToast = false
+    },
+
+    onCanplay() {
+      // It comes again after each seek.
+      if (this.isReady || !this.innerAudioContext?.duration) return
+      this.isReady = true
+      this.setDuration(this.innerAudioContext.duration)
+      this.emit('canplay', this.record(false))
+      events.emit('_canplay')
+      if (this.playWanted) this._play()
+    },
+    setDuration(duration: number) {
+      clock.clearTimeout(this.errTimer)
+      this.hideToast()
+      this.audioerr = ''
+      this.duration = duration
+      this.durations.set(this.realSrc, duration)
+    },
+    onPlay() {
+      this.playWanted = false
+      this.playing = true
+      this.silenceOthers()
+      this.emit('play', this.record())
+    },
+    onEnded() {
+      this.playing = false
+      this.emit('ended', this.record(false))
+      this.playMode()
+    },
+    onTimeupdate() {
+      if (!this.isReady || this.seektime >= 0) return
+      this.currentTime = this.innerAudioContext?.currentTime ?? 0
+      this.emit('timeupdate', this.record())
+    },
+    onSeeked() {
+      // While the finger still moves, this was the seek before.
+      if (this.seektime >= 0 && !this.seeking) {
+        if (this.seekplay) this.innerAudioContext?.play()
+        this.seekplay = false
+        this.seektime = -1
+      }
+      this.emit('seeked', this.record())
+    },
+
+    toggle() {
+      if (this.innerAudioContext?.paused === false) this.pause()
+      else this.play()
+    },
+    /** A tap on the player. */
+    closePopup() {
+      this.closeVolume()
+      this.$emit('click')
+    },
+    /** The play button. */
+    clickBtn() {
+      if (this.popshow) return this.closePopup()
+      this.$emit('click')
+      this.toggle()
+    },
+    changeRate() {
+      this.playbackRate = nextRate(this.playbackRate)
+      if (this.innerAudioContext) this.innerAudioContext.playbackRate = this.playbackRate
+    },
+    setVolume() {
+      const context = this.innerAudioContext
+      if (!context?.src) return
+      context.volume = this.volume / 100
+      this.emit('volumechange', { ...this.record(), volume: context.volume })
+    },
+    /** The time slider moves under the finger. */
+    changingTime({ detail }: SliderEvent) {
+      if (this.popshow) return this.closePopup()
+      if (!this.innerAudioContext || !this.checkAudio()) return
+      this.holdForSeek(detail.value)
+      this.seeking = true
+    },
+    changeTime({ detail }: SliderEvent) {
+      if (this.popshow) return this.closePopup()
+      if (!this.innerAudioContext || !this.checkAudio()) return
+      this.holdForSeek(detail.value)
+      this.seeking = false
+      this.innerAudioContext.seek(detail.value)
+    },
+    holdForSeek(seconds: number) {
+      this.seekplay ||= this.playing
+      this.innerAudioContext?.pause()
+      this.currentTime = seconds
+      this.seektime = seconds
+    },
+  },
+})

@@ -1,0 +1,81 @@
+import type { CSSProperties } from 'vue'
+import { empty, unit } from '@/lib/utils'
+
+export type SoundMode = 'normal' | 'mini' | 'trumpet'
+/** Where the arcs of the loudspeaker point. */
+export type Direction = 'right' | 'left' | 'top' | 'bottom' | ''
+
+export interface SoundLook {
+  mode: SoundMode
+  margin?: string | number | null
+  border?: string
+  hidden?: boolean
+  styles?: CSSProperties
+  controls?: boolean
+  poster?: string
+  size?: string | number
+  direction?: Direction
+  bgcolor?: string
+  color?: string
+}
+
+/** In 1/750 of the page's width. */
+const BUBBLE_START = 150
+const BUBBLE_PER_SECOND = 10
+const BUBBLE_END = 520
+const STATUS_LENGTH = '7em'
+const SHORTEST_BUBBLE = '60px'
+const SMALLEST_WITH_CONTROLS = '5em'
+
+const ANGLES: Record<Direction, number> = { right: 0, top: 90, left: 180, '': 180, bottom: 270 }
+
+const length = (value: unknown) => (empty(value) ? undefined : unit(value))
+
+export const isUpright = (direction?: Direction) => direction === 'top' || direction === 'bottom'
+
+export function bubbleLength(seconds: number, status: string): string {
+  if (status) return STATUS_LENGTH
+  const size = Math.min(BUBBLE_START + BUBBLE_PER_SECOND * Math.trunc(seconds), BUBBLE_END)
+  return `calc(${size} * var(--rpx))`
+}
+
+function bubbleStyle(look: SoundLook, seconds: number, status: string): CSSProperties {
+  const size = bubbleLength(seconds, status)
+  const ground: CSSProperties = { background: look.bgcolor, color: look.color }
+  if (isUpright(look.direction)) {
+    const flexDirection = look.direction === 'bottom' ? 'column-reverse' : 'column'
+    return { ...ground, flexDirection, height: size, minHeight: SHORTEST_BUBBLE }
+  }
+  const flexDirection = look.direction === 'right' ? 'row' : 'row-reverse'
+  return { ...ground, flexDirection, width: size, minWidth: SHORTEST_BUBBLE }
+}
+
+function tileStyle({ size, controls, poster }: SoundLook): CSSProperties {
+  const least = controls ? SMALLEST_WITH_CONTROLS : undefined
+  return {
+    width: unit(size),
+    height: unit(size),
+    minWidth: least,
+    minHeight: least,
+    border: poster ? undefined : '1px solid var(--line)',
+  }
+}
+
+export function boxStyle(look: SoundLook, seconds: number, status: string): CSSProperties {
+  const border = length(look.border)
+  return {
+    ...(look.mode === 'trumpet' && bubbleStyle(look, seconds, status)),
+    ...(look.mode === 'mini' && tileStyle(look)),
+    margin: length(look.margin),
+    ...(border && { border }),
+    ...(look.hidden && { display: 'none' }),
+    ...look.styles,
+  }
+}
+
+/** The loudspeaker is drawn pointing to the right. */
+export const speakerAngle = (direction: Direction = '') => ANGLES[direction] ?? ANGLES.left
+
+export function donePercent(position: number, duration: number): number {
+  return duration > 0 ? Math.min(Math.ceil((100 * position) / duration), 100) : 0
+}
