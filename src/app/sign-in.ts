@@ -97,7 +97,13 @@ function signedIn(user: User, account: Account, token?: string): User {
   const { nodes, dutyes: duty, sender, unitconfig, reg: regs, totalconfig, config, port } = account
   return {
     ...user,
-    ...{ nodes, duty, sender, unitconfig, regs, totalconfig, token },
+    nodes,
+    duty,
+    sender,
+    unitconfig,
+    regs,
+    totalconfig,
+    token,
     config: empty(config) ? user.config : parse<Open>(config, {}),
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
     role: roleOf(account.uniquecode),
