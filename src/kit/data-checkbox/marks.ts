@@ -1,0 +1,37 @@
+import { split } from '@/lib/text'
+import { toText } from '@/lib/utils'
+
+type Value = string | number
+
+export interface CheckOption {
+  value: Value
+  text: Value
+  disable?: boolean
+  disabled?: boolean
+  /** False or 0: not offered. */
+  show?: unknown
+}
+
+export interface Mark extends CheckOption {
+  disabled: boolean
+  show: boolean
+  selected: boolean
+}
+
+/** The chosen values of a model: a list or a text joined by ",", or for a single choice one value. */
+export function valuesOf(model: unknown, multiple: boolean): string[] {
+  if (Array.isArray(model)) return (multiple ? model : model.slice(0, 1)).map(toText)
+  const text = toText(model)
+  return multiple ? split(text) : [text]
+}
+
+/** The options as they are shown for a model value. */
+export function getDataList(options: readonly CheckOption[], model: unknown, multiple: boolean): Mark[] {
+  const values = valuesOf(model, multiple)
+  return options.map((option) => ({
+    ...option,
+    disabled: Boolean(option.disable || option.disabled),
+    show: option.show === undefined || Boolean(option.show),
+    selected: values.includes(toText(option.value)),
+  }))
+}

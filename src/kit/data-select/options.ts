@@ -1,0 +1,68 @@
+import { sort } from '@/lib/arr'
+import { split } from '@/lib/text'
+import { check, empty, equal, toText, type Row } from '@/lib/utils'
+
+/** The names of an option's fields. */
+export interface Keys {
+  valuekey: string
+  textkey: string
+  showkey: string
+}
+
+export type Option = Row
+
+const NAMELESS = '未命名'
+const NO_SUCH_FIELD = '键名不存在'
+
+/** A plain value stands for an option whose value and text it is. */
+export function toOptions(localdata: readonly unknown[], { valuekey, textkey }: Keys): Option[] {
+  return localdata.map((entry) => (check(entry, 'object') ? entry : { [valuekey]: entry, [textkey]: entry }))
+}
+
+/** Whether two lists offer the same, in whatever order. */
+export function sameOptions(one: Option[], other: Option[], { valuekey }: Keys): boolean {
+  return equal(sort(one, valuekey), sort(other, valuekey))
+}
+
+/** The values of a model text. Zero is one of them, though it counts as empty. */
+export function valuesOf(model: unknown, multiple: boolean): string[] {
+  const text = toText(model)
+  if (empty(model) && text !== '0') return []
+  return multiple ? split(text) : [text]
+}
+
+export function isLocked(option: Option): boolean {
+  return Boolean(option.disable)
+}
+
+/** An empty model, or one that names an option which can't be chosen. */
+export function namesNone(options: Option[], model: unknown, { valuekey }: Keys): boolean {
+  const text = toText(model)
+  return !text || options.some((option) => isLocked(option) && toText(option[valuekey]) === text)
+}
+
+/** The chosen options, ascending by value. */
+export function chosenOf(options: Option[], model: unknown, multiple: boolean, keys: Keys): Option[] {
+  if (namesNone(options, model, keys)) return []
+  const find = (value: string) => options.find((option) => toText(option[keys.valuekey]) === value)
+  const chosen = valuesOf(model, multiple)
+    .map(find)
+    .filter((option) => option !== undefined)
+  return sort(chosen, keys.valuekey)
+}
+
+/** The model text of a choice: values join in ascending order. */
+export function modelOf(chosen: Option[], { valuekey }: Keys): string {
+  return sort(chosen, valuekey)
+    .map((option) => toText(option[valuekey]))
+    .join(',')
+}
+
+/** How a chosen option reads. In a format such as "{name} ({class})" the fields take the places of their names. */
+export function shownText(option: Option, format: string, { textkey, showkey }: Keys): string {
+  const text = format
+    ? format.replace(/\{(\w+)\}/g, (_, field: string) => toText(option[field]))
+    : toText(option[textkey]) || NAMELESS
+  const shown = showkey === textkey ? text : toText(option[showkey]) || text
+  return shown || NO_SUCH_FIELD
+}

@@ -1,0 +1,45 @@
+import type { SystemFacts } from '@/runtime/device'
+import { empty, toNumber } from '@/lib/utils'
+
+type Window = Pick<SystemFacts, 'windowHeight' | 'statusBarHeight' | 'safeArea'>
+
+/** Where the open list lies, in px within the window. */
+export interface Place {
+  left: string
+  width: string
+  top?: string
+  bottom?: string
+  maxHeight?: string
+}
+
+/** A narrower box has no room for a list. */
+const LEAST_WIDTH = 50
+const LEAST_HEIGHT = 60
+const GAP = 5
+const MARGIN = 20
+
+/** Nothing for a box that isn't on the screen. */
+export function placeList(
+  box: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'> | undefined,
+  { windowHeight, statusBarHeight, safeArea }: Window,
+  maxh: string | number,
+  side = '',
+): Place | undefined {
+  if (!box || !(box.width > LEAST_WIDTH)) return undefined
+  const opensUp = side ? side === 'top' : box.top > windowHeight / 2
+  const room = opensUp
+    ? box.top - statusBarHeight - safeArea.top - MARGIN
+    : windowHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
+  return {
+    left: `${box.left}px`,
+    width: `${box.width}px`,
+    ...(opensUp ? { bottom: `${windowHeight - box.top + GAP}px` } : { top: `${box.bottom + GAP}px` }),
+    maxHeight: heightLimit(maxh, room),
+  }
+}
+
+function heightLimit(maxh: string | number, room: number): string | undefined {
+  if (empty(maxh) || maxh === 'auto') return undefined
+  const limit = toNumber(maxh)
+  return isNaN(limit) ? String(maxh) : `${Math.max(LEAST_HEIGHT, Math.min(limit, room))}px`
+}

@@ -1,0 +1,48 @@
+import type { CSSProperties } from 'vue'
+import { empty, parse, unit } from '@/lib/utils'
+import type { FormContainer } from '../forms/form'
+
+type Length = string | number
+type Side = '' | 'left' | 'top'
+type LabelSettings = Pick<FormContainer, 'labelPosition' | 'labelWidth' | 'labelAlign'>
+
+export interface RowLook {
+  label: string
+  labelPosition: Side
+  labelWidth: Length
+  labelAlign: string
+  styles: CSSProperties
+  margin: Length | null
+  padding: Length | null
+  contentAlign: string
+}
+
+const USUAL_LABEL_WIDTH = 70
+const SIDES: Record<string, string> = { left: 'flex-start', center: 'center', right: 'flex-end' }
+
+export function labelAlign(own: string, form?: LabelSettings): string {
+  return SIDES[(form && (own || form.labelAlign)) ?? ''] ?? 'flex-start'
+}
+
+export function labelWidth({ label, labelWidth: own }: RowLook, form?: LabelSettings): string {
+  if (!label) return 'auto'
+  const width = own || form?.labelWidth || USUAL_LABEL_WIDTH
+  return typeof width === 'number' ? `${width}px` : width
+}
+
+export function labelPosition(own: Side, form?: LabelSettings): 'left' | 'top' {
+  return own || form?.labelPosition || 'left'
+}
+
+const spacing = (value: Length | null) => (empty(value) ? undefined : unit(value))
+
+/** `isNoted`: the row leaves room for a line under its field. */
+export function rowStyle(look: RowLook, isNoted: boolean): CSSProperties {
+  return {
+    ...parse<CSSProperties>(look.styles, {}),
+    margin: spacing(look.margin),
+    padding: spacing(look.padding),
+    ...(isNoted && { marginBottom: '1.8em' }),
+    ...(look.contentAlign && { textAlign: look.contentAlign as CSSProperties['textAlign'] }),
+  }
+}
