@@ -68,13 +68,13 @@ function memberOf({ member, place }: Belonging, more: Partial<ContactMember>): C
 
 function departmentGroups({ departes = [], mems = [] }: ContactBook): ContactGroup[] {
   const people = byDepartment(mems)
-  return departes.map((department) => {
+  return departes.map(({ avatar: _avatar, ...department }) => {
     const staff = (people.get(toText(department.id)) ?? NONE).map(({ member }) => {
       const { duty = 0, dutyheader = 0 } = member
       return memberOf({ member }, { header: Number(heads(member, department.headercode)), duty, dutyheader })
     })
     const teleList = sort(staff, 'header,dutyheader,duty,role_id', 'desc,desc,desc,asc')
-    return { ...department, avatar: undefined, show: false, grouptype: DEPARTMENT, teleList }
+    return { ...department, show: false, grouptype: DEPARTMENT, teleList }
   })
 }
 
@@ -83,10 +83,13 @@ function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
   const people = byPlace([...mems, ...stumem], 'classes', 'class_id')
   const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), entryOf(guardian)]))
   /** Staff see a pupil's guardians beside them. */
-  const familyOf = ({ fromid, firstparent, secondparent }: ContactMember) =>
-    forStaff && isStudent(fromid)
-      ? { firstinfo: guardians.get(idOf(firstparent)), secondinfo: guardians.get(idOf(secondparent)) }
+  const familyOf = ({ fromid, firstparent, secondparent }: ContactMember) => {
+    const firstinfo = guardians.get(idOf(firstparent))
+    const secondinfo = guardians.get(idOf(secondparent))
+    return forStaff && isStudent(fromid)
+      ? { ...(firstinfo && { firstinfo }), ...(secondinfo && { secondinfo }) }
       : {}
+  }
   return classes.map((schoolClass) => {
     const { id, headercode, mastercode } = schoolClass
     const members = (people.get(toText(id)) ?? NONE).map((belonging) => {
@@ -110,14 +113,14 @@ function serverGroups(book: ContactBook, own: UserInfo): ContactGroup[] {
     if (code === `${schoolcode}-duty`) return all(mems.filter(({ duty }) => Number(duty) === 1))
     return /^\d+$/.test(code) ? (people.get(code) ?? NONE) : NONE
   }
-  return groupes.map((group) => {
+  return groupes.map(({ avatar: _avatar, ...group }) => {
     const fromid = toText(group.fromid)
     const members = membersOf(fromid).map((belonging) =>
       memberOf(belonging, { header: Number(heads(belonging.member, group.headercode)) }),
     )
     const teleList = sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
     const grouptype = Number(group.grouptype) || CUSTOM
-    return { ...group, fromid, avatar: undefined, show: false, grouptype, teleList }
+    return { ...group, fromid, show: false, grouptype, teleList }
   })
 }
 

@@ -156,6 +156,9 @@ describe('the contact store', () => {
 
   test('writes the long lists only when they changed, and keeps them when nothing comes', () => {
     opened.app.preContact(structuredClone(book))
+    // As the next launch finds them.
+    $uStore('vuex_group', JSON.parse(JSON.stringify(state.vuex_group)))
+    $uStore('vuex_list', JSON.parse(JSON.stringify(state.vuex_list)))
     const write = vi.spyOn(Storage.prototype, 'setItem')
     opened.app.preContact(structuredClone(book))
     opened.app.preContact()

@@ -1,0 +1,79 @@
+import { chromium } from 'playwright-core'
+import { createServer } from 'vite'
+import { findChromium } from '../../scripts/chromium.mjs'
+import type { Figure } from './figure.ts'
+
+type Groups = typeof import('../../src/app/contact-groups.ts')
+type Conversations = typeof import('../../src/app/conversations.ts')
+
+/** What a large school's address book and a long list of conversations cost. */
+export default async function contacts(): Promise<Figure[]> {
+  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
+  await server.listen()
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage()
+    const address = server.resolvedUrls?.local[0] ?? ''
+    await page.goto(`${address}package.json`)
+    const groups = await page.evaluateHandle<Groups>(`import('${address}src/app/contact-groups.ts')`)
+    const lists = await page.evaluateHandle<Conversations>(`import('${address}src/app/conversations.ts')`)
+    // The first calls run slower than all others.
+    await page.evaluate(timeGroups, { groups, people: 3000 })
+    const small = await page.evaluate(timeGroups, { groups, people: 1500 })
+    const large = await page.evaluate(timeGroups, { groups, people: 3000 })
+    const message = await page.evaluate(timeMessage, lists)
+    return [
+      { what: 'Groups of a school of 3,000 people', value: large, unit: 'ms' },
+      { what: '… against a school of half the size', value: large / small, unit: '×', budget: 3 },
+      { what: 'One more message among 300 conversations', value: message, unit: 'ms' },
+    ]
+  } finally {
+    await browser.close()
+    await server.close()
+  }
+}
+
+/** Runs in the page. Every tenth person teaches; each pupil has one guardian. */
+function timeGroups({ groups, people }: { groups: Groups; people: number }): number {
+  const ROUNDS = 21
+  const CLASS_SIZE = 40
+  const person = (kind: string, id: number, more: object) => {
+    const code = kind + id
+    const card = { id, memid: id, fromid: code, uniquecode: code, username: '林晓琳', mobile: '13800000000' }
+    return { ...card, avatar: `/${id}.png`, school_id: 1, duty: 0, dutyheader: 0, role_id: '15', ...more }
+  }
+  const pupils = Math.floor(people * 0.45)
+  const classes = Array.from({ length: pupils / CLASS_SIZE }, (_, id) => ({ id, fromid: `cls${id}` }))
+  const inClass = (id: number, role: number) => [{ class_id: id % classes.length, fromid: 'cls', role }]
+  const some = <T>(length: number, make: (id: number) => T) => Array.from({ length }, (_, id) => make(id))
+  const book = {
+    classes,
+    departes: some(12, (id) => ({ id, fromid: `dep${id}` })),
+    mems: some(people / 10, (id) => person('usr', id, { depart_id: `${id % 12}`, classes: inClass(id, 7) })),
+    stumem: some(pupils, (id) => person('stu', id, { firstparent: id, classes: inClass(id, 9) })),
+    parmem: some(pupils, (id) => person('par', id, {})),
+  }
+  const times = some(ROUNDS, () => {
+    const start = performance.now()
+    groups.groupsOf(book, { uniquecode: 'usr1', school_id: 1 })
+    return performance.now() - start
+  })
+  return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
+}
+
+/** Runs in the page. */
+function timeMessage({ arrange, exchange, withMessage }: Conversations): number {
+  const MESSAGES = 200
+  const entry = (id: number) => ({ id: `usr${id}`, cid: id, content: '请把作业带来', timestamp: id })
+  let list = arrange(
+    Array.from({ length: 300 }, (_, id) => entry(id)),
+    'sch1',
+    '',
+  )
+  const start = performance.now()
+  for (let cid = 1000; cid < 1000 + MESSAGES; cid += 1) {
+    const filed = withMessage(list[cid % 300]!, { cid, content: '好的', timestamp: cid }, false)
+    list = arrange(exchange(list, filed), 'sch1', 'usr3,usr7')
+  }
+  return (performance.now() - start) / MESSAGES
+}
