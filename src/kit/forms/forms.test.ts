@@ -2,7 +2,7 @@ import { defineComponent, nextTick } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { show } from '../testing'
 import QorForms from './qor-forms.vue'
-import PlainRow from './row.fixture'
+import QorFormsItem from '../forms-item/qor-forms-item.vue'
 import { converted, faultOf, type FormRule } from './rules'
 
 const message = { errorMessage: 'no' }
@@ -31,7 +31,7 @@ it('tells the limits and asks twice of a pattern with a memory', () => {
 describe('form', () => {
   const required = (errorMessage: string) => [{ required: true, errorMessage }]
   const Page = defineComponent({
-    components: { QorForms, PlainRow },
+    components: { QorForms, QorFormsItem },
     data: () => ({
       values: { title: '', pwd: 'a', repwd: 'b', classes: [] as number[], note: 'hidden' },
       isClassShown: true,
@@ -48,9 +48,9 @@ describe('form', () => {
       },
     }),
     template: `<qor-forms ref="form" :model="values" :rules="rules" :validate-trigger="trigger">
-      <plain-row v-if="isClassShown" name="classes" />
-      <plain-row name="title"><input class="title" v-model="values.title" /><button class="clear" /></plain-row>
-      <plain-row name="pwd" /><plain-row name="repwd" /><plain-row label="加入班级" />
+      <qor-forms-item v-if="isClassShown" name="classes" />
+      <qor-forms-item name="title"><input class="title" v-model="values.title" /><button class="clear" /></qor-forms-item>
+      <qor-forms-item name="pwd" /><qor-forms-item name="repwd" /><qor-forms-item label="加入班级" />
     </qor-forms>`,
   })
   const scrolled: string[] = []
@@ -59,7 +59,7 @@ describe('form', () => {
     const page = shown.vm as unknown as InstanceType<typeof Page>
     const form = page.$refs.form as InstanceType<typeof QorForms>
     const told = () =>
-      [...shown.host.querySelectorAll('small')].map((line) => line.textContent).filter(Boolean)
+      [...shown.host.querySelectorAll('[role=alert]')].map((line) => line.textContent).filter(Boolean)
     return { ...shown, page, form, told }
   }
   beforeEach(() => {
@@ -73,7 +73,7 @@ describe('form', () => {
     const { page, form, told } = open()
     expect(await form.validate()).toBeUndefined()
     expect(told()).toEqual(['未选择班级', '标题不能为空', '两次密码输入不一致'])
-    expect(scrolled).toEqual(['*未选择班级'])
+    expect(scrolled).toEqual(['未选择班级'])
     page.isClassShown = false
     Object.assign(page.values, { title: '春游', repwd: 'a' })
     expect(await form.validate()).toEqual({ title: '春游', pwd: 'a', repwd: 'a' })
@@ -86,7 +86,7 @@ describe('form', () => {
     await nextTick()
     page.isClassShown = true
     expect(await form.validate()).toBeUndefined()
-    expect(scrolled).toEqual(['*未选择班级'])
+    expect(scrolled).toEqual(['未选择班级'])
     Object.assign(page.values, { title: '春游' })
     expect(await form.validate('title')).toMatchObject({ title: '春游' })
     expect(told()).toEqual(['未选择班级', '两次密码输入不一致'])
