@@ -14,6 +14,12 @@ export default defineConfig({
     components({
       dirs: ['src/kit'],
       globs: ['src/kit/**/qor-*.vue'],
+      resolvers: [
+        {
+          type: 'directive',
+          resolve: (name) => (name === 'Longpress' ? { name: 'longpress', from: '@/kit/longpress' } : undefined),
+        },
+      ],
       dts: 'src/kit/components.d.ts',
     }),
     schoolService(),

@@ -46,4 +46,7 @@ declare module 'vue' {
     QorVideoSwiper: typeof import('./video-swiper/qor-video-swiper.vue')['default']
     QorWatermark: typeof import('./watermark/qor-watermark.vue')['default']
   }
+  export interface GlobalDirectives {
+    vLongpress: typeof import('@/kit/longpress')['longpress']
+  }
 }

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import { show } from '../testing'
+import QorSearchBar from './qor-search-bar.vue'
+
+/** A page that searches, and drops a "#" in front of what was typed. */
+function searchPage(props: Record<string, unknown> = {}) {
+  const page = { searchValue: '' }
+  const told: string[] = []
+  const tell = (event: string) => () => void told.push(`${event} (${page.searchValue})`)
+  const bar = show(QorSearchBar, {
+    modelValue: '',
+    'onUpdate:modelValue': (text: string) => {
+      page.searchValue = text.replace(/^#/, '')
+      void bar.set({ modelValue: page.searchValue })
+    },
+    onConfirm: tell('confirm'),
+    onCancel: tell('cancel'),
+    onSearch: tell('search'),
+    ...props,
+  })
+  const field = bar.find('input') as HTMLInputElement
+  return {
+    field,
+    has: (text: string) => Boolean(bar.host.querySelector(`[aria-label="${text}"]`)),
+    told: () => told.splice(0),
+    async type(text: string) {
+      field.value = text
+      field.dispatchEvent(new Event('input'))
+      await bar.set({})
+    },
+    async confirm() {
+      bar.find('form').dispatchEvent(new Event('submit', { cancelable: true }))
+      await bar.set({})
+    },
+    async cancel() {
+      bar.find('.cancel').click()
+      await bar.set({})
+    },
+  }
+}
+
+it('binds the text that was searched for, not the one being typed', async () => {
+  const { type, confirm, told, field } = searchPage()
+  await type('#期末')
+  expect(told()).toEqual([])
+  await confirm()
+  expect(told()).toEqual(['confirm (期末)', 'search (期末)'])
+  expect(field.value).toBe('期末')
+})
+
+it('cancels a search with its text still bound, and searches again only if there was one', async () => {
+  const { type, confirm, cancel, told, field } = searchPage()
+  await type('期末')
+  await cancel()
+  expect(told()).toEqual(['cancel ()'])
+  expect(field.value).toBe('')
+  await type('期末')
+  await confirm()
+  told()
+  await cancel()
+  expect(told()).toEqual(['cancel (期末)', 'search ()'])
+})
+
+it('clears by a button while there is text, unless there is to be none', async () => {
+  const [bar, bare] = [searchPage(), searchPage({ clearButton: 'none' })]
+  expect(bar.has('清空')).toBe(false)
+  await Promise.all([bar.type('a'), bare.type('a')])
+  expect([bar.has('清空'), bare.has('清空')]).toEqual([true, false])
+})
