@@ -1,3 +1,4 @@
+import { chatContentCodec } from './chat-content'
 import { SocketConnection, type SendResult } from './socket/connection'
 import { empty, isRecord, type Row } from './utils'
 
@@ -13,6 +14,9 @@ const holds = (data: unknown, ...fields: string[]): data is Row =>
 
 /** The app's realtime connection, with one call for each type of message. A call that lacks its data sends nothing. */
 export class SocketClient extends SocketConnection {
+  /** Builds and reads the content of chat messages. */
+  readonly tool = chatContentCodec
+
   login(data: object | null = null, from: Sender = null): Sent | undefined {
     if (!holds(data, 'mid')) return undefined
     const sent = this.send({ type: 'login', data, from })
