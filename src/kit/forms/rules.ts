@@ -61,10 +61,6 @@ export function faultOf(value: unknown, rules: FormRule[], values: Row = {}): Fa
   return broken ? { errorMessage: messageOf(broken) } : null
 }
 
-export function isRequired(rules: FormRule[]): boolean {
-  return rules.some(({ required }) => required)
-}
-
 /** The value as the rules want it submitted. */
 export function converted(value: unknown, rules: FormRule[]): unknown {
   const wantsNumber = rules.some(({ format }) => format === 'number')
