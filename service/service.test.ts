@@ -141,6 +141,27 @@ test('a message reaches the other person and the own devices once, however often
   expect(res.find((entry: { id: string }) => entry.id === parent.code).cid).toBe(received.cid)
 })
 
+test('reading marks what was written to the reader, while notices wait to be confirmed', async () => {
+  const [teacher, parent] = await Promise.all([connect('teacher'), connect('parent')])
+  const { school } = running.service
+  const group = school.classes[3]!.fromid
+  const read = (sid: string, cid: number, more = {}) =>
+    post('/Chat/setChatRead', { mid: parent.code, sid, cid, ...more }, parent.token)
+  const readBy = () =>
+    school.messages.filter(({ reader }) => reader.includes(parent.code)).map(({ cid }) => cid)
+  const before = readBy()
+
+  const notice = school.messages.find(({ toId, msg }) => toId === group && msg === 8)!
+  const talk = school.messages.find(({ toId, msg, cid }) => toId === group && msg === 1 && cid > notice.cid)!
+  expect((await read(group, 9999)).data).toBe(1)
+  expect(readBy()).toEqual([...before, talk.cid])
+  expect((await read(group, notice.cid, { key: 'notice' })).data).toBe(1)
+  // What others told the teacher is none of the parent's.
+  expect((await read(teacher.code, 9999)).data).toBe(0)
+  expect((await read('sch101-teach', 9999)).data).toBe(0)
+  expect(readBy().length).toBe(before.length + 2)
+})
+
 test('nobody speaks in another name, into a foreign group, or steers a foreign device', async () => {
   const [teacher, parent, other] = await Promise.all([connect('teacher'), connect('parent'), connect()])
   const content = '……'
