@@ -1,4 +1,5 @@
 import { createHmac, randomBytes } from 'node:crypto'
+import { seedAnnouncements } from './announcements.ts'
 import { seedGroups, seedMessages } from './chats.ts'
 import { seedClockRules } from './clockin.ts'
 import { seedNotices } from './notices.ts'
@@ -7,6 +8,7 @@ import type { Member } from './register.ts'
 import { SCHOOL_ID, seedBureaus, seedClasses, seedDepartments, seedSchools } from './units.ts'
 
 export { ACCOUNTS, PASSWORD } from './people.ts'
+export type { Announcement } from './announcements.ts'
 export type { ChatGroup, ChatMessage } from './chats.ts'
 export type { ClockRule } from './clockin.ts'
 export type { ClassMembership, Member } from './register.ts'
@@ -57,6 +59,7 @@ export function seedSchool(now = Math.floor(Date.now() / 1000)) {
     groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
     messages: seedMessages(members, demoSchool.uniquecode, now),
     notices: seedNotices(members, now),
+    ...seedAnnouncements(members, now),
     clockRules: seedClockRules(members, SCHOOL_ID, now),
   }
 }

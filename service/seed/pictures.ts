@@ -1,3 +1,8 @@
+import app from '../../src/kit/icons/iconfont.json' with { type: 'json' }
+import basic from '../../src/kit/icons/basic.json' with { type: 'json' }
+import bureau from '../../src/kit/icons/bureau.json' with { type: 'json' }
+import { CAMPUS_VIEWS, drawScene } from './scenes.ts'
+
 // The demo's pictures are drawn here, each from its own address, so the same person has the same face every day.
 
 const SKIN = ['#f6d2b4', '#f0c39c', '#e8b48a', '#fadcc4']
@@ -45,35 +50,44 @@ function face(name: string): string {
   )
 }
 
-const SKIES = [
-  ['#bfe0ff', '#eef7ff'],
-  ['#ffd9b8', '#fff2e4'],
-  ['#c9efe2', '#f1fbf7'],
+/** The views of a school, "sch101-2", turn into its own scenes. */
+function campus(name: string): string | undefined {
+  const [code = '', number = '1'] = name.split('-')
+  return drawScene(CAMPUS_VIEWS[Number(number) - 1] ?? '', seedOf(code))
+}
+
+/** By the number of a department's picture; 0 stands for all others. */
+export const MATTERS = [
+  basic['more-filled'],
+  ...[app['icon-office'], bureau['icon-cadre'], app['icon-salary'], bureau['icon-teach'], app['icon-baoxiu']],
+  ...[
+    bureau['icon-home'],
+    app['icon-dudao'],
+    bureau['icon-security'],
+    bureau['icon-sports'],
+    bureau['icon-book'],
+  ],
+  ...[
+    app['icon-enroll'],
+    bureau['icon-dianjiao'],
+    bureau['icon-exam'],
+    bureau['icon-rule'],
+    bureau['icon-policy'],
+  ],
+  ...[bureau['icon-team'], bureau['icon-moral']],
 ]
 
-function campus(name: string): string {
-  const seed = seedOf(name)
-  const [sky, horizon] = pick(SKIES, seed, 1)
-  const windows = Array.from({ length: 24 }, (_, at) => {
-    const [x, y] = [214 + (at % 8) * 42, 176 + Math.floor(at / 8) * 42]
-    return `<rect x="${x}" y="${y}" width="24" height="24" rx="3" fill="#dcebff"/>`
-  }).join('')
-  const tree = (x: number, y: number, size: number) =>
-    `<path d="M${x} ${y}v${size}" stroke="#8a6a4d" stroke-width="8"/><circle cx="${x}" cy="${y - size / 4}" r="${size * 0.6}" fill="#6cc08b"/>`
+function department(name: string): string {
+  const number = Number(name.replace('depart', ''))
   return svg(
-    750,
-    400,
-    `<defs><linearGradient id="s" x2="0" y2="1"><stop stop-color="${sky}"/><stop offset="1" stop-color="${horizon}"/></linearGradient></defs>` +
-      `<rect width="750" height="400" fill="url(#s)"/><circle cx="${120 + (seed % 5) * 110}" cy="80" r="34" fill="#fff" opacity=".8"/>` +
-      '<path d="M0 290c160-70 300-60 420-20s220 30 330-30v160H0z" fill="#a8dcb5"/>' +
-      `<rect x="196" y="150" width="360" height="170" rx="6" fill="#fff"/><path d="M180 154l196-58 196 58z" fill="${pick(CLOTHES, seed, 3)}"/>` +
-      `${windows}<rect x="352" y="270" width="48" height="50" fill="#8fb3ff"/><path d="M376 96V44" stroke="#9aa3b5" stroke-width="4"/>` +
-      `<path d="M378 46h44l-10 12 10 12h-44z" fill="#e86a7a"/>${tree(110, 270, 56)}${tree(640, 262, 64)}${tree(690, 286, 44)}` +
-      '<path d="M0 346c200-24 500-24 750 0v54H0z" fill="#7fc795"/>',
+    120,
+    120,
+    `<rect width="120" height="120" rx="30" fill="${pick(CLOTHES, number, 1)}"/>` +
+      `<path transform="translate(26 26) scale(.266)" fill="#fff" d="${MATTERS[number % MATTERS.length]}"/>`,
   )
 }
 
-/** A coloured tile with two rounded figures: groups, classes, departments, logos. */
+/** A coloured tile with two rounded figures: groups, classes, logos. */
 function tile(name: string): string {
   const seed = seedOf(name)
   return svg(
@@ -91,11 +105,23 @@ const POSTER = svg(
   '<rect width="640" height="360" fill="#2c3445"/><circle cx="320" cy="180" r="52" fill="#fff" opacity=".85"/><path d="M302 152l46 28-46 28z" fill="#2c3445"/>',
 )
 
+const DEFAULT_BACKGROUND = '/uploads/soft/dellby/back.jpg'
+
+const painters: Record<string, (name: string) => string | undefined> = {
+  avatar: face,
+  'image/campus': campus,
+  'image/scene': (name) => drawScene(name, seedOf(name)),
+  'image/depart': department,
+  'image/logo': tile,
+  'image/class': tile,
+  'image/group': tile,
+}
+
 /** The picture at an address, if the demo has one there. A video that was uploaded has a poster. */
 export function drawPicture(address: string, hasVideo: (name: string) => boolean): string | undefined {
-  const [, kind, name = ''] = /^\/uploads\/(avatar|image\/\w+|screenshot)\/([^/]+)\.\w+$/.exec(address) ?? []
-  if (kind === 'avatar') return face(name)
-  if (kind === 'image/campus') return campus(name)
+  if (address === DEFAULT_BACKGROUND) return drawScene('openday', 0)
+  const [, kind = '', name = ''] =
+    /^\/uploads\/(avatar|image\/\w+|screenshot)\/([^/]+)\.\w+$/.exec(address) ?? []
   if (kind === 'screenshot') return hasVideo(name.replace(/-1$/, '')) ? POSTER : undefined
-  return kind && /^image\/(logo|class|group|depart)$/.test(kind) ? tile(name) : undefined
+  return painters[kind]?.(name)
 }

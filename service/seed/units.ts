@@ -84,37 +84,53 @@ export function seedSchools(): Unit[] {
   ]
 }
 
-/** Name and, for a part of a larger department, that department's name. */
-const SCHOOL_DEPARTMENTS: [string, string?][] = [
-  ['校长室'],
-  ['教务处'],
-  ['德育处'],
-  ['总务处'],
-  ['语文组'],
-  ['数学组'],
-  ['英语组'],
-  ['综合组'],
-  ['教务处学籍室', '教务处'],
-  ['总务处维修班', '总务处'],
+/** Name, number of its picture and, for a part of a larger department, that department's name. */
+const SCHOOL_DEPARTMENTS: [string, number, string?][] = [
+  ['校长室', 1],
+  ['教务处', 4],
+  ['德育处', 17],
+  ['总务处', 5],
+  ['语文组', 10],
+  ['数学组', 13],
+  ['英语组', 12],
+  ['综合组', 9],
+  ['教务处学籍室', 15, '教务处'],
+  ['总务处维修班', 5, '总务处'],
 ]
 
 const BUREAU_DEPARTMENTS = [
   ['办公室', '人事科', '计财科', '基础教育科', '职成教育科', '学前教育科', '督导室', '安全科', '体卫艺科'],
   ['教研室', '招生办', '电教中心', '审计科', '法规科', '党建办', '工会', '资助中心', '信访室'],
 ].flat()
+/** The rest never got a picture. */
+const WITH_PICTURE = 12
 
-const DISTRICT_DEPARTMENTS = ['综合办', '教育股', '体育股']
+const DISTRICT_DEPARTMENTS: [string, number][] = [
+  ['综合办', 1],
+  ['教育股', 4],
+  ['体育股', 9],
+]
 
 export function seedDepartments(): Department[] {
-  const department = (id: number, unit_id: number, username: string, pid = 0): Department => {
-    const avatar = `/uploads/image/depart/depart${id % 17}.png`
+  const department = (
+    id: number,
+    unit_id: number,
+    username: string,
+    picture: number,
+    pid = 0,
+  ): Department => {
+    const avatar = picture ? `/uploads/image/depart/depart${picture}.png` : ''
     return { id, pid, unit_id, fromid: `dep${id}`, username, header: '', headercode: '', avatar }
   }
   const idOf = (name?: string) => SCHOOL_DEPARTMENTS.findIndex(([other]) => other === name) + 1
   return [
-    ...SCHOOL_DEPARTMENTS.map(([name, above], at) => department(at + 1, SCHOOL_ID, name, idOf(above))),
-    ...BUREAU_DEPARTMENTS.map((name, at) => department(at + 51, BUREAU_ID, name)),
-    ...DISTRICT_DEPARTMENTS.map((name, at) => department(at + 81, DISTRICT_ID, name)),
+    ...SCHOOL_DEPARTMENTS.map(([name, picture, above], at) =>
+      department(at + 1, SCHOOL_ID, name, picture, idOf(above)),
+    ),
+    ...BUREAU_DEPARTMENTS.map((name, at) =>
+      department(at + 51, BUREAU_ID, name, at < WITH_PICTURE ? at + 1 : 0),
+    ),
+    ...DISTRICT_DEPARTMENTS.map(([name, picture], at) => department(at + 81, DISTRICT_ID, name, picture)),
   ]
 }
 

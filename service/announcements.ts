@@ -1,0 +1,18 @@
+import { isStaff } from './contacts.ts'
+import { whole } from './fields.ts'
+import type { Fields } from './fields.ts'
+import { pageOf } from './operation.ts'
+import type { Announcement, Member } from './seed/index.ts'
+
+/** Staff of the school itself; a bureau looks into its schools. */
+export function isInsider(member: Member | undefined, school_id: number): boolean {
+  if (!member || member.guest || !isStaff(member)) return false
+  return Boolean(member.level) || member.school_id === school_id
+}
+
+/** One page of what a unit told, the newest first. */
+export function latest<T extends Announcement>(announcements: T[], params: Fields) {
+  const sorted = announcements.toSorted((a, b) => b.create_time - a.create_time)
+  const rows = sorted.map(({ open: _, ...announcement }) => announcement)
+  return pageOf(rows, whole(params.page, 1), whole(params.limit))
+}
