@@ -1,0 +1,67 @@
+import { defineComponent } from 'vue'
+import { $base } from '@/config/base'
+import { empty, toNumber } from '@/lib/utils'
+import { device } from '@/runtime/device'
+import { pages } from '@/runtime/pages'
+import type { Conversation } from '@/store'
+
+const CONTACT_TAB = 3
+
+const count = (value: unknown) => Math.max(0, toNumber(value ?? 0) || 0)
+
+/** What a conversation adds to the badge: a group also counts its mails and notices. */
+function unread({ type, num, email, notice }: Conversation): number {
+  return count(num) + (type === 'group' ? count(email) + count(notice) : 0)
+}
+
+/** For tab pages: keeps the dot on the contacts' tab and the number on the app's icon in step with what is unread. */
+export const tabBadge = defineComponent({
+  computed: {
+    total(): number {
+      return this.vuex_msglist.reduce((sum, conversation) => sum + unread(conversation), 0)
+    },
+    /** The contacts' tab is there for this member. */
+    tabshow(): boolean {
+      const { tabshow, userInfo } = this.vuex_user
+      return !empty(tabshow) && this.isLogin && userInfo?.uniquecode !== $base.testnick
+    },
+  },
+
+  events: {
+    'hidden-tabbar-dot'(index?: number) {
+      this.hideTabBarRedDot(index)
+    },
+    'show-tabbar-dot'(index?: number, total?: number) {
+      this.showTabBarRedDot(index, total)
+    },
+  },
+
+  async onShow() {
+    await this.$nextTick()
+    if (this.isLogin && this.total) this.showTabBarRedDot(CONTACT_TAB, this.total)
+    else this.hideTabBarRedDot(CONTACT_TAB)
+  },
+
+  methods: {
+    hideTabBarRedDot(index = CONTACT_TAB) {
+      if (this.isOnTabPage()) pages.tabBar.hideRedDot({ index }).catch(() => undefined)
+      this.setIconNumber(0)
+    },
+
+    showTabBarRedDot(index = CONTACT_TAB, total = 0) {
+      if (!this.tabshow) return
+      if (!total) return this.hideTabBarRedDot(index)
+      if (this.isOnTabPage()) pages.tabBar.showRedDot({ index }).catch(() => undefined)
+      this.setIconNumber(total)
+    },
+
+    /** Elsewhere no tab bar is in sight. */
+    isOnTabPage(): boolean {
+      return this.vuex_device.route.includes('pages/')
+    },
+
+    setIconNumber(total: number) {
+      device.setBadge(total).catch(() => undefined)
+    },
+  },
+})
