@@ -3,7 +3,6 @@ import { pagesConfig, routeTable } from '@/config/routes'
 import { getSystem, vibrate } from '@/lib/uniapi'
 import { clone, empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { media, type ScanResult } from '@/runtime/media'
 import { pages } from '@/runtime/pages'
@@ -70,16 +69,12 @@ const SOCIAL_TABS = [1, 3]
 
 const RETRY_TIME = 1000
 
-/** By the package's name on Android, by its address on an iPhone. */
-const MESSENGER = { android: 'com.tencent.mm', ios: 'weixin://' }
-
 async function drawTabs(visible: boolean): Promise<void> {
   await Promise.all(SOCIAL_TABS.map((index) => pages.tabBar.setItem({ index, visible })))
 }
 
 async function hasMessenger(): Promise<boolean> {
-  const url = device.facts().osName === 'ios' ? MESSENGER.ios : MESSENGER.android
-  return (await plugins.appLauncher()?.canOpenUrl({ url }))?.value ?? false
+  return (await plugins.messenger()?.isInstalled())?.installed ?? false
 }
 
 function pageList(flat?: false): typeof pagesConfig

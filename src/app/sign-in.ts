@@ -81,7 +81,7 @@ export function hasCredentials({ openid, username, pwd }: User): boolean {
 }
 
 /** The edition that an account belongs to, when it isn't this one; else ''. */
-export function otherEdition({ uniquecode = '', school_id }: UserInfo): string {
+export function otherEdition({ uniquecode = '', school_id }: UserInfo): '' | 'Dorrimel' | 'Pellaby' {
   const isLonely = uniquecode.startsWith('usr') && empty(school_id)
   const edition = uniquecode.startsWith('par') ? 'Dorrimel' : isLonely ? 'Pellaby' : ''
   return edition === $base.softname ? '' : edition

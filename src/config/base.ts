@@ -30,6 +30,12 @@ export const $base = {
   softpackage: env.VITE_PACKAGE || 'app.torvane.campus,',
   /** The edition: "Torvane" for everybody, "Pellaby" for staff, "Dorrimel" for parents. */
   softname: env.VITE_SOFTNAME || 'Torvane',
+  /** Each edition's id at the market service and in the App Store. */
+  editionIds: {
+    Torvane: env.VITE_TORVANE_IDS || 'Torvane,',
+    Pellaby: env.VITE_PELLABY_IDS || 'Pellaby,',
+    Dorrimel: env.VITE_DORRIMEL_IDS || 'Dorrimel,',
+  },
   softmarket: '',
   softfield: 'data',
   softalias: '',

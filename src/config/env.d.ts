@@ -14,6 +14,9 @@ interface ImportMetaEnv {
   readonly VITE_OBS_URL?: string
   readonly VITE_CDN_HOSTS?: string
   readonly VITE_SOFTNAME?: string
+  readonly VITE_TORVANE_IDS?: string
+  readonly VITE_PELLABY_IDS?: string
+  readonly VITE_DORRIMEL_IDS?: string
   readonly VITE_EDITION_LEVEL?: string
   readonly VITE_SCHOOL_ID?: string
   readonly VITE_PACKAGE?: string

@@ -89,8 +89,7 @@ export const shared = {
 
   go,
 
-  /** The external sign-in: "weixin" gives a code, "apple" the person's record. */
-  unilogin: (_provider = 'weixin'): Promise<unknown> => unilogin(),
+  unilogin,
 
   /** The address that a stored file loads from. */
   getLinkSrc(path: string, domain = '', cdn = ''): string {

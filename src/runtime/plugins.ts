@@ -81,6 +81,23 @@ export interface LauncherShortcuts {
 /** Android knows an app by its package, an iPhone by its address ("weixin://"). */
 export interface AppLauncher {
   canOpenUrl(options: { url: string }): Promise<{ value: boolean }>
+  openUrl(options: { url: string }): Promise<{ completed: boolean }>
+}
+
+/** `@capgo/capacitor-wechat`, set up with the id that the platform gave the school's app. */
+export interface Messenger {
+  isInstalled(): Promise<{ installed: boolean }>
+  auth(options: { scope: string }): Promise<{ code: string }>
+}
+
+/** `@capacitor-community/apple-sign-in` */
+export interface AppleSignIn {
+  authorize(): Promise<{ response: AppleAccount }>
+}
+
+export interface AppleAccount {
+  /** Who it is, the same at each sign-in. */
+  user: string | null
 }
 
 function optional<T>(name: string): () => T | undefined {
@@ -96,5 +113,7 @@ export const plugins = {
   fileReceiver: optional<FileReceiver>('FileReceiver'),
   launcherShortcuts: optional<LauncherShortcuts>('LauncherShortcuts'),
   appLauncher: optional<AppLauncher>('AppLauncher'),
+  messenger: optional<Messenger>('CapacitorWechat'),
+  appleSignIn: optional<AppleSignIn>('SignInWithApple'),
   splashScreen: optional<{ hide(): Promise<void> }>('SplashScreen'),
 }

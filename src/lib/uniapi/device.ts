@@ -3,6 +3,7 @@ import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { media, type Player } from '@/runtime/media'
 import { net, type NetworkReport } from '@/runtime/net'
+import { plugins, type AppleAccount } from '@/runtime/plugins'
 import { $native } from '../native'
 import type { PermissionResult } from '../permission'
 import { check, checkForm, toText } from '../utils'
@@ -127,9 +128,16 @@ export function stopDeviceMotion(watch?: (() => void) | 0 | null): void {
   if (watch) watch()
 }
 
-/** Code of the messaging platform's sign-in. */
-export async function unilogin(): Promise<string> {
-  throw { errMsg: 'login:fail no sign-in service on this device' }
+/** The external sign-in: "weixin" gives the messaging platform's code, "apple" the person's account there. */
+export async function unilogin(provider?: 'weixin'): Promise<string>
+export async function unilogin(provider: 'apple'): Promise<AppleAccount>
+export async function unilogin(provider = 'weixin'): Promise<string | AppleAccount> {
+  const messenger = plugins.messenger()
+  const apple = plugins.appleSignIn()
+  if (provider === 'apple' && apple) return (await apple.authorize()).response
+  if (provider !== 'weixin' || !messenger) throw { errMsg: 'login:fail no sign-in service on this device' }
+  if (!(await messenger.isInstalled()).installed) throw { errMsg: 'login:fail 未安装' }
+  return (await messenger.auth({ scope: 'snsapi_userinfo' })).code
 }
 
 /** The mini application opens through the messaging platform's share service, which only its own kit gives. */

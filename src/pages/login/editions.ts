@@ -1,0 +1,64 @@
+import { $base } from '@/config/base'
+import type { MarketTarget } from '@/lib/updater'
+import type { Neighbour } from '@/runtime/neighbours'
+
+interface Edition extends Neighbour {
+  /** What people read whose account belongs there. */
+  hint: string
+  /** At the market service, and in the App Store. */
+  ids: string
+}
+
+const ids = $base.editionIds
+const own: Edition = { android: 'cn.vellmortech.school', ios: 'vellmortech://', hint: '', ids: ids.Torvane }
+
+const editions = {
+  Pellaby: {
+    android: 'cn.vellmortech.pellaby',
+    ios: 'pellaby://',
+    hint: '请跳转应用商店安装Pellaby登录',
+    ids: ids.Pellaby,
+  },
+  Dorrimel: {
+    android: 'cn.vellmortech.dorrimel',
+    ios: 'dorrimel://',
+    hint: '请跳转应用商店安装Dorrimel登录',
+    ids: ids.Dorrimel,
+  },
+  // Two names of one app.
+  Torvane: own,
+  Quistral: own,
+}
+
+export type EditionKey = keyof typeof editions
+
+export const editionOf = (key: EditionKey): Edition => editions[key]
+
+export interface MarketQuery {
+  appid: string
+  type: number
+}
+
+/** What to ask the market service, and where the app's page is should it not answer. */
+export function marketOf(key: EditionKey): { query: MarketQuery; info: MarketTarget } {
+  const { android, ids } = editions[key]
+  const [appid = '', ios = ''] = ids.split(',')
+  return { query: { appid, type: $base.softtype }, info: { android, ios, key } }
+}
+
+export interface MarketEntry {
+  platform: string
+  package: string
+  name?: string
+}
+
+/** What the market service knows of an app counts before what the build does. */
+export function withEntries(info: MarketTarget, entries: MarketEntry[]): MarketTarget {
+  const known = { ...info }
+  for (const { platform, package: place, name } of entries) {
+    if (!place || (platform !== 'android' && platform !== 'ios')) continue
+    known[platform] = place
+    if (name) known.key = name
+  }
+  return known
+}
