@@ -1,7 +1,11 @@
 import { conversationsOf, postChat } from './chat-messages.ts'
 import { markRead } from './chat-reads.ts'
 import { contactBook } from './contacts.ts'
+import { record, text } from './fields.ts'
+import { refuse } from './operation.ts'
 import type { Family } from './operation.ts'
+
+const LONGEST_SETTINGS = 64 * 1024
 
 export const chat: Family = {
   'GET /Chat/getMsgList': ({ member, school }) => ({
@@ -10,6 +14,15 @@ export const chat: Family = {
     note: [],
     res: conversationsOf(school, member),
   }),
+
+  // The whole record: chat settings, and what screens keep beside them.
+  'POST /Chat/chatConfig': ({ params, member, school }) => {
+    if (text(params.mid) !== member.uniquecode) refuse('只能修改自己的设置')
+    const settings = record(params.data)
+    const { length } = JSON.stringify(settings)
+    if (!Object.keys(settings).length || length > LONGEST_SETTINGS) refuse('设置内容不正确')
+    school.settings.set(member.uniquecode, settings)
+  },
 
   'POST /Chat/chatMessage': ({ params, member, school, live }) => postChat(school, live, member, params).cid,
 

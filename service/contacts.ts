@@ -142,5 +142,5 @@ function familyOf(school: School, member: Member) {
 
 function schoolsOf(school: School, member: Member) {
   if (!member.level) return school.schools.filter(({ id }) => id === member.school_id)
-  return school.schools.filter(({ bureau_id }) => member.level === 1 || bureau_id === member.school_id)
+  return school.schools.filter(({ bureau }) => member.level === 1 || bureau === member.school_id)
 }

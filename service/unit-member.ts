@@ -51,7 +51,7 @@ export const unitMember: Family = {
         dictionary: DICTIONARY,
         datatype: [],
         appinfo: '',
-        bureau: ownBureau ?? school.bureaus.find((bureau) => bureau.id === unit.bureau_id),
+        bureau: ownBureau ?? school.bureaus.find((bureau) => bureau.id === unit.bureau),
       }
     },
   },

@@ -2,6 +2,7 @@ import { createHmac, randomBytes } from 'node:crypto'
 import { seedAnnouncements } from './announcements.ts'
 import { seedGroups, seedMessages } from './chats.ts'
 import { seedClockRules } from './clockin.ts'
+import { seedEvaluations } from './evaluations.ts'
 import { seedNotices } from './notices.ts'
 import { PASSWORD, seedMembers } from './people.ts'
 import type { Member } from './register.ts'
@@ -11,6 +12,7 @@ export { ACCOUNTS, PASSWORD } from './people.ts'
 export type { Announcement } from './announcements.ts'
 export type { ChatGroup, ChatMessage } from './chats.ts'
 export type { ClockRule } from './clockin.ts'
+export type { Evaluation } from './evaluations.ts'
 export type { ClassMembership, Member } from './register.ts'
 export type { SystemMessage } from './notices.ts'
 export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
@@ -60,6 +62,7 @@ export function seedSchool(now = Math.floor(Date.now() / 1000)) {
     messages: seedMessages(members, demoSchool.uniquecode, now),
     notices: seedNotices(members, now),
     ...seedAnnouncements(members, now),
+    evaluations: seedEvaluations(),
     clockRules: seedClockRules(members, SCHOOL_ID, now),
   }
 }

@@ -9,8 +9,10 @@ export interface Unit {
   background: string
   address: string
   tel: string
+  /** Comma list of school stages. */
   stage: string
-  bureau_id: number
+  /** The bureau above; 0 for none. */
+  bureau: number
 }
 
 export interface Bureau extends Unit {
@@ -45,12 +47,12 @@ export interface SchoolClass {
   tmppwd: string
 }
 
-const STAGES = { kindergarten: 1, primary: 2, junior: 3, senior: 4 }
+const STAGES = { kindergarten: 0, primary: 1, junior: 2, senior: 3 }
 export const SCHOOL_ID = 101
 export const BUREAU_ID = 1
 export const DISTRICT_ID = 2
 
-function unit(id: number, uniquecode: string, name: string, stage: string, bureau_id: number): Unit {
+function unit(id: number, uniquecode: string, name: string, stage: string, bureau: number): Unit {
   const pictures = [1, 2, 3].map((scene) => ({ url: `/uploads/image/campus/${uniquecode}-${scene}.svg` }))
   return {
     id,
@@ -61,7 +63,7 @@ function unit(id: number, uniquecode: string, name: string, stage: string, burea
     address: `青禾市临溪区学府路${id}号`,
     tel: `0555-8800${String(id).padStart(3, '0')}`,
     stage,
-    bureau_id,
+    bureau,
   }
 }
 
@@ -167,7 +169,7 @@ export function seedClasses(): SchoolClass[] {
   })
 }
 
-const stagename: Record<number, string> = { 1: '幼儿园', 2: '小学', 3: '初中', 4: '高中' }
+const stagename = ['幼儿园', '小学', '初中', '高中']
 const grades = (stage: number, first: number, names: string[]) =>
   names.map((name, at) => ({ value: first + at, text: name, stage, stagename: stagename[stage] }))
 

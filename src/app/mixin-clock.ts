@@ -31,6 +31,8 @@ export interface ClockService {
   calcClockIndex(): number
   /** The phone's location service is switched on. */
   checkLocation(): boolean
+  /** Opens the system's location settings. */
+  openLocation(): void
   /** Reminds of clocking in; the same words once a day. */
   clockMessage(content: string, notify?: boolean, title?: string): void
 }
@@ -76,6 +78,8 @@ export default appService<Omit<ClockService, 'itemData' | 'timeArr' | 'getClockI
     },
 
     checkLocation: () => $native.Permission.checkSystemEnableLocation(true),
+
+    openLocation: () => $native.Permission.openSystemLocation(),
 
     clockMessage(content, notify = true, title = '打卡提示') {
       const payload = { page: CLOCK_PAGE, datetime: date('yy-mm-dd') }
