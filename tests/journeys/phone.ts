@@ -1,6 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 
 const PATIENCE = 8000
+/** A finger draws a line, it doesn't leap. */
+const DRAG_STEPS = 10
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
 
 /** A phone in somebody's hand: it finds things as a person does, by what is written on them. */
@@ -38,6 +40,22 @@ export class Phone {
 
   async tap(name: string) {
     await (await this.find(name)).click()
+  }
+
+  /** Draws a finger from those words by so many px. */
+  async drag(text: string, { x = 0, y = 0 }) {
+    const box = await visible(this.page.getByText(text)).first().boundingBox()
+    if (!box) throw new Error(`"${text}" is nowhere to be touched`)
+    const start = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+    const finger = await this.page.context().newCDPSession(this.page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: (typeof start)[]) =>
+      finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+    await touch('touchStart', start)
+    for (let step = 1; step <= DRAG_STEPS; step++) {
+      const part = step / DRAG_STEPS
+      await touch('touchMove', { x: start.x + x * part, y: start.y + y * part })
+    }
+    await touch('touchEnd')
   }
 
   /** Types into the field with that label or placeholder. */
