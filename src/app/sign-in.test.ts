@@ -155,6 +155,21 @@ test('a sign-in fills the record, tells everybody, shows the tabs and asks for t
   expect(opened.app.globalData.unit.id).toBe(user().school?.id)
 })
 
+test('settings outlast a sign-out, for their member alone', async () => {
+  await signedIn()
+  const sign = (nick: string) => {
+    const { uniquecode, school_id } = person(nick)
+    opened.app.dealLoginInfo({ status: 200, token: 'T', data: { uniquecode, school_id } })
+  }
+  $uStore('vuex_user.config', { top: 'usr9' })
+  opened.app.resetUser('username')
+  sign('teacher')
+  expect(user().config).toEqual({ top: 'usr9' })
+  opened.app.resetUser('username')
+  sign('office')
+  expect(user().config).toEqual({})
+})
+
 test.each([
   ['a parent', { uniquecode: 'par1', school_id: 1 }],
   ['staff without a school', { uniquecode: 'usr1', school_id: 0 }],

@@ -92,6 +92,11 @@ function roleOf(code = ''): string {
   return code.startsWith('par') ? 'parent' : 'teach'
 }
 
+/** The settings on this device, unless somebody else left them here. */
+function ownConfig({ config, configcode }: User, { uniquecode }: Account): Open | undefined {
+  return configcode && configcode !== uniquecode ? {} : config
+}
+
 /** The user record with what a sign-in reply says; what the reply leaves out is gone, except one's own settings. */
 function signedIn(user: User, account: Account, token?: string): User {
   const { nodes, dutyes: duty, sender, unitconfig, reg: regs, totalconfig, config, port } = account
@@ -104,7 +109,8 @@ function signedIn(user: User, account: Account, token?: string): User {
     regs,
     totalconfig,
     token,
-    config: empty(config) ? user.config : parse<Open>(config, {}),
+    config: empty(config) ? ownConfig(user, account) : parse<Open>(config, {}),
+    configcode: account.uniquecode,
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
     role: roleOf(account.uniquecode),
     port: port || user.port,

@@ -47,6 +47,8 @@ export interface User extends Open {
   nodes?: Open[]
   duty?: Open[]
   config?: Open
+  /** Whose settings `config` holds: they outlast a sign-out. */
+  configcode?: string
   unitconfig?: Open
   totalconfig?: Open | string
   userInfo?: UserInfo
