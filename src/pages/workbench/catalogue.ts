@@ -1,0 +1,129 @@
+import { empty, parse, toText } from '@/lib/utils'
+import type { User } from '@/store'
+
+/** A module that the workbench can open. */
+export interface WorkbenchItem {
+  /** A glyph of the section's icon font. */
+  icon: string
+  name: string
+  color: string
+  /** Empty: the module isn't there yet. */
+  path: string
+  /** Comma list of the roles that have the module; without one, teachers. */
+  role?: string
+  /** Among the tiles that the person keeps in sight. */
+  show: boolean
+  /** Needs somebody signed in. */
+  login: boolean
+  /** In the catalogue: the module can be had at all. In a list that is shown: this person has it. */
+  has: boolean
+  /** Not in the public edition. */
+  hasable?: boolean
+  /** The permission that decides for teachers, whatever else is said here. */
+  node?: string
+  /** Shown instead of opening the module. */
+  msg?: string
+}
+
+export interface WorkbenchSection {
+  title: string
+  /** The person is choosing which tiles to see. */
+  edit: boolean
+  /** Like `edit`, keeps the tiles from opening. */
+  move: boolean
+  /** Holds a module that this person has. */
+  has: boolean
+  functionList: WorkbenchItem[]
+}
+
+type Look = [name: string, icon: string, color: string, path: string]
+
+function item([name, icon, color, path]: Look, rules: Partial<WorkbenchItem> = {}): WorkbenchItem {
+  return { icon, name, color, path, show: true, login: true, has: true, ...rules }
+}
+
+export function section(title: string, functionList: WorkbenchItem[]): WorkbenchSection {
+  return { title, edit: false, move: false, has: false, functionList }
+}
+
+const FAMILY = { role: 'teach,parent' }
+const PUPILS = { role: 'teach,stu' }
+const VISITORS = { ...FAMILY, login: false }
+const RETIRED = { has: false }
+const PLANNED = { has: false, hasable: true }
+
+export const workbenchCatalogue: readonly WorkbenchSection[] = [
+  section('办公管理', [
+    item(['工作日志', 'icon-journal', '#36B336', '/pages_teach/job/job'], { node: 'job' }),
+    item(['班校通知', 'icon-notice', '#FF7437', '/pages_teach/classnotice/index']),
+    item(['任务分配', 'icon-task', '#FB9323', '/pages_teach/task/index']),
+    item(['班级管理', 'icon-class', '#4CAE62', '/pages_teach/classes/index'], FAMILY),
+    item(['校务清单', 'icon-qingdan', '#33B8B7', '/pages_teach/tasklist/tasklist'], { hasable: true }),
+    item(['公务清单', 'icon-office', '#9773FF', ''], PLANNED),
+    item(['毕业档案', 'icon-dangan', '#366FFF', ''], PLANNED),
+    item(['学生信息', 'icon-xuesheng', '#8880FE', ''], PLANNED),
+    item(['报修服务', 'icon-baoxiu', '#FB9323', '/pages_work/repair/repair'], PUPILS),
+    item(['来访登记', 'icon-visitor', '#0077FF', '/pages_work/visitor/index'], VISITORS),
+    item(['家校信箱', 'icon-xinxiang', '#41CD7B', '/pages_work/mailbox/mailbox'], FAMILY),
+    item(['薪资查询', 'icon-salary', '#FFAC16', '/pages_work/salary/salary']),
+    item(['报名服务', 'icon-enroll', '#FA5252', '/pages_tool/enroll/enroll']),
+    item(['督导评价', 'icon-dudao', '#46B946', '/pages_work/supervision/projectList'], RETIRED),
+    item(['签到打卡', 'icon-daka', '#209aff', '/pages_work/clock/index']),
+    item(['用章审批', 'icon-seal', '#1BD1BC', ''], PLANNED),
+    item(['报销审批', 'icon-baoxiao', '#6A7BFC', ''], PLANNED),
+    item(['采购审批', 'icon-procure', '#FF6113', ''], PLANNED),
+  ]),
+  section('教学教研', [
+    item(['今日课堂', 'icon-preview', '#FFBC34', '/pages_teach/plan/index']),
+    item(['专题训练', 'icon-practice', '#5DD69D', '/pages_teach/today/index']),
+    item(['课程安排', 'icon-kechengbiao', '#5DD69D', '/pages_study/timetable/timetable']),
+    item(['本校资源', 'icon-kenei', '#FF5733', '/pages_study/incourse/incourse'], FAMILY),
+    item(['共享资源', 'icon-kewai', '#B27CFD', '/pages_study/outclass/outclass'], FAMILY),
+    item(['个人空间', 'icon-space', '#ff7437', '/pages_study/space/space'], FAMILY),
+    item(['优质课堂', 'icon-classroom', '#1890ff', '/pages_study/goodclass/goodclass'], FAMILY),
+    item(['推荐试卷', 'icon-paper', '#fa5252', '/pages_study/testpaper/testpaper'], FAMILY),
+    item(['错题分析', 'icon-question', '#fb9323', '/pages_study/question/question'], {
+      ...FAMILY,
+      ...RETIRED,
+    }),
+    item(['教学评价', 'icon-jiaoxue', '#FF8D1A', '/pages_work/teaching/projectList'], RETIRED),
+    item(['成绩查询', 'icon-chengji', '#FF5733', '/pages_work/score/score'], FAMILY),
+  ]),
+]
+
+/** What the staff of an education bureau find below its evaluations. */
+export const bureauOffice: readonly WorkbenchItem[] = [
+  ...['工作日志', '任务分配', '报修服务', '来访登记'].map((name) =>
+    workbenchCatalogue[0].functionList.find((entry) => entry.name === name)!,
+  ),
+  item(['签到打卡', 'icon-daka', '#46B946', '/pages_work/clock/index']),
+]
+
+/** For whom the list is made; `hasable`: in an edition that has all modules. */
+export type Viewer = Pick<User, 'role' | 'nodes' | 'userInfo'> & { hasable: boolean }
+
+function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewer): boolean {
+  if (!entry.has || !entry.path) return false
+  if (entry.hasable && !hasable) return false
+  if (entry.login && empty(userInfo)) return false
+  return (entry.role ?? 'teach').split(',').includes(role)
+}
+
+/** Only a teacher's permissions decide, and only when there are any. */
+function permissionsOf({ role, nodes }: Viewer): string[] {
+  const list = role === 'teach' ? parse<unknown>(nodes, []) : []
+  return Array.isArray(list) ? list.map(toText) : []
+}
+
+/** The catalogue for one person: `has` tells what they may use. */
+export function offeredTo(viewer: Viewer): WorkbenchSection[] {
+  const permissions = permissionsOf(viewer)
+  const mayUse = (entry: WorkbenchItem) =>
+    entry.node && permissions.length
+      ? permissions.some((permission) => permission.includes(`${entry.node}/add`))
+      : isOffered(entry, viewer)
+  return workbenchCatalogue.map((listed) => {
+    const functionList = listed.functionList.map((entry) => ({ ...entry, has: mayUse(entry) }))
+    return { ...listed, functionList, has: functionList.some(({ has }) => has) }
+  })
+}

@@ -1,0 +1,114 @@
+import { empty, parse, toText } from '@/lib/utils'
+import type { Loose, Open } from '@/store'
+
+/** Each kind has its section, in this order. */
+export const EVALUATION_KINDS = ['督导评价', '教学评价'] as const
+export type EvaluationKind = (typeof EVALUATION_KINDS)[number]
+
+/** What a bureau evaluates; its items may hang below sub-projects. */
+export interface EvaluationProject extends Open {
+  id: Loose
+  name: string
+  /** Dictionary id of the kind. */
+  type: Loose
+  /** A class list; its last word is the glyph. */
+  icon?: string
+  color?: string
+  /** A list or its JSON text. */
+  sub?: unknown
+}
+
+type Glyph = [name: string, icon: string, color: string]
+
+const iconList: Glyph[] = [
+  ['党建工作', 'icon-danghui', '#FF5733'],
+  ['团队工作', 'icon-team', '#FF5733'],
+  ['法治建设', 'icon-rule', '#00BAAD'],
+  ['德育工作', 'icon-moral', '#2A82E4'],
+  ['学生权益', 'icon-student', '#9773FF'],
+  ['安全管理', 'icon-security', '#9773FF'],
+  ['后勤管理', 'icon-logistics', '#FF7437'],
+  ['干部队伍', 'icon-cadre', '#E33C64'],
+  ['教学管理', 'icon-teach', '#0096D6'],
+  ['家校共育', 'icon-home', '#E33C64'],
+  ['图书管理', 'icon-book', '#FF8D1A'],
+  ['实验管理', 'icon-experiment', '#2A82E4'],
+  ['电教管理', 'icon-dianjiao', '#00BAAD'],
+  ['艺术课程', 'icon-art', '#AC33C1'],
+  ['体育健康', 'icon-sports', '#2A82E4'],
+  ['教学质量', 'icon-quality', '#E33C64'],
+  ['心理健康', 'icon-psychology', '#FF5733'],
+  ['学生社团', 'icon-club', '#00BAAD'],
+  ['政策落实', 'icon-policy', '#AC33C1'],
+  ['考务会务', 'icon-exam', '#2A82E4'],
+]
+
+export const typeArr = ['全部', '学前', '小学', '初中', '高中', '大学', '其他'].map((text, position) => ({
+  value: position - 1,
+  text,
+}))
+export const ALL_STAGES = -1
+
+/** The dictionary id of an evaluation kind; 0 for one that the school doesn't have. */
+export function evaluateType(dictionary: unknown, kind: string): Loose {
+  const entries = parse<unknown>(dictionary, [])
+  if (!Array.isArray(entries)) return 0
+  const found: Open | undefined = entries.find(
+    (entry?: Open) => entry?.datagroup === '教育评价' && entry.datavalue === kind,
+  )
+  return (found?.id as Loose) || 0
+}
+
+const lastWord = (text = '') => text.trim().split(/\s+/).pop()
+
+function withGlyph(project: EvaluationProject, position: number): EvaluationProject {
+  const dressed = { ...project }
+  if (empty(project.icon)) {
+    const own = iconList.find(([name]) => name === project.name)
+    ;[, dressed.icon, dressed.color] = own ?? iconList[position % iconList.length]
+  }
+  if (empty(dressed.color)) dressed.color = iconList.find(([, icon]) => icon === lastWord(dressed.icon))?.[2]
+  return dressed
+}
+
+/** The projects of one kind, each with a glyph and a colour. */
+export function projectsOf(rows: EvaluationProject[], type: Loose): EvaluationProject[] {
+  return rows.filter((row) => String(row.type) === String(type)).map(withGlyph)
+}
+
+const PAGES: Record<EvaluationKind, string> = {
+  督导评价: '/pages_work/supervision/index',
+  教学评价: '/pages_work/teaching/index',
+}
+
+/** How a page is opened and what it is told on the channel once it is there. */
+export interface Opening {
+  url: string
+  query: Record<string, string>
+  subEvaluate?: Open[]
+}
+
+export function subItems({ sub }: EvaluationProject): Open[] {
+  const items = empty(sub) ? [] : parse<unknown>(sub, [])
+  return Array.isArray(items) ? items : []
+}
+
+/** A project of the superior bureau, for the own unit. */
+export function ownWork(kind: EvaluationKind, project: EvaluationProject): Opening {
+  const [id, title] = [toText(project.id), toText(project.name)]
+  const subEvaluate = subItems(project)
+  if (subEvaluate.length) return { url: PAGES[kind], query: { pid: id, title }, subEvaluate }
+  const url = kind === '教学评价' ? '/pages_work/teaching/itemlist' : PAGES[kind]
+  return { url, query: { evaluate: id, title } }
+}
+
+/** A project of the own bureau, for one of its schools. */
+export function schoolWork(kind: EvaluationKind, project: EvaluationProject, school: Open): Opening {
+  const query = {
+    title: toText(project.name),
+    evaluate: toText(project.id),
+    schoolname: toText(school.name),
+    school_id: toText(school.id),
+  }
+  return { url: PAGES[kind], query, subEvaluate: subItems(project) }
+}
