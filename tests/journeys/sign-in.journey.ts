@@ -1,0 +1,137 @@
+import { expect } from 'vitest'
+import { PASSWORD } from '../../service/seed/index.ts'
+import { journey } from './journey.ts'
+import type { Phone } from './phone.ts'
+
+const SIGN_IN = '/pages/login/login'
+const HOME = '主页'
+/** Nobody's thumb is back on the button sooner, so the app takes a second tap for a slip. */
+const MOMENT = 600
+
+async function signIn(phone: Phone, account: string, password = PASSWORD) {
+  await phone.type('账号或手机号', account)
+  await phone.type('请输入密码', password)
+  await submit(phone)
+}
+
+async function submit(phone: Phone) {
+  await phone.page.waitForTimeout(MOMENT)
+  await phone.tap('登录')
+}
+
+async function isHome(phone: Phone) {
+  await phone.page.getByRole('tab', { name: HOME, selected: true }).waitFor()
+}
+
+/** Who the app thinks is signed in. */
+function person(phone: Phone): Promise<string | undefined> {
+  return phone.page.evaluate(() => JSON.parse(localStorage['lifeData.vuex_user'] ?? '{}').userInfo?.name)
+}
+
+journey('a first sign-in', async ({ phone }) => {
+  const requests: string[] = []
+  phone.page.on('request', (request) => requests.push(request.url()))
+  const signIns = () => requests.filter((url) => url.includes('/pwdLogin')).length
+  await phone.open(SIGN_IN)
+  await signIn(phone, 'teacher', 'wrong')
+  await phone.sees('请先阅读服务,勾选同意！')
+  expect(signIns()).toBe(0)
+
+  await phone.tap('我已阅读并同意')
+  await submit(phone)
+  await phone.sees('密码不正确')
+  expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('teacher')
+
+  await phone.type('请输入密码', PASSWORD)
+  await phone.page.waitForTimeout(MOMENT)
+  await phone.page.keyboard.press('Enter')
+  await isHome(phone)
+  expect([signIns(), await person(phone)]).toEqual([2, '林晓琳'])
+})
+
+journey('who signs out is still signed out after a reload, and finds the own name', async ({ phone }) => {
+  await phone.open(SIGN_IN)
+  await phone.tap('我已阅读并同意')
+  await signIn(phone, 'office')
+  await isHome(phone)
+  await phone.open('/pages_mine/selfMessage')
+  await phone.tap('退出当前账号')
+  await phone.tap('确定')
+  await isHome(phone)
+  await phone.page.reload()
+  await isHome(phone)
+  expect(await person(phone)).toBeUndefined()
+  await phone.open(SIGN_IN)
+  await expect.poll(() => phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('office')
+})
+
+journey('a guest looks around without an account', async ({ phone }) => {
+  await phone.open(SIGN_IN)
+  await phone.tap('游客登录')
+  await isHome(phone)
+  expect(await person(phone)).toBe('游客')
+})
+
+journey('the bureau’s people have a portal of their own', async ({ phone }) => {
+  await phone.open(SIGN_IN)
+  await phone.tap('我已阅读并同意')
+  await signIn(phone, 'bureau')
+  await phone.sees('账号不存在')
+  await phone.tap('教体版')
+  await phone.sees('（教体版）')
+  await submit(phone)
+  await isHome(phone)
+  expect(await person(phone)).toBe('顾景行')
+})
+
+journey('a number that two people share, and a parent who has an app of their own', async ({ phone }) => {
+  await phone.open(SIGN_IN)
+  await phone.tap('我已阅读并同意')
+  await signIn(phone, '13800009999')
+  await phone.sees('手机号有多个账号，可在手机号前加拼音首字母再登录')
+  await phone.sees(/^手机登录提示多账号/)
+  await signIn(phone, 'parent')
+  await phone.sees('请跳转应用商店安装Dorrimel登录')
+  await phone.tap('取消')
+  await phone.sees('调整提醒：')
+  expect(await person(phone)).toBeUndefined()
+  await phone.tap('使用其他账号登录')
+  await signIn(phone, 'teacher')
+  await isHome(phone)
+})
+
+journey('the messaging platform knows who it is', async ({ phone }) => {
+  // The phone's own half of the app, as far as this road needs it.
+  await phone.page.addInitScript(() => {
+    const answers: Record<string, object> = {
+      isInstalled: { installed: true },
+      auth: { code: 'test-weixin' },
+    }
+    const methods = Object.keys(answers).map((name) => ({ name, rtype: 'promise' }))
+    Object.assign(window, {
+      Capacitor: {
+        PluginHeaders: [{ name: 'CapacitorWechat', methods }],
+        nativePromise: async (_plugin: string, method: string) => answers[method],
+      },
+    })
+  })
+  await phone.open(SIGN_IN)
+  await phone.tap('微信账号登录')
+  await phone.sees('请先阅读服务,勾选同意！')
+  await phone.tap('我已阅读并同意')
+  await phone.tap('微信账号登录')
+  await isHome(phone)
+  expect(await person(phone)).toBe('林晓琳')
+})
+
+journey('a dead spot loses nothing that was typed', async ({ phone, school }) => {
+  await phone.open(SIGN_IN)
+  await phone.tap('我已阅读并同意')
+  school.answer('GET /Unit.Member/pwdLogin', { httpStatus: 503, body: '', times: 1 })
+  phone.expectTrouble(/503/)
+  await signIn(phone, 'leader')
+  await phone.sees('登录未成功')
+  await submit(phone)
+  await isHome(phone)
+  expect(await person(phone)).toBe('周志明')
+})
