@@ -1,0 +1,79 @@
+import { getFileName, isFileType } from '@/lib/file'
+import { delMedia, getVal } from '@/lib/html'
+import { shownKind, type AttachItem } from './item'
+import { storedItems } from './text'
+
+const ESCAPES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+const escape = (text = '') => text.replace(/[&<>"']/g, (sign) => ESCAPES[sign])
+
+/** What takes media out of a text again knows a link as a whole only while its words hold no slash. */
+const linkText = (name?: string) => escape(name).replaceAll('/', '&#47;')
+
+type Paragraph = (url: string, item: AttachItem, poster: string) => string
+
+const PARAGRAPHS: Record<string, Paragraph> = {
+  image: (url, { name }) => `<p><img src="${url}" alt="${escape(name)}" mode="widthFix"></img></p>`,
+  audio: (url, { name }, poster) =>
+    `<p><audio src="${url}" poster="${poster}" name="${escape(name)}" controls></audio></p>`,
+  video: (url, { name }, poster) =>
+    `<p><video src="${url}" poster="${poster}" title="${escape(name)}" controls></video></p>`,
+  file: (url, { name }) => `<p><a href="${url}">${linkText(name)}</a></p>`,
+}
+
+/** The files as paragraphs at the end of a rich text: all as one kind, or each as what it is ("all"). */
+export function writeMedia(list: unknown, kind: string, posterOf: (item: AttachItem) => string): string {
+  const wanted = PARAGRAPHS[kind === 'img' ? 'image' : kind]
+  return storedItems(list)
+    .map((item) => {
+      const write = wanted ?? PARAGRAPHS[shownKind(isFileType(item.url))]
+      return write(escape(item.url), item, escape(item.poster || posterOf(item)))
+    })
+    .join('')
+}
+
+/** By tag; links are "file". */
+export interface MediaGroups {
+  file: AttachItem[]
+  img: AttachItem[]
+  audio: AttachItem[]
+  video: AttachItem[]
+}
+
+export interface FoundMedia {
+  /** All in the order of their discovery. */
+  list: AttachItem[]
+  groups: MediaGroups
+  /** The text without them. */
+  rest: string
+}
+
+const GROUPS: Record<string, keyof MediaGroups> = { a: 'file', img: 'img', audio: 'audio', video: 'video' }
+/** "https://school.cn" and "mailto:a@school.cn" end like files, and a picture may stand in the text itself. */
+const NO_FILE = /^(\w+:\/\/[^/]+$|(data|blob|mailto|tel|javascript):)/i
+
+/** Takes the files out of a rich text. What names none, such as a link to a page, stays where it is. */
+export function readMedia(html: string, tags: string, posterOf: (item: AttachItem) => string): FoundMedia {
+  const groups: MediaGroups = { file: [], img: [], audio: [], video: [] }
+  const list: AttachItem[] = []
+  const rest = delMedia(html, tags, (element) => {
+    const [, tag = ''] = /^<(\w+)/.exec(element.toLowerCase()) ?? []
+    const group = GROUPS[tag]
+    if (!group) return element
+    const found = getVal(element, tag).flatMap((url): AttachItem[] => {
+      const [, , extension, name] = getFileName(url) || []
+      if (!extension || NO_FILE.test(url)) return []
+      const item: AttachItem = { type: group === 'img' ? 'image' : group, url, name }
+      return [group === 'video' ? { ...item, poster: posterOf(item) } : item]
+    })
+    groups[group].push(...found)
+    list.push(...found)
+    return found.length ? '' : element
+  })
+  return { list, groups, rest }
+}
