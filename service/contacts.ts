@@ -2,6 +2,9 @@ import type { ChatGroup, Member, School, SchoolClass } from './seed/index.ts'
 
 const HEAD_OF_SCHOOL = '1'
 
+/** The code of everybody who looks around without an account. */
+export const GUEST = 'guest'
+
 export function isStaff(member: Member): boolean {
   return member.uniquecode.startsWith('usr')
 }

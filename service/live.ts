@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 import { postChat } from './chat-messages.ts'
-import { inGroup, memberOf } from './contacts.ts'
+import { GUEST, inGroup, memberOf } from './contacts.ts'
 import { isRecord, list, record, text } from './fields.ts'
 import type { Fields } from './fields.ts'
 import { Refusal } from './operation.ts'
@@ -177,7 +177,10 @@ export class Live {
   }
 
   private async login(connection: Connection, frame: Frame) {
-    const member = memberOf(this.school(), text(record(frame.data).mid))
+    const code = text(record(frame.data).mid)
+    // Nobody writes to guests, and they belong to no group.
+    if (code === GUEST) return
+    const member = memberOf(this.school(), code)
     if (!member) return send(connection, 'loginerror', 'has')
     if (!(await isVouched(connection, member, this.loginPatience)))
       return send(connection, 'loginerror', 'error')

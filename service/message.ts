@@ -1,4 +1,4 @@
-import { knows, memberOf } from './contacts.ts'
+import { inGroup, knows, memberOf } from './contacts.ts'
 import { list, text, whole } from './fields.ts'
 import type { Live } from './live.ts'
 import { pageOf, refuse } from './operation.ts'
@@ -46,9 +46,12 @@ export const message: Family = {
   },
 }
 
-function receivedBy(school: School, { uniquecode }: Member): SystemMessage[] {
+/** What is addressed to a person or to a group of theirs. */
+function receivedBy(school: School, member: Member): SystemMessage[] {
+  const { uniquecode } = member
+  const isFor = (code: string) => code === uniquecode || inGroup(school, member, code)
   return school.notices
-    .filter(({ receive, deleter }) => receive === uniquecode && !deleter.includes(uniquecode))
+    .filter(({ receive, deleter }) => isFor(receive) && !deleter.includes(uniquecode))
     .sort((a, b) => b.timestamp - a.timestamp)
 }
 

@@ -52,6 +52,14 @@ export class SignedIn {
   ) {}
 }
 
+/** A reply that tells the person how it went. */
+export class Done {
+  constructor(
+    readonly msg: string,
+    readonly data: unknown = '',
+  ) {}
+}
+
 /** One page of a list, as the paged lists of the app ask for it. */
 export function pageOf<T>(rows: T[], page: number, limit: number) {
   const first = limit > 0 ? (Math.max(page, 1) - 1) * limit : 0

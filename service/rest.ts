@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isRecord, text } from './fields.ts'
 import type { Fields } from './fields.ts'
-import { Refusal, SignedIn } from './operation.ts'
+import { Done, Refusal, SignedIn } from './operation.ts'
 import type { Envelope } from './operation.ts'
 import { operations } from './operations.ts'
 import type { Member, School } from './seed/index.ts'
@@ -68,6 +68,7 @@ async function run(service: SchoolService, name: string, params: Fields, token: 
 }
 
 function envelope({ live }: SchoolService, params: Fields, result: unknown): Envelope {
+  if (result instanceof Done) return { status: 200, msg: result.msg, data: result.data }
   if (!(result instanceof SignedIn)) return { status: 200, msg: '', data: result ?? '' }
   live.vouch(text(params.clientid), result.member)
   return { status: 200, msg: '', data: result.data, token: result.token }

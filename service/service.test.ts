@@ -99,6 +99,11 @@ test('the token is checked, renewed when old, and a guest stays a guest', async 
   const guest = await get('/Unit.Member/pwdLogin', { guest: 1 })
   expect(guest.data.guest).toBe(1)
   expect((await get('/Chat/getMsgList', {}, guest.token)).msg).toBe('游客无此功能')
+  const device = await connect()
+  device.send('login', { mid: guest.data.uniquecode, clientid: device.id })
+  device.send('online', device.id)
+  await device.hears('online')
+  expect(device.heard.map(({ type }) => type)).not.toContain('loginerror')
 })
 
 test('an operation that is not there yet says so, and the console names it once', async () => {

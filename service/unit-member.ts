@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { isStaff, memberOf } from './contacts.ts'
+import { GUEST, isStaff, memberOf } from './contacts.ts'
 import { text, whole } from './fields.ts'
 import type { Fields } from './fields.ts'
 import { refuse, SignedIn } from './operation.ts'
 import type { Family } from './operation.ts'
+import { changeProfile, deleteAccount } from './profile.ts'
 import { digest } from './seed/index.ts'
 import type { Member, School } from './seed/index.ts'
 import { DICTIONARY, GRADES, SCHOOL_ID, SUBJECTS, VERSIONS } from './seed/units.ts'
@@ -55,6 +56,10 @@ export const unitMember: Family = {
       }
     },
   },
+
+  'POST /Unit.Member/update': ({ params, member, school }) => changeProfile(school, member, params),
+
+  'POST /Unit.Member/delete': ({ params, member, school }) => deleteAccount(school, member, params),
 }
 
 /** Accounts are found by name, member code or mobile number; initials tell a shared number's owners apart. */
@@ -73,7 +78,7 @@ function guestOf(school: School): Member {
   return {
     ...host,
     mem_id: 0,
-    uniquecode: 'guest',
+    uniquecode: GUEST,
     nick: '',
     name: '游客',
     initials: '',

@@ -8,40 +8,85 @@ export interface SystemMessage {
   url: string
   query: string
   send: string
+  /** a person, or a group for all in it */
   receive: string
   reader: string[]
   deleter: string[]
   timestamp: number
 }
 
+type Letter = [title: string, content: string, address?: string]
+
 const HOUR = 3600
 
-const FOR_TEACHER = [
-  { title: '请假待审批', content: '陆子墨的家长提交了病假申请。', url: '/pages_index/leave/approval' },
-  { title: '任务提醒', content: '期中复习计划将于明天截止。', url: '/pages_teach/task/index' },
-]
+/** By account; the newest first. */
+const PENDING: Record<string, Letter[]> = {
+  teacher: [
+    [
+      '请假待审批',
+      '陆子墨的家长为孩子申请病假：发烧到38.5度，今天上午去医院检查。',
+      '/pages_index/leave/approval',
+    ],
+    ['任务提醒', '“期中复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
+  ],
+  parent: [['请假已批准', '林晓琳老师已批准陆子墨的病假，祝孩子早日康复。', '/pages_index/leave/leave']],
+  bureau: [['报送提醒', '本学期校园安全自查表还有2所学校没有报送。', '/pages_index/bureau/index']],
+  admin: [
+    ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
+    ['来访待审批', '家长陆嘉树预约今天16:30到校，与班主任面谈。', '/pages_work/visitor/visitor'],
+    ['家校信箱', '有家长来信：建议放学时在东门增加一名值守老师。', '/pages_work/mailbox/mailbox'],
+    ['请假待审批', '许文博申请事假半天，工作已交接给教务处同事。', '/pages_index/leave/approval'],
+    ['报修待处理', '教学楼三层的饮水机漏水，已放置防滑提示牌。', '/pages_work/repair/repair'],
+    ['校务清单', '“开学安全大检查”还有3项没有完成。', '/pages_teach/tasklist/tasklist'],
+    ['', '本周五下午4点召开行政会议，请各科室准备汇报材料。'],
+    ['来访待审批', '供餐公司两人预约明天9:00到食堂，检查留样柜。', '/pages_work/visitor/visitor'],
+    ['请假待审批', '周志明申请外出：周三参加区数学教研活动。', '/pages_index/leave/approval'],
+    ['任务提醒', '“秋季运动会筹备”的分工还没有确认。', '/pages_teach/task/index'],
+    ['家校信箱', '有家长来信：感谢门卫田师傅帮孩子找回了书包。', '/pages_work/mailbox/mailbox'],
+    ['报修待处理', '操场南侧的一盏路灯不亮，影响晚间训练。', '/pages_work/repair/repair'],
+    ['打卡提醒', '昨天有2位老师没有下班打卡记录。', '/pages_work/clock/index'],
+    ['督导通知', '市教体局将于下周二到校督导教学常规工作。', '/pages_work/supervision/projectList'],
+    ['报修待处理', '图书馆阅览区的空调噪音较大，请安排检修。', '/pages_work/repair/repair'],
+    ['校务清单', '“消防器材月检”已到期，请确认检查结果。', '/pages_teach/tasklist/tasklist'],
+  ],
+}
 
-const FOR_ADMIN = ['报修', '来访', '家校信箱', '请假'].map((matter) => ({
-  title: `${matter}待处理`,
-  content: `有一条新的${matter}等待您处理。`,
-  url: '',
-}))
-const ADMIN_MESSAGES = 16
+const HANDLED: Record<string, Letter[]> = {
+  teacher: [
+    ['来访提醒', '家长夏婉清已到校，正在东门登记。', '/pages_work/visitor/visitor'],
+    ['报修已完成', '您报修的教室门锁已更换，钥匙在总务处领取。', '/pages_work/repair/repair'],
+    ['', '本学期的教师体检安排在下周六上午，请空腹前往。'],
+  ],
+}
+
+/** For everybody in the department of a person. */
+const FOR_DEPARTMENT: Record<string, Letter> = {
+  leader: ['科室通知', '请各位同事在周四前核对本学期的听课记录。'],
+}
 
 export function seedNotices(members: Member[], now: number): SystemMessage[] {
-  const codeOf = (nick: string) => members.find((member) => member.nick === nick)!.uniquecode
-  const forAdmin = Array.from({ length: ADMIN_MESSAGES }, (_, index) => FOR_ADMIN[index % FOR_ADMIN.length]!)
-  const letters = [
-    ...FOR_TEACHER.map((letter) => ({ ...letter, receive: codeOf('teacher') })),
-    ...forAdmin.map((letter) => ({ ...letter, receive: codeOf('admin') })),
-  ]
-  return letters.map((letter, index) => ({
-    ...letter,
-    id: 301 + index,
-    query: '',
-    send: codeOf('office'),
-    reader: [],
-    deleter: [],
-    timestamp: now - (index + 1) * HOUR,
-  }))
+  const named = (nick: string) => members.find((member) => member.nick === nick)!
+  const sender = named('office').uniquecode
+  const letters = (lists: Record<string, Letter[]>, isRead: boolean) =>
+    Object.entries(lists).flatMap(([nick, list]) => {
+      const { uniquecode } = named(nick)
+      return list.map((letter) => ({ letter, receive: uniquecode, reader: isRead ? [uniquecode] : [] }))
+    })
+  const forDepartments = Object.entries(FOR_DEPARTMENT).map(([nick, letter]) => {
+    const [department] = named(nick).depart_id.split(',')
+    return { letter, receive: `dep${department}`, reader: [] as string[] }
+  })
+  return [...letters(PENDING, false), ...forDepartments, ...letters(HANDLED, true)].map(
+    ({ letter: [title, content, url = ''], ...people }, index) => ({
+      ...people,
+      id: 301 + index,
+      title,
+      content,
+      url,
+      query: '',
+      send: sender,
+      deleter: [],
+      timestamp: now - (index + 1) * HOUR,
+    }),
+  )
 }
