@@ -1,0 +1,13 @@
+import { PASSWORD } from '../../service/seed/index.ts'
+import type { Phone } from './phone.ts'
+
+/** Somebody of the demo school opens the app for the first time and comes home. */
+export async function signIn(phone: Phone, account: string) {
+  await phone.open('/pages/login/login')
+  if (account.startsWith('bureau')) await phone.tap('教体版')
+  await phone.tap('我已阅读并同意')
+  await phone.type('账号或手机号', account)
+  await phone.type('请输入密码', PASSWORD)
+  await phone.tap('登录')
+  await phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+}

@@ -1,0 +1,79 @@
+import { expect } from 'vitest'
+import { journey } from './journey.ts'
+import type { Phone } from './phone.ts'
+import { signIn } from './sign-in.ts'
+
+async function openWorkbench(phone: Phone, account: string) {
+  await signIn(phone, account)
+  await phone.tap('工作台')
+}
+
+/** What the page on top was opened with. */
+const opened = (phone: Phone) =>
+  phone.page.evaluate(() => {
+    const { route, options } = $fn.uniapi.page()!
+    return { route, ...options }
+  })
+
+journey(
+  'a module that is hidden on one phone is hidden on the other too',
+  async ({ phone, anotherPhone }) => {
+    await openWorkbench(phone, 'teacher')
+    await phone.tap('办公管理设置')
+    await phone.tap('薪资查询')
+    await phone.tap('办公管理设置')
+    await phone.seesNo('薪资查询')
+
+    const tablet = await anotherPhone()
+    await openWorkbench(tablet, 'teacher')
+    await tablet.sees('报名服务')
+    await tablet.seesNo('薪资查询')
+    await tablet.tap('办公管理设置')
+    await tablet.tap('薪资查询')
+    // Whoever just goes on has chosen as well.
+    await tablet.tap('主页')
+
+    await phone.page.reload()
+    await phone.sees('薪资查询')
+
+    const colleague = await anotherPhone()
+    await openWorkbench(colleague, 'office')
+    await colleague.sees('薪资查询')
+  },
+)
+
+journey('a bureau looks at one of its schools', async ({ phone }) => {
+  await openWorkbench(phone, 'bureau')
+  await phone.sees('签到打卡')
+  await phone.tap('德育工作')
+  await phone.sees('选择下级学校')
+  await phone.sees('松岭高级中学')
+  await phone.page.getByRole('combobox').click()
+  await phone.tap('小学')
+  await phone.seesNo('松岭高级中学')
+  await phone.sees('临溪第二小学')
+  await phone.type('请输入名称', 'A&B')
+  await phone.page.keyboard.press('Enter')
+  await phone.seesNo('临溪第二小学')
+  await phone.tap('A&B#1')
+  await phone.sees('这个页面正在准备中，很快就来')
+  expect(await opened(phone)).toEqual({
+    route: '/pages_work/supervision/index',
+    title: '德育工作',
+    evaluate: expect.any(String),
+    schoolname: 'A&B#1',
+    school_id: '106',
+  })
+})
+
+journey('a unit finds what the bureau above evaluates', async ({ phone, school }) => {
+  await openWorkbench(phone, 'bureau2')
+  await phone.sees('政策落实')
+  await phone.tap('上级工作')
+  await phone.seesNo('政策落实')
+  await phone.tap('教学管理')
+  const { id } = school.school.evaluations.find(({ name }) => name === '教学管理')!
+  await expect
+    .poll(() => opened(phone))
+    .toEqual({ route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' })
+})
