@@ -7,6 +7,7 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import busboy from 'busboy'
 import type { Envelope } from './operation.ts'
+import { FILMS } from './seed/films.ts'
 import { drawPicture } from './seed/pictures.ts'
 import { UPLOAD_LIMITS } from './unit-member.ts'
 
@@ -63,7 +64,9 @@ export interface UploadAnswer {
 const BROKEN: UploadAnswer = { httpStatus: 400, body: 'Not a form with a whole file' }
 
 export class Uploads {
-  private readonly files = new Map<string, StoredFile>()
+  private readonly files = new Map<string, StoredFile>(
+    FILMS.map(({ url, path, size }) => [url, { path, size, type: TYPES[extname(path)] ?? '' }]),
+  )
   /** made with the first upload, gone with the service */
   folder = ''
 

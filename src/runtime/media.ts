@@ -15,6 +15,7 @@ export type { VideoQuality } from './media/videos'
 const { imageInfo, videoInfo, audioInfo } = late(() => import('./media/facts'))
 const { compressImage, exportCanvas } = late(() => import('./media/pictures'))
 const { compressVideo } = late(() => import('./media/videos'))
+const { captureFrame } = late(() => import('./media/frame'))
 
 export const media = {
   pick,
@@ -24,6 +25,7 @@ export const media = {
   compressImage,
   compressVideo,
   exportCanvas,
+  captureFrame,
   /** A player without a sound yet. */
   player: () => new Player(),
   play,

@@ -31,7 +31,7 @@ export async function imageInfo(path: string): Promise<ImageFacts> {
 }
 
 /** Resolves with the event; what the element can't load rejects. */
-function once(element: HTMLMediaElement, event: string): Promise<void> {
+export function once(element: HTMLMediaElement, event: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = clock.setTimeout(() => reject(new Error('timeout')), LOAD_TIMEOUT)
     const end = (settle: () => void) => () => {
@@ -47,7 +47,7 @@ function once(element: HTMLMediaElement, event: string): Promise<void> {
   })
 }
 
-async function load<T extends HTMLMediaElement>(element: T, path: string): Promise<T> {
+export async function load<T extends HTMLMediaElement>(element: T, path: string): Promise<T> {
   const loaded = once(element, 'loadedmetadata')
   element.preload = 'metadata'
   element.muted = true
@@ -62,7 +62,7 @@ async function load<T extends HTMLMediaElement>(element: T, path: string): Promi
   return element
 }
 
-function release(element: HTMLMediaElement): void {
+export function release(element: HTMLMediaElement): void {
   element.removeAttribute('src')
   element.load()
 }

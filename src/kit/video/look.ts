@@ -1,0 +1,41 @@
+import type { CSSProperties } from 'vue'
+import { empty, unit } from '@/lib/utils'
+
+export interface Shape {
+  width: string | number
+  /** Counts where the ratio says nothing. */
+  height: string | number
+  /** "16:9", or "fill" for all that the surroundings give. */
+  ratio: string
+}
+
+export interface VideoLook extends Shape {
+  radius: string | number
+  styles: CSSProperties
+}
+
+const USUAL_RATIO = '16 / 10'
+const LEAST_HEIGHT = '200px'
+
+export function lengthOf(value: unknown): string | undefined {
+  return empty(value) ? undefined : unit(value)
+}
+
+function aspectOf(ratio: string): string | undefined {
+  const parts = ratio.split(':')
+  return parts.length === 2 && parts.every((part) => Number(part) > 0) ? parts.join(' / ') : undefined
+}
+
+/** The place has its size before anything is loaded, so nothing jumps. */
+export function shapeStyle({ width, height, ratio }: Shape): CSSProperties {
+  if (ratio === 'fill') return { width: '100%', height: '100%' }
+  const aspectRatio = aspectOf(ratio)
+  const own = height === 'auto' ? undefined : lengthOf(height)
+  if (own && !aspectRatio) return { width: lengthOf(width), height: own }
+  return { width: lengthOf(width), aspectRatio: aspectRatio ?? USUAL_RATIO }
+}
+
+/** Controls need their room: only who says so gets a lower video. */
+export function videoStyle({ radius, styles, ...shape }: VideoLook): CSSProperties {
+  return { minHeight: LEAST_HEIGHT, ...shapeStyle(shape), borderRadius: lengthOf(radius), ...styles }
+}

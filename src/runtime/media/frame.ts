@@ -1,0 +1,32 @@
+import { load, once, release } from './facts'
+import { failure } from './failure'
+
+/** Seconds; the very beginning is often black. */
+const TELLING_MOMENT = 1
+
+function drawVideo(video: HTMLVideoElement): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = video.videoWidth
+  canvas.height = video.videoHeight
+  canvas.getContext('2d')?.drawImage(video, 0, 0)
+  return canvas.toDataURL('image/png')
+}
+
+/** A moment of a video as a picture (a data address), '' without one. Fails where its host lets nobody read it. */
+export async function captureFrame(src: string, time = TELLING_MOMENT): Promise<string> {
+  const video = document.createElement('video')
+  video.crossOrigin = 'anonymous'
+  try {
+    if (!src) throw new Error('src is empty')
+    await load(video, src)
+    if (!video.videoWidth) return ''
+    const shown = once(video, 'seeked')
+    video.currentTime = time
+    await shown
+    return drawVideo(video)
+  } catch (error) {
+    throw failure('captureFrame', error)
+  } finally {
+    release(video)
+  }
+}
