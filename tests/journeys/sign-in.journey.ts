@@ -135,3 +135,18 @@ journey('a dead spot loses nothing that was typed', async ({ phone, school }) =>
   await isHome(phone)
   expect(await person(phone)).toBe('周志明')
 })
+
+journey(
+  'on a slow network one may look elsewhere, and is home on the way back',
+  async ({ phone, school }) => {
+    await phone.open(SIGN_IN)
+    await phone.tap('我已阅读并同意')
+    school.delay = 1500
+    await signIn(phone, 'teacher')
+    await phone.tap('忘记密码')
+    await phone.page.getByRole('heading', { name: '重置密码' }).first().waitFor()
+    await expect.poll(() => person(phone)).toBe('林晓琳')
+    await phone.page.goBack()
+    await isHome(phone)
+  },
+)
