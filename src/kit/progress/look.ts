@@ -1,0 +1,69 @@
+import { getNumber } from '@/lib/str'
+
+export interface ProgressLook {
+  type: string
+  status: string
+  strokeWidth: string | number
+  strokeColor: string
+  strokeErrorColor: string
+  strokeSuccessColor: string
+  gapDegree: string | number
+  gapPosition: string
+}
+
+/** What stands in place of the value when all is over. */
+export type Outcome = '' | 'success' | 'exception'
+
+/** Of the ring's drawing, which is 100 wide. */
+const CENTRE = 50
+const DASHBOARD_GAP = 75
+
+export function valueOf(percent: unknown): number {
+  return Math.min(Math.max(getNumber(percent) || 0, 0), 100)
+}
+
+export function outcomeOf(status: string, value: number): Outcome {
+  if (status === 'success' || value === 100) return 'success'
+  return status === 'exception' ? 'exception' : ''
+}
+
+export function colorOf(look: ProgressLook, value: number): string {
+  const { strokeColor, strokeErrorColor, strokeSuccessColor } = look
+  return { '': strokeColor, success: strokeSuccessColor, exception: strokeErrorColor }[
+    outcomeOf(look.status, value)
+  ]
+}
+
+export interface Ring {
+  path: string
+  /** Dash patterns of the whole ring and of what is done. */
+  track: string
+  done: string
+  offset: number
+}
+
+/** From the middle to where the ring starts. */
+const STARTS: Record<string, [x: number, y: number]> = {
+  top: [0, -1],
+  bottom: [0, 1],
+  left: [-1, 0],
+  right: [1, 0],
+}
+
+/** Two half circles, so that the opening lies around their start. */
+export function ringOf(look: ProgressLook, value: number): Ring {
+  const isDashboard = look.type === 'dashboard'
+  const radius = CENTRE - getNumber(look.strokeWidth) / 2
+  const length = 2 * Math.PI * radius
+  const gap = getNumber(look.gapDegree) || (isDashboard ? DASHBOARD_GAP : 0)
+  const [x, y] =
+    (isDashboard ? undefined : STARTS[look.gapPosition]) ?? STARTS[isDashboard ? 'bottom' : 'top']
+  const half = (side: number) =>
+    `a ${radius} ${radius} 0 1 1 ${-2 * x * radius * side} ${-2 * y * radius * side}`
+  return {
+    path: `M ${CENTRE} ${CENTRE} m ${x * radius} ${y * radius} ${half(1)} ${half(-1)}`,
+    track: `${length - gap} ${length}`,
+    done: `${(value / 100) * (length - gap)} ${length}`,
+    offset: -gap / 2,
+  }
+}
