@@ -1,0 +1,96 @@
+import { toText } from '@/lib/utils'
+import type { UserInfo } from '@/store'
+
+export interface Shortcut {
+  title: string
+  icon: string
+  /** The glyph's font, where it isn't the built-in one. */
+  prefix?: 'iconfont'
+  color: string
+  path: string
+  /** Only for whoever has this role. */
+  role?: string
+}
+
+export interface ShortcutBox {
+  title: string
+  shortcuts: Shortcut[]
+}
+
+export const SERVICES = '我的服务'
+
+const services: Shortcut[] = [
+  {
+    title: '客服中心',
+    icon: 'icon-kefurexian',
+    prefix: 'iconfont',
+    color: '#5784f7',
+    path: '/pages_mine/kefu/kefu',
+  },
+  {
+    title: '帮助中心',
+    icon: 'help',
+    color: '#ff8d1a',
+    path: '/pages_mine/agreement?web=/docs/teacher&tourl=help',
+  },
+  { title: '文件管理', icon: 'folder-add', color: '#22a06b', path: '/pages_tool/filelist', role: 'teach' },
+  { title: '设置', icon: 'gear', color: '#7a6ff0', path: '/pages_mine/setting' },
+]
+
+const tools: Shortcut[] = [
+  { title: '教学辅助', icon: 'paperclip', color: '#00a3b4', path: '/pages_tool/sharepwd', role: 'teach' },
+  { title: '文件投送', icon: 'paperplane', color: '#5784f7', path: '/pages_tool/sendfile', role: 'teach' },
+  {
+    title: '倒计日',
+    icon: 'icon-clock',
+    prefix: 'iconfont',
+    color: '#e86a7a',
+    path: '/pages_tool/countday/countday',
+    role: 'teach',
+  },
+]
+
+const health: Shortcut[] = [
+  {
+    title: 'Orlin运动',
+    icon: 'icon-cadence',
+    prefix: 'iconfont',
+    color: '#3778ff',
+    path: '/pages_mine/vantor/index',
+  },
+]
+
+/** Teaching tools are for teachers at a school; a box without shortcuts is left out. */
+export function boxesFor(role = '', port = ''): ShortcutBox[] {
+  const boxes = [
+    { title: SERVICES, shortcuts: services },
+    { title: '我的工具', shortcuts: port === 'school' ? tools : [] },
+    { title: '我的健康', shortcuts: health },
+  ]
+  return boxes
+    .map(({ title, shortcuts }) => ({
+      title,
+      shortcuts: shortcuts.filter((shortcut) => !shortcut.role || shortcut.role === role),
+    }))
+    .filter(({ shortcuts }) => shortcuts.length)
+}
+
+/** People at the gate and in the dormitories are known by their position. */
+const POSITIONS_TO_NAME = ['19', '20', '21']
+
+export function displayName({ name = '', role_id, role_name }: UserInfo): string {
+  const position = toText(role_name)
+  const isNamed = !POSITIONS_TO_NAME.includes(toText(role_id)) || name.includes(position)
+  return isNamed ? name : position + name
+}
+
+const EDITION_LEVELS: Record<number, string | undefined> = {
+  1: '开发版',
+  2: '内部版',
+  3: '推广版',
+  4: 'VIP版',
+}
+
+export function editionLabel(level: number): string {
+  return EDITION_LEVELS[level] ?? ''
+}

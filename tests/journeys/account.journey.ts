@@ -1,0 +1,79 @@
+import { expect, vi } from 'vitest'
+import { PASSWORD } from '../../service/seed/index.ts'
+import { journey } from './journey.ts'
+import { comeBackAs } from './member.ts'
+import type { Phone } from './phone.ts'
+
+const NAME = '请输入昵称'
+
+async function rename(phone: Phone, nick: string) {
+  await phone.type(NAME, nick)
+  await phone.tap('保存')
+  await phone.tap('确定')
+}
+
+/** A moment later the reading is what it should be. */
+const becomes = (read: () => Promise<string | null>, wanted: string | RegExp) =>
+  vi.waitFor(async () => expect(await read()).toMatch(wanted), 8000)
+
+const nameIs = (phone: Phone, nick: string) =>
+  becomes(() => phone.page.getByPlaceholder(NAME).inputValue(), nick)
+
+journey('a changed nickname is there after a reload, and one signs in by it', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', '/pages/mine/mine')
+  await phone.tap('林晓琳')
+  await phone.tap('修改昵称')
+  await rename(phone, 'leader')
+  await phone.sees('昵称已被使用')
+  await nameIs(phone, 'teacher')
+
+  await rename(phone, '林老师')
+  await phone.sees('修改成功')
+  await phone.page.reload()
+  await nameIs(phone, '林老师')
+
+  await phone.page.goBack()
+  await phone.tap('退出当前账号')
+  await phone.tap('确定')
+  await phone.tap('未登录')
+  await phone.type('请输入密码', PASSWORD)
+  await phone.tap('我已阅读并同意')
+  await phone.page.getByRole('button', { name: '登录', exact: true }).last().click()
+  await phone.sees('林晓琳')
+  expect(school.school.members.find(({ name }) => name === '林晓琳')?.nick).toBe('林老师')
+})
+
+journey('a new picture shows everywhere; a refused one gives way to the old', async ({ phone, school }) => {
+  const { page } = phone
+  await comeBackAs(phone, 'teacher', '/pages/mine/mine')
+  await phone.tap('林晓琳')
+  const picture = page.getByRole('button', { name: '点击头像即可更换' }).locator('img').last()
+  const address = () => picture.getAttribute('src')
+  const before = (await address()) ?? ''
+  const choose = async () => {
+    const chooser = page.waitForEvent('filechooser')
+    await phone.tap('点击头像即可更换')
+    await (await chooser).setFiles('public/static/images/logo.png')
+  }
+
+  school.answer('POST /Unit.Member/update', { body: { status: 400, msg: '头像审核未通过' }, times: 1 })
+  await choose()
+  await phone.sees('头像审核未通过')
+  await becomes(address, before)
+
+  await choose()
+  await phone.sees('修改成功')
+  await becomes(address, /\/uploads\/\d{8}\/\w+\.(png|jpg|webp)$/)
+  expect(school.school.members[0]?.avatar).toMatch(/^\/uploads\/\d{8}\//)
+})
+
+journey('who deletes the account is gone from the school', async ({ phone, school }) => {
+  await comeBackAs(phone, 'office', '/pages/mine/mine')
+  await phone.tap('许文博')
+  await phone.tap('注销账号')
+  await phone.tap('确定')
+  await phone.sees('未登录')
+  expect(school.school.members.some(({ nick }) => nick === 'office')).toBe(false)
+  await phone.page.reload()
+  await phone.sees('未登录')
+})

@@ -1,0 +1,60 @@
+import { notify } from '../../service/message.ts'
+import { journey } from './journey.ts'
+import { comeBackAs } from './member.ts'
+import type { Phone } from './phone.ts'
+
+const pendingTab = (phone: Phone, count: number) =>
+  phone.page.getByRole('tab', { name: `待处理 ${count}`, exact: true })
+
+journey('a message that was read leaves the pending ones', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_mine/message')
+  await pendingTab(phone, 2).click()
+  await phone.sees('任务提醒')
+  await phone.page.getByRole('button', { name: '查看详情' }).first().click()
+  await phone.sees('审批列表')
+  await phone.page.goBack()
+  await phone.seesNo('请假待审批')
+  await phone.sees('任务提醒')
+  await pendingTab(phone, 1).waitFor()
+
+  await phone.tap('已处理')
+  await phone.sees('请假待审批')
+  await phone.seesNo('任务提醒')
+  await phone.page.reload()
+  await phone.page.getByRole('tab', { name: '待处理 1', selected: true }).waitFor()
+  await phone.sees('任务提醒')
+  await phone.seesNo('请假待审批')
+})
+
+journey(
+  'sixteen messages: one goes, those in sight are read at once, the last follows',
+  async ({ phone }) => {
+    const { page } = phone
+    await comeBackAs(phone, 'admin', '/pages_mine/message')
+    await pendingTab(phone, 16).click()
+    await page.getByRole('button', { name: '更多' }).first().click()
+    await phone.tap('删除消息')
+    await phone.sees('删除成功')
+    await pendingTab(phone, 15).waitFor()
+    await phone.seesNo('七年级1班的投影仪')
+
+    await phone.tap('全部标记为已读')
+    await phone.tap('确定')
+    await pendingTab(phone, 1).waitFor()
+    await phone.sees('“消防器材月检”已到期')
+    await page.getByRole('article').nth(1).waitFor({ state: 'detached' })
+  },
+)
+
+journey('a message from the office reaches an open list', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', '/pages_mine/message')
+  await pendingTab(phone, 2).click()
+  const [teacher, office] = ['teacher', 'office'].map((name) =>
+    school.school.members.find(({ nick }) => nick === name),
+  )
+  const letter = { send: office!.uniquecode, title: '', content: '请到教务处领取试卷' }
+  notify(school.school, school.live, teacher!, letter)
+  await pendingTab(phone, 3).waitFor()
+  await phone.page.getByRole('article').filter({ hasText: letter.content }).waitFor()
+  await phone.sees('新消息提醒')
+})
