@@ -1,4 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it } from 'vitest'
+import { otherEdition } from '@/app/sign-in'
+import { $base } from '@/config/base'
 import { marketOf, withEntries } from './editions'
 import { roleOf, troubleOf } from './login'
 
@@ -34,4 +36,19 @@ it('finds an edition in the markets, by what the market service knows or else th
     { platform: 'key', package: 'x' },
   ]
   expect(withEntries(info, entries)).toEqual({ ...info, ios: '1234', key: 'Dorrimel家长' })
+})
+
+describe('an account is at home', () => {
+  const { softname } = $base
+  afterEach(() => void Object.assign($base, { softname }))
+
+  it.each([
+    ['Torvane', ['Dorrimel', 'Pellaby', '', '']],
+    ['Dorrimel', ['', 'Pellaby', '', '']],
+    ['Pellaby', ['Dorrimel', '', '', '']],
+  ])('or elsewhere, seen from %s', (edition, homes) => {
+    $base.softname = edition
+    const accounts = [{ uniquecode: 'par1' }, { uniquecode: 'usr1' }, { uniquecode: 'usr1', school_id: 7 }]
+    expect([...accounts, { uniquecode: 'stu1' }].map(otherEdition)).toEqual(homes)
+  })
 })
