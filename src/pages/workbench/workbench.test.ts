@@ -154,6 +154,17 @@ test('the next member starts afresh: own tab, no tick of somebody else', async (
   expect([sees('薪资查询'), kept()]).toEqual([true, []])
 })
 
+test('projects that a dead spot kept away come when the page is shown again', async () => {
+  vi.mocked(api.evaluateIndex).mockResolvedValueOnce({})
+  $uStore('vuex_user.dictionary', [{ id: 1, datagroup: '教育评价', datavalue: '督导评价' }])
+  await tap('上级工作')
+  await vi.waitFor(() => expect(host.innerText).toContain('暂无数据'))
+  const rows = [{ id: 7, type: 1, name: '德育工作' }]
+  vi.mocked(api.evaluateIndex).mockResolvedValue({ status: 200, data: { rows } })
+  hook('onShow')
+  await vi.waitFor(() => expect(sees('德育工作')).toBe(true))
+})
+
 test('a unit without a bureau above it has no tabs', async () => {
   await tap('上级工作')
   $uStore('vuex_user.school', { id: 102 })
