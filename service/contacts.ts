@@ -143,7 +143,10 @@ function familyOf(school: School, member: Member) {
   return { children, guardians: guardiansOf(school, children) }
 }
 
+/** One's own unit; for a bureau's people it comes first, and then the schools below it. */
 function schoolsOf(school: School, member: Member) {
-  if (!member.level) return school.schools.filter(({ id }) => id === member.school_id)
-  return school.schools.filter(({ bureau }) => member.level === 1 || bureau === member.school_id)
+  const own = [...school.bureaus, ...school.schools].filter(({ id }) => id === member.school_id)
+  if (!member.level) return own
+  const below = school.schools.filter(({ bureau }) => member.level === 1 || bureau === member.school_id)
+  return [...own, ...below]
 }

@@ -234,9 +234,9 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
     },
 
     async getSchool(params = {}) {
-      const unit_id = unitOf(state.vuex_user)
+      const unit_id = params.unit_id || unitOf(state.vuex_user)
       const app = { appId: getSystem('id'), appVersion: getSystem('version') }
-      const reply = await api.getSchool<SchoolData>({ ...(unit_id ? { unit_id } : {}), ...params, ...app })
+      const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
       if (!succeeded(reply) || !check(reply.data, 'object')) return reply
       const { data } = reply
       const unit = withPictures(isRecord(data.unit) ? data.unit : {})
