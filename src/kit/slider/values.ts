@@ -1,0 +1,17 @@
+/** The values of both handles; a slider with one handle uses the first. */
+export type Pair = [first: number, second: number]
+
+/** Where the handles start. Only the nearer end of the track holds each of them. */
+export function startValues(value: number | number[], min: number, max: number): Pair {
+  const [first = min, second] = [value].flat()
+  return [Math.max(first, min), second === undefined ? max : Math.min(second, max)]
+}
+
+/** 0 to 1 along the track. */
+export function placeOf(value: number, min: number, max: number): number {
+  return max === min ? 0 : Math.min(Math.max((value - min) / (max - min), 0), 1)
+}
+
+export function valueAt(place: number, min: number, max: number): number {
+  return Math.round(place * (max - min) + min)
+}
