@@ -3,6 +3,7 @@ import { child } from '@/lib/arr'
 import { getSystem, loading, page } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { pages } from '@/runtime/pages'
 import { push, type PushMessage } from '@/runtime/push'
@@ -41,7 +42,9 @@ export default appService<PushTaps>({
       if (pushid) $uStore('vuex_user.pushid', pushid)
     },
 
-    pushMessage({ type, data }) {
+    pushMessage(message) {
+      events.emit('push-message', message)
+      const { type, data } = message
       const payload = parse<PushPayload>(data.payload, {})
       if (type === 'click' && !empty(payload)) this.pushChatMessage(payload)
     },

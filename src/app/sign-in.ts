@@ -118,7 +118,7 @@ function signedIn(user: User, account: Account, token?: string): User {
 }
 
 /** What the service calls "background": the addresses of a record or list of pictures, as JSON text. */
-function withPictures(unit: Open): School {
+export function withPictures(unit: Open): School {
   const pictures = Object.values(parse<object>(unit.background, []))
   return { ...unit, background: pictures.filter(isRecord).map(({ url }) => toText(url)) }
 }

@@ -46,6 +46,8 @@ export interface User extends Open {
   token?: string | null
   nodes?: Open[]
   duty?: Open[]
+  /** Who reads copies of leaves. */
+  sender?: Open[]
   config?: Open
   /** Whose settings `config` holds: they outlast a sign-out. */
   configcode?: string

@@ -1,0 +1,148 @@
+import { sort, unique } from '@/lib/arr'
+import { isFileType } from '@/lib/file'
+import { getVal } from '@/lib/html'
+import { toChinese } from '@/lib/str'
+import { date } from '@/lib/time'
+import { toText } from '@/lib/utils'
+import type { Loose, Open } from '@/store'
+
+/** The menus of the school platform that the home page shows the newest entries of. */
+export const NOTICES = 843
+export const CHECKS = 839
+export const CIRCLE = 862
+
+/** A notice, a check or a post as the service sends it. */
+export interface Entry extends Open {
+  id: Loose
+  title: string
+  /** HTML */
+  content?: string
+  create_time: Loose
+}
+
+/** A post of the campus circle as the service sends it. */
+export interface Post extends Open {
+  id: Loose
+  title: string
+  content?: string
+  timestamp: Loose
+}
+
+/** What the page keeps of an entry: its HTML may be long. */
+interface Row extends Omit<Entry, 'content'> {
+  id: Loose
+  title: string
+  create_time: Loose
+  menuid?: number
+  /** The first picture in it; '' without one. */
+  picture: string
+}
+
+export interface NoticeRow extends Row {
+  text: string
+  time: string
+  day: string
+  month: string
+  departname?: string
+  level?: Loose
+  depart?: Loose
+  scope?: Loose
+}
+
+export interface CircleRow extends Row {
+  time: string
+  /** The picture to show. */
+  url: string
+}
+
+/** A picture on top of the page; one of an entry leads there. */
+export interface BannerItem extends Open {
+  content: string
+  id?: Loose
+  menuid?: number
+  title?: string
+}
+
+/** The shared pages of the school platform, by menu. */
+const DETAIL_TABS = [
+  { menuid: NOTICES, name: '通知公告', node: 'notice', typeid: 0 },
+  { menuid: CHECKS, name: '常规检查', node: 'check' },
+  { menuid: CIRCLE, name: '校园圈', node: 'circle' },
+]
+
+export const detailTab = (menuid?: number) => DETAIL_TABS.find((tab) => tab.menuid === menuid)
+
+const MOST_SCHOOL_PICTURES = 3
+const MOST_PICTURES = 10
+/** The last two months of the year stand without it: they are long enough. */
+const LAST_LABELLED_MONTH = 10
+
+function monthLabel(time: Loose): string {
+  const month = Number(date('m', time))
+  return toChinese(month) + (month > LAST_LABELLED_MONTH ? '' : '月')
+}
+
+function plainText(html: unknown): string {
+  const { body } = new DOMParser().parseFromString(toText(html), 'text/html')
+  return (body.textContent ?? '').replaceAll('\u00a0', '').trim()
+}
+
+/** The first picture in a rich text; '' without one. */
+function firstPicture(html: unknown): string {
+  return getVal(html, 'img').find((address) => isFileType(address, 'image')) ?? ''
+}
+
+export function noticeRow({ content, ...entry }: Entry, menuid?: number): NoticeRow {
+  const { create_time: time } = entry
+  return {
+    ...entry,
+    ...(menuid && { menuid }),
+    picture: firstPicture(content),
+    text: plainText(content),
+    time: date('yy-mm-dd', time),
+    day: date('dd', time),
+    month: monthLabel(time),
+  }
+}
+
+export function circleRow(
+  { comment: _comment, mem_code: _code, mem_name: _name, content, ...post }: Post,
+  noPicture: string,
+): CircleRow {
+  const picture = firstPicture(content)
+  return {
+    ...post,
+    create_time: post.timestamp,
+    menuid: CIRCLE,
+    time: date('yy-mm-dd', post.timestamp),
+    picture,
+    url: picture || noPicture,
+  }
+}
+
+/** The row after somebody changed its entry on the page that it leads to. */
+export function changedRow<Changed extends NoticeRow | CircleRow>(
+  row: Changed,
+  { content, ...record }: Open,
+): Changed {
+  const time = record.time ? { time: date('yy-mm-dd', record.time) } : {}
+  const words = content ? { text: plainText(content), picture: firstPicture(content) } : {}
+  return { ...row, ...record, ...words, ...time }
+}
+
+/** The pictures of all entries that have one, the oldest first. */
+export function picturesOf(rows: (NoticeRow | CircleRow)[]): BannerItem[] {
+  return sort(rows, 'create_time')
+    .filter(({ picture }) => picture)
+    .map(({ id, title, menuid, picture }) => ({ id, title, menuid, content: picture }))
+}
+
+/** What the banner shows: a few views of the school, then what happened there. */
+export function bannerOf(views: string[] = [], pictures: BannerItem[], otherwise: string): BannerItem[] {
+  const ofSchool = unique(views)
+    .filter(Boolean)
+    .slice(0, MOST_SCHOOL_PICTURES)
+    .map((content) => ({ content }))
+  const items: BannerItem[] = [...ofSchool, ...pictures]
+  return unique(items.length ? items : [{ content: otherwise }], 'content').slice(0, MOST_PICTURES)
+}

@@ -1,0 +1,69 @@
+import { child as pick } from '@/lib/arr'
+import { empty } from '@/lib/utils'
+import type { UserInfo } from '@/store'
+import { PENDING, type ChildEntry, type OwnClass } from './user-contact'
+
+export interface Module {
+  text: string
+  image: string
+  route: string
+}
+
+const CLASSROOM = '/pages_index/classroom/index'
+const LEAVE = '/pages_index/leave/index'
+const HOMEWORK = '/pages_index/homework/homework'
+const HOMEWORK_FIGURES = '/pages_index/homework/stat'
+
+/** The school's main modules. */
+export const functionList: Module[] = [
+  { text: '校务平台', image: '/static/images/xiaoyuan.png', route: '/pages_index/smartCampus/smartCampus' },
+  { text: '翻转课堂', image: '/static/images/banji.png', route: CLASSROOM },
+  { text: '请假销假', image: '/static/images/qingxiao.png', route: LEAVE },
+  { text: 'Keldor训练', image: '/static/images/zuoye.png', route: HOMEWORK },
+]
+
+/** Positions that see the figures of all classes without having one. */
+const OVERSEERS = [2, 3, 15]
+const NOT_FOR_GUESTS = '游客不可访问'
+const NO_CLASS = '没有班级'
+
+export interface Visitor {
+  /** Undefined while nobody is signed in. */
+  userInfo?: UserInfo
+  role?: string
+  classes: Partial<OwnClass>
+  child: ChildEntry
+}
+
+export interface Way {
+  url: string
+  query?: Record<string, unknown>
+}
+
+/** Why somebody without a class gets no further. */
+function missingClass({ role, child }: Visitor): string {
+  if (role === 'teach') return NO_CLASS
+  if (empty(child)) return '没有孩子'
+  return Number(child.classmemstatus) === PENDING ? '孩子等待审核' : NO_CLASS
+}
+
+function classroom({ classes, child }: Visitor): Way | string {
+  const shown = empty(classes) ? (child.classes ?? {}) : classes
+  if (empty(shown)) return NO_CLASS
+  const { id: classid, grade_id: gradeid } = shown
+  const rest = pick(shown, 'id,grade_id,classmotto,class_name', 'except')
+  return { url: CLASSROOM, query: { classes: { ...rest, classid, gradeid } } }
+}
+
+/** Where a module leads this person; a text says why it doesn't. */
+export function wayTo({ route: url }: Module, visitor: Visitor): Way | string {
+  const { userInfo, role, classes } = visitor
+  if (![CLASSROOM, LEAVE, HOMEWORK].includes(url)) return { url }
+  if (!userInfo) return url === CLASSROOM ? { url, query: { classes: {} } } : { url }
+  if (Number(userInfo.guest) === 1) return NOT_FOR_GUESTS
+  if (url === CLASSROOM) return classroom(visitor)
+  if (!empty(classes)) return { url }
+  if (role !== 'teach') return missingClass(visitor)
+  if (url === LEAVE) return { url }
+  return OVERSEERS.includes(Number(userInfo.role_id)) ? { url: HOMEWORK_FIGURES } : missingClass(visitor)
+}

@@ -1,0 +1,268 @@
+import { defineComponent } from 'vue'
+import { keepConfig, keptConfig } from '@/common/kept-config'
+import { hasCredentials } from '@/app/sign-in'
+import { api } from '@/lib/api'
+import { cache } from '@/lib/cache'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { empty, isRecord, toText } from '@/lib/utils'
+import type { Loose, Open } from '@/store'
+import {
+  bannerOf,
+  changedRow,
+  CHECKS,
+  CIRCLE,
+  circleRow,
+  detailTab,
+  noticeRow,
+  NOTICES,
+  picturesOf,
+  type BannerItem,
+  type CircleRow,
+  type Entry,
+  type NoticeRow,
+  type Post,
+} from './feed'
+
+export interface Department {
+  id: Loose
+  name: string
+  avatar: string
+}
+
+/** The rows of each list by its menu; the bureau's has none. */
+type Boards = Partial<Record<number, NoticeRow[]>>
+
+interface Feed {
+  owner: string
+  boards: Boards
+  campusCircleList: CircleRow[]
+}
+
+const BUREAU = 0
+const ROWS = 3
+const SHORTCUTS = 3
+const OWN_PICTURES = 17
+
+/** What the last visit saw is there at once, and the fresh rows take its place. */
+const KEPT = 'home'
+const KEEP_TIME = 7 * 24 * 3600
+
+/** The newest notices, checks and posts, with their pictures. */
+export const news = defineComponent({
+  data: () => ({
+    menuid: NOTICES,
+    boards: {} as Boards,
+    campusCircleList: [] as CircleRow[],
+    departList: [] as Department[],
+    /** The last load brought nothing. */
+    failed: false,
+    /** Lists that are on their way. */
+    loading: new Set<string>(),
+    /** The entry whose page is opening. */
+    detailid: 0 as unknown,
+    /** All departments of the bureau. */
+    moreList: [] as Department[],
+  }),
+
+  computed: {
+    port(): string {
+      return this.vuex_user.port || 'school'
+    },
+    board(): number {
+      return this.port === 'bureau' ? BUREAU : this.menuid
+    },
+    dataList(): NoticeRow[] {
+      return this.boards[this.board] ?? []
+    },
+    /** Whose news these are. */
+    owner(): string {
+      const { userInfo, school } = this.vuex_user
+      return [userInfo?.uniquecode, school?.id, this.port].join()
+    },
+    allList(): Record<number, (NoticeRow | CircleRow)[]> {
+      return { [NOTICES]: this.boards[NOTICES] ?? [], [CIRCLE]: this.campusCircleList }
+    },
+    imgList(): BannerItem[] {
+      return picturesOf(Object.values(this.allList).flat())
+    },
+    background(): BannerItem[] {
+      return bannerOf(this.vuex_user.school?.background, this.imgList, this.getBackimg())
+    },
+  },
+
+  watch: {
+    owner() {
+      this.showKept()
+    },
+    'vuex_device.netStatus'(status: number) {
+      if (status === 2 && this.failed) this.load()
+    },
+  },
+
+  onLoad() {
+    this.showKept()
+  },
+
+  onShow() {
+    const kept = keptConfig('departList')
+    if (Array.isArray(kept)) this.departList = kept.filter((department) => !empty(department))
+  },
+
+  methods: {
+    /** Shows what this member saw last; of another one nothing stays. */
+    showKept() {
+      const kept = cache.get(KEPT) as Feed | null
+      const isOwn = isRecord(kept) && kept.owner === this.owner
+      this.boards = isOwn ? kept.boards : {}
+      this.campusCircleList = isOwn ? kept.campusCircleList : []
+      this.failed = false
+      if (kept && !isOwn) cache.add(KEPT, null)
+    },
+
+    keep() {
+      const { owner, boards, campusCircleList } = this
+      const feed: Feed = { owner, boards, campusCircleList }
+      cache.add(KEPT, feed, KEEP_TIME)
+    },
+
+    load() {
+      void this.getData()
+      void this.circleData()
+    },
+
+    /** A stored token may be yesterday's: while a silent sign-in is due, its end brings the news. */
+    isSignInDue(): boolean {
+      const { signInCount, logining } = this.$app
+      return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
+    },
+
+    /** Runs one request for a list at a time. An answer for somebody who has gone meanwhile is dropped. */
+    async ask<T>(
+      name: string,
+      request: (query: Open) => Promise<Reply<T>>,
+      query: Open,
+    ): Promise<T | undefined> {
+      const { owner } = this
+      const question = `${name},${owner},${query.refresh ?? ''}`
+      if (this.loading.has(question) || this.isSignInDue()) return undefined
+      this.loading.add(question)
+      const { school } = this.vuex_user
+      const reply = await request({ ...query, schoolid: school?.id, page: 1, limit: ROWS })
+      this.loading.delete(question)
+      if (owner !== this.owner) return undefined
+      this.failed = !succeeded(reply)
+      return succeeded(reply) && !empty(reply.data) ? reply.data : undefined
+    },
+
+    async getData(options: Open = {}) {
+      if (this.isGuest) return
+      if (this.port === 'bureau') await this.getBureauData(options)
+      else await this.getSchoolData(options)
+    },
+
+    async getSchoolData(query: Open = {}) {
+      const { menuid } = this
+      const memcode = this.vuex_user.userInfo?.uniquecode
+      const isCheck = menuid === CHECKS
+      const data = await this.ask<Paged<Entry>>(String(menuid), isCheck ? api.checkList : api.noticeList, {
+        ...query,
+        menuid,
+        memcode,
+        ...(!isCheck && { typeid: 0 }),
+      })
+      if (!data) return
+      this.boards[menuid] = (data.rows ?? []).map((row) => noticeRow(row, menuid))
+      this.keep()
+    },
+
+    async getBureauData(query: Open = {}) {
+      const memcode = this.vuex_user.userInfo?.uniquecode
+      const data = await this.ask<Paged<Entry> & { types?: Department[] }>('bureau', api.bureauNoticeIndex, {
+        ...query,
+        memcode,
+      })
+      if (!data) return
+      this.moreList = (data.types ?? [])
+        .filter((department) => !empty(department))
+        .map((department, at) => ({
+          ...department,
+          avatar: department.avatar || `/static/app/images/depart${at % OWN_PICTURES}.png`,
+        }))
+      if (this.departList.length < SHORTCUTS) {
+        this.departList = this.moreList.slice(0, SHORTCUTS)
+        keepConfig('departList', this.departList)
+      }
+      this.boards[BUREAU] = (data.rows ?? []).map((row) => noticeRow(row))
+      this.keep()
+    },
+
+    async circleData(query: Open = {}) {
+      if (this.port === 'bureau') return
+      const data = await this.ask<Paged<Post>>('circle', api.circleList, query)
+      if (!data) return
+      this.campusCircleList = (data.rows ?? []).map((row) => circleRow(row, this.getBackimg()))
+      this.keep()
+    },
+
+    selectMenu(menuid: number) {
+      this.menuid = menuid
+      void this.getData()
+    },
+
+    goDetail(row: NoticeRow | CircleRow | BannerItem, menuid?: number) {
+      if (this.detailid) return
+      if (this.port === 'bureau') this.goBureauDetail(row)
+      else this.goSchoolDetail(row, menuid)
+    },
+
+    clickImage(entry: BannerItem) {
+      if (Number(entry.id) > 0) this.goDetail(entry, entry.menuid)
+    },
+
+    /** Opens an entry's page. A second one waits until the first is open, or failed to. */
+    openDetail(url: string, id: unknown, query: Open, events: Record<string, (record: Open) => void>) {
+      this.detailid = id
+      this.go(url, { query, events, complete: () => (this.detailid = 0) })
+    },
+
+    goSchoolDetail({ id, title }: Open, menuid?: number) {
+      const tabitem = detailTab(menuid)
+      if (!tabitem) return
+      const changed = (record: Open) => {
+        if (menuid === CIRCLE) this.campusCircleList = withChange(this.campusCircleList, record)
+        else if (menuid) this.boards[menuid] = withChange(this.boards[menuid] ?? [], record)
+      }
+      const query = { tabitem, item: { id, title } }
+      this.openDetail('/pages_index/smartCampus/detail', id, query, { updateCampus: changed })
+    },
+
+    goBureauDetail({ id, title, depart, scope, departname }: Open) {
+      const query = { item: { id, title, depart, scope }, navTitle: departname }
+      this.openDetail('/pages_index/bureau/detail', id, query, {
+        updateBureau: (record) => (this.boards[BUREAU] = withChange(this.dataList, record)),
+        delBureau: ({ ids }) =>
+          (this.boards[BUREAU] = this.dataList.filter((other) => toText(other.id) !== toText(ids))),
+      })
+    },
+
+    goBureau({ id, name }: Department) {
+      this.go('/pages_index/bureau/index', { query: { title: name, id } })
+    },
+
+    goMoreBureau() {
+      this.go('/pages_index/more', {
+        success: ({ eventChannel }) => eventChannel.emit('moreList', this.moreList),
+      })
+    },
+
+    /** Where a row is from, in one character; one's own level needs no mark. */
+    tagOf({ departname, level }: NoticeRow): string {
+      const isFromElsewhere = (Number(level) || 0) !== (Number(this.vuex_user.userInfo?.level) || 0)
+      return isFromElsewhere || this.port === 'bureau' ? toText(departname).slice(0, 1) : ''
+    },
+  },
+})
+
+function withChange<Row extends NoticeRow | CircleRow>(rows: Row[], record: Open): Row[] {
+  return rows.map((row) => (toText(row.id) === toText(record.id) ? changedRow(row, record) : row))
+}

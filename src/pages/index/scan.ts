@@ -1,0 +1,189 @@
+import type { ComponentPublicInstance } from 'vue'
+import { indexOfStr } from '@/lib/str'
+import { clipboard, showActionSheet, toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import type { Open, User } from '@/store'
+import { signInAt, type Asker } from './terminal'
+import type { ChildEntry, OwnClass } from './user-contact'
+
+/** The page whose scan button was tapped. */
+export interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
+  classes: Partial<OwnClass>
+  child: ChildEntry
+}
+
+/** Who holds the phone. */
+export interface Scanner {
+  isLogin: boolean
+  isGuest: boolean
+  role: string
+  /** A class is picked. */
+  hasClass: boolean
+}
+
+/** What a scanned text sets off. */
+export type Scan =
+  | { act: 'open'; url: string; query: Record<string, string>; words?: string }
+  | { act: 'copy'; words: string }
+  | { act: 'say'; words: string }
+  | { act: 'signIn' }
+  | { act: 'choose'; choices: string[] }
+
+const CODE_LENGTH = 16
+const VISITOR = 'act=visitor&code='
+const JOIN = 'act=add&code='
+
+export const SEND_FILE = '/pages_tool/sendfile'
+const SIGN_IN_USER = '用户登录'
+const SIGN_IN_CLASS = '班级登录'
+const CHANGE_CLASS = '班级切换'
+const DROP_FILE = '文件投送'
+
+/** "command+id of the terminal's connection"; a text without an id is no command. */
+function commandIn(text: string): [command: string, clientid: string] {
+  const [, command = '', clientid = ''] = /^(\w+)\+([^]+)$/.exec(text) ?? []
+  return [command, clientid]
+}
+
+function codeAfter(marker: string, text: string): string {
+  const code = indexOfStr(text, marker, CODE_LENGTH)
+  return code.length === CODE_LENGTH ? code : ''
+}
+
+/** What people may do at a terminal that waits for a sign-in. */
+function choicesAt(command: string, { role, hasClass }: Scanner): string[] | undefined {
+  const isTeacher = role === 'teach'
+  if (command === 'teachLogin') return [SIGN_IN_USER, DROP_FILE]
+  if (command === 'classLogin') return isTeacher && hasClass ? [SIGN_IN_CLASS, DROP_FILE] : [DROP_FILE]
+  if (command !== 'personLogin') return undefined
+  return [...(isTeacher ? [SIGN_IN_USER] : []), DROP_FILE, ...(isTeacher && hasClass ? [CHANGE_CLASS] : [])]
+}
+
+function readJoinCode(code: string, { isLogin, role }: Scanner): Scan {
+  const query = { classcode: code }
+  if (isLogin && role === 'teach')
+    return { act: 'open', url: '/pages_teach/classes/join', query, words: '加入班级...' }
+  return { act: 'open', url: '/pages_teach/classes/stureg', query }
+}
+
+export function readScan(text: string, scanner: Scanner): Scan {
+  const { isLogin, isGuest } = scanner
+  const visitorCode = codeAfter(VISITOR, text)
+  if (visitorCode && !isGuest)
+    return { act: 'open', url: '/pages_work/visitor/add', query: { uniquecode: visitorCode } }
+  const classCode = text.startsWith(`${JOIN}cls`) && codeAfter(JOIN, text)
+  if (classCode && !isGuest) return readJoinCode(classCode, scanner)
+
+  const [command, clientid] = commandIn(text)
+  const sendFile: Scan = { act: 'open', url: SEND_FILE, query: { clientid } }
+  if (command === 'airDrop') return sendFile
+  if (isGuest) {
+    const isTerminal = command === 'classLogin' || command === 'personLogin'
+    return isTerminal ? sendFile : { act: 'copy', words: '游客模式下已复制扫码' }
+  }
+  if (!isLogin) return { act: 'say', words: '请登录后再扫码' }
+  if (command === 'schoolLogin') return { act: 'signIn' }
+  const choices = choicesAt(command, scanner)
+  return choices ? { act: 'choose', choices } : { act: 'copy', words: '扫码已复制' }
+}
+
+/** What a terminal needs to sign somebody in; a text instead says what is missing. */
+export function commandData(
+  command: string,
+  forced: string,
+  { user, classes, child }: { user: User; classes: Partial<OwnClass>; child: ChildEntry },
+): Open | string {
+  const { id: classid, tmppwd } = classes
+  const ofClass = empty(tmppwd) ? {} : { classid, tmppwd }
+  const data: Open = {}
+  if (command === 'schoolLogin') {
+    if (!user.school || empty(user.school)) return '无学校可绑定'
+    Object.assign(data, { unitcode: user.school.uniquecode }, ofClass)
+  }
+  if (command === 'classLogin' || forced === 'classLogin') {
+    if (empty(classes)) return '无班级可登录'
+    Object.assign(data, ofClass)
+  }
+  if (command === 'personLogin' || command === 'teachLogin') {
+    const person = credentials(user, child)
+    if (empty(person)) return '无用户可登录'
+    Object.assign(data, person)
+  }
+  return empty(data) ? '不支持该扫码' : data
+}
+
+/** A browser forgets the password when the page is loaded anew; a name alone signs nobody in. */
+function credentials({ username, pwd, openid, userInfo, role }: User, child: ChildEntry): Open {
+  if (!openid && !pwd) return {}
+  const isParent = role === 'parent'
+  const name = isParent ? userInfo?.uniquecode : openid ? userInfo?.mobile : username
+  const fields = { username: name, pwd: openid || pwd, child: isParent ? child.uniquecode : '' }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => !empty(value)))
+}
+
+/** Opens the scanner. Whoever closes it again hears nothing more. */
+export async function scanCode(this: ScanPage): Promise<void> {
+  const code = await this.$app.scan().catch(() => undefined)
+  if (code) await scanOption.call(this, code.result)
+}
+
+export async function scanOption(this: ScanPage, text = ''): Promise<void> {
+  if (!text) return toast('扫码识别失败')
+  const scan = readScan(text, {
+    isLogin: this.isLogin,
+    isGuest: this.isGuest,
+    role: this.vuex_user.role ?? '',
+    hasClass: !empty(this.vuex_classes),
+  })
+  if (scan.act === 'say') return toast(scan.words)
+  if (scan.act === 'copy') return void clipboard(text, scan.words).catch(() => undefined)
+  if (scan.act === 'signIn') return scanDo.call(this, text)
+  if (scan.act === 'choose') return choose.call(this, text, scan.choices)
+  toast(scan.words)
+  open.call(this, scan.url, scan.query)
+}
+
+function open(this: ScanPage, url: string, query: Record<string, string>): void {
+  const classes = (this.vuex_user.classArr ?? []).map(({ fromid }) => fromid)
+  this.go(
+    url,
+    'navigateTo',
+    {
+      query,
+      events: {
+        // A child was registered: the member's own record has changed with it.
+        classStureg: (registered: unknown) => {
+          if (!empty(registered)) this.$app._initLogin()
+        },
+      },
+      success: ({ eventChannel }) => {
+        if (url.endsWith('/join')) eventChannel.emit('joinClasses', classes)
+      },
+    },
+    0,
+    url !== SEND_FILE,
+  )
+}
+
+async function choose(this: ScanPage, text: string, choices: string[]): Promise<void> {
+  const choice = await showActionSheet(choices).catch(() => undefined)
+  if (!choice) return
+  const chosen = choices[choice.tapIndex]
+  if (chosen === DROP_FILE) open.call(this, SEND_FILE, { clientid: commandIn(text)[1] })
+  else if (chosen === CHANGE_CLASS) scanDo.call(this, text, 'classLogin')
+  else if (chosen) scanDo.call(this, text)
+  else toast('未识别操作')
+}
+
+/** Signs the member, the class or the school in on a terminal, if it is there. */
+export function scanDo(this: ScanPage, text = '', forced = ''): void {
+  if (!this.isLogin) return toast('请登录后再扫码')
+  const [command, clientid] = commandIn(text)
+  const data = commandData(command, forced, {
+    user: this.vuex_user,
+    classes: this.classes,
+    child: this.child,
+  })
+  if (typeof data === 'string') return toast(data)
+  signInAt(this, clientid, data)
+}

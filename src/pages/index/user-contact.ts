@@ -1,0 +1,187 @@
+import { idOf, isParent, isStaff, isStudent, rows } from '@/app/contact-book'
+import { sort } from '@/lib/arr'
+import { split } from '@/lib/str'
+import { empty, toText } from '@/lib/utils'
+import type { ContactBook, ContactGroup, ContactMember, Loose, Membership, Open, UserInfo } from '@/store'
+
+export interface OwnClass extends ContactGroup {
+  classname: string
+  /** The head teacher. */
+  headername?: string
+  school_id?: Loose
+  grade_id?: Loose
+  /** Signs the class in on a terminal. */
+  tmppwd?: Loose
+}
+
+/** A child in one of its classes: a child in two classes is there twice. */
+export interface ChildEntry extends Open {
+  fromid?: string
+  uniquecode?: string
+  username?: string
+  school_id?: Loose
+  /** -1: the school has yet to agree. */
+  classmemstatus?: Loose
+  classes?: Partial<OwnClass>
+}
+
+const COPY_READER = 8
+export const PENDING = -1
+
+const same = (a: unknown, b: unknown) => idOf(a) !== '' && idOf(a) === idOf(b)
+
+function hasGuardian({ firstparent, secondparent }: ContactMember, ...ids: unknown[]): boolean {
+  return ids.some((id) => same(firstparent, id) || same(secondparent, id))
+}
+
+/** Those through whom the member belongs to classes: oneself, or a parent's children. */
+function classPeople(book: ContactBook, { uniquecode, mem_id }: UserInfo): ContactMember[] {
+  if (isParent(uniquecode)) return rows(book.stumem).filter((pupil) => hasGuardian(pupil, mem_id))
+  return rows(isStudent(uniquecode) ? book.stumem : book.mems).filter(({ fromid }) => fromid === uniquecode)
+}
+
+/** The classes that the member is in, teaches, or has a child in. */
+export function classesOf(book: ContactBook, own: UserInfo): OwnClass[] {
+  const memberships = classPeople(book, own).flatMap(({ classes }) => rows(classes))
+  const ids = new Set(memberships.map(({ class_id }) => idOf(class_id)))
+  const staff = new Map(rows(book.mems).map(({ fromid, username }) => [fromid, username]))
+  const classes = rows(book.classes)
+    .filter(({ id }) => !empty(id) && ids.has(idOf(id)))
+    .map((entry): OwnClass => {
+      const headername = empty(entry.mastercode) ? undefined : staff.get(entry.headercode)
+      const names = { classname: toText(entry.username), uniquecode: entry.fromid }
+      return { ...entry, ...names, ...(headername && { headername }) }
+    })
+  return sort(classes, 'grade_id,class_name')
+}
+
+/** The class to go on with: the first of `before` that still is one's own, else the one that one heads. */
+export function pickClass(classes: OwnClass[], before: Open[], { uniquecode }: UserInfo): number {
+  const known = before.map(({ id }) => classes.findIndex((entry) => same(entry.id, id))).find((at) => at >= 0)
+  if (known !== undefined) return known
+  return Math.max(
+    0,
+    classes.findIndex(({ headercode }) => !empty(headercode) && headercode === uniquecode),
+  )
+}
+
+type Department = NonNullable<ContactBook['departes']>[number] & { departname?: string; headername?: string }
+
+function withHeader(department: Department, staff: ContactMember[]): Department {
+  const head = staff.find(({ memid }) => same(memid, department.header))
+  return {
+    ...department,
+    departname: toText(department.shortname || department.username),
+    uniquecode: department.fromid,
+    ...(head && { headercode: head.fromid, headername: head.username }),
+  }
+}
+
+/** Staff see their own departments, families all of them. */
+export function departmentsOf({ departes, mems }: ContactBook, own: UserInfo): Department[] {
+  const ids = split(own.depart_id)
+  return rows(departes)
+    .filter(({ id }) => !isStaff(own.uniquecode) || ids.includes(idOf(id)))
+    .map((department) => withHeader(department, rows(mems)))
+}
+
+/** The name of the department right below the top one that the member's own belongs to. */
+export function divisionOf({ departes }: ContactBook, { depart_id }: UserInfo): string {
+  let name = ''
+  const passed = new Set<string>()
+  for (let id = idOf(depart_id); Number(id) > 0 && !passed.has(id);) {
+    passed.add(id)
+    const department = rows(departes).find((entry) => same(entry.id, id))
+    if (!department || !(Number(department.pid) > 0)) break
+    name = toText(department.username)
+    id = idOf(department.pid)
+  }
+  return name
+}
+
+/** A student's guardians and siblings. */
+export function familyOfStudent({ parmem, stumem }: ContactBook, own: UserInfo) {
+  const parent = rows(parmem).filter(
+    ({ memid }) => same(memid, own.firstparent) || same(memid, own.secondparent),
+  )
+  const ids = parent.map(({ id }) => id)
+  const child = rows(stumem).filter((pupil) => pupil.fromid !== own.uniquecode && hasGuardian(pupil, ...ids))
+  return { parent, child }
+}
+
+/** The child in a class, with what is known of the class. */
+function inClass(membership: Membership, classes: OwnClass[]): Partial<OwnClass> {
+  const known = classes.find(({ id }) => same(id, membership.class_id))
+  const joined = { ...known, ...membership }
+  return classes.length ? { ...joined, classname: toText(joined.username || joined.classname) } : joined
+}
+
+function entriesOf(pupil: ContactMember, regs: Open[], known: OwnClass[]): ChildEntry[] {
+  const { classes: memberships, ...child } = pupil
+  const registration = regs.find(({ uniquecode }) => !empty(uniquecode) && uniquecode === pupil.uniquecode)
+  const entries: ChildEntry[] = rows(memberships).map((place) => ({
+    ...child,
+    classes: inClass(place, known),
+  }))
+  if (!registration) return entries
+  // Without a class until the school agrees.
+  const waiting = { username: toText(registration.name), classmemstatus: PENDING, classes: { classid: '' } }
+  return [...entries, { ...child, ...waiting }]
+}
+
+/** A parent's children, class by class, and who else looks after them. */
+export function familyOfParent(
+  { parmem, stumem }: ContactBook,
+  own: UserInfo,
+  regs: Open[],
+  classes: OwnClass[],
+) {
+  const pupils = rows(stumem).filter((pupil) => hasGuardian(pupil, own.mem_id))
+  const child = pupils.flatMap((pupil) => entriesOf(pupil, regs, classes))
+  const parent = rows(parmem).filter(
+    ({ fromid, memid }) => fromid !== own.uniquecode && pupils.some((pupil) => hasGuardian(pupil, memid)),
+  )
+  return { parent, child }
+}
+
+/** The child to go on with: the same one in the same class, else one at the school on show. */
+export function pickChild(
+  children: ChildEntry[],
+  before: ChildEntry,
+  school_id: unknown,
+): ChildEntry | undefined {
+  return (
+    children.find(
+      ({ fromid, classes }) => same(fromid, before.fromid) && same(classes?.id, before.classes?.id),
+    ) ??
+    children.find((child) => same(child.school_id, school_id)) ??
+    children[0]
+  )
+}
+
+/** How a child is called in lists. */
+export function childName({ username, classes, classmemstatus }: ChildEntry): string {
+  if (!username) return ''
+  const name = [classes?.classname, username].filter(Boolean).join(' ')
+  return Number(classmemstatus) === PENDING ? `${name}(待审核)` : name
+}
+
+interface LeaveFacts {
+  own: UserInfo
+  /** Who reads copies of leaves. */
+  sender?: Open[]
+  classes?: Open[]
+  /** All departments of the unit. */
+  departments?: Department[]
+}
+
+/** What the member may do with leaves: "leave" or "ccer", and "approver" for whoever heads a class or department. */
+export function leaveRoles({ own, sender, classes, departments }: LeaveFacts): string {
+  const { uniquecode, mem_id, role_id } = own
+  const readsCopies = Number(role_id) === COPY_READER || rows(sender).some(({ id }) => same(id, mem_id))
+  const lists = (ids: unknown, id: unknown) => !empty(id) && split(ids).includes(toText(id))
+  const heads =
+    rows(classes).some(({ headercode }) => lists(headercode, uniquecode)) ||
+    rows(departments).some(({ headercode, header }) => lists(headercode, uniquecode) || lists(header, mem_id))
+  return [readsCopies ? 'ccer' : 'leave', ...(heads ? ['approver'] : [])].join()
+}
