@@ -1,0 +1,37 @@
+/** A number or its text. */
+export type Part = number | string | null
+
+/** Two digits. */
+export const formatNumber = (number: number | string) => (/^\d$/.test(String(number)) ? `0${number}` : number)
+
+/** Whatever tells a Gregorian date, as a day record does. */
+export interface SolarDate {
+  sYear: number
+  sMonth: number
+  sDay: number
+}
+type FormatPart = SolarDate | Date | Part | undefined
+
+const isNumber = (part: FormatPart): part is number | string =>
+  typeof part === 'number' || (typeof part === 'string' && part.trim() !== '' && !Number.isNaN(Number(part)))
+const isSeparator = (part: FormatPart): part is string => typeof part === 'string' && !isNumber(part)
+
+function partsOf(date: FormatPart): [year: number, month: number, day: number] {
+  if (date && typeof date === 'object' && 'sYear' in date) return [date.sYear, date.sMonth, date.sDay]
+  const given = date instanceof Date ? date : new Date()
+  return [given.getFullYear(), given.getMonth() + 1, given.getDate()]
+}
+
+/**
+ * A Gregorian date as text, "2024/03/05": of a day record, a date or numbers, what is missing being today's. The
+ * separator stands behind them or alone.
+ */
+export function formatDate(first?: FormatPart, second?: Part, third?: Part, last?: string): string {
+  const separator = [second, first, last].find(isSeparator) ?? '/'
+  const given = [first, second, third]
+  const [year, month, day] = partsOf(first).map((part, place) => {
+    const own = given[place]
+    return isNumber(own) ? own : part
+  })
+  return [year, formatNumber(month), formatNumber(day)].join(separator)
+}
