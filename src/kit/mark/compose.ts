@@ -1,0 +1,32 @@
+import { files } from '@/runtime/files'
+
+/** Read as a file, since a canvas gives nothing away once a picture of another host was drawn on it. */
+export async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const url = URL.createObjectURL(await files.blobOf(address))
+  const picture = new Image()
+  picture.src = url
+  try {
+    await picture.decode()
+    return picture
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** The strokes on their ground: a colour over a picture, each as large as the board. */
+export function compose(
+  strokes: HTMLCanvasElement,
+  color: string,
+  picture?: CanvasImageSource,
+): HTMLCanvasElement {
+  if (!color && !picture) return strokes
+  const { width, height } = strokes
+  const sheet = Object.assign(document.createElement('canvas'), { width, height })
+  const context = sheet.getContext('2d')
+  if (!context) throw { errMsg: 'canvasToTempFilePath:fail no canvas' }
+  if (picture) context.drawImage(picture, 0, 0, width, height)
+  context.fillStyle = color || 'transparent'
+  context.fillRect(0, 0, width, height)
+  context.drawImage(strokes, 0, 0)
+  return sheet
+}

@@ -1,0 +1,89 @@
+import { chromium, type Page } from 'playwright-core'
+import { createServer } from 'vite'
+import { findChromium } from '../../scripts/chromium.mjs'
+import type { Figure } from './figure.ts'
+
+const STROKES = 200
+const POINTS = 150
+const MOVES = 60
+const MOST_CALLS = 10
+
+declare global {
+  interface Window {
+    canvasCalls: number
+  }
+}
+
+/** A full board, as it is kept between two visits. */
+function fillBoard([strokes, points]: number[]) {
+  const wave = (row: number) =>
+    Array.from({ length: points }, (_, i) => ({ x: 20 + i * 2, y: 20 + row * 3 + 10 * Math.sin(i / 8) }))
+  const board = Array.from({ length: strokes }, (_, row) => ({
+    shape: 'curve',
+    lineColor: '#0000ff',
+    lineWidth: 2,
+    points: wave(row),
+  }))
+  localStorage.setItem('QOR-MARK', JSON.stringify(board))
+}
+
+function countCalls() {
+  window.canvasCalls = 0
+  const canvas = CanvasRenderingContext2D.prototype
+  for (const [name, { value }] of Object.entries(Object.getOwnPropertyDescriptors(canvas))) {
+    if (typeof value !== 'function' || name === 'constructor') continue
+    Reflect.set(canvas, name, function (this: CanvasRenderingContext2D, ...values: unknown[]) {
+      window.canvasCalls++
+      return value.apply(this, values)
+    })
+  }
+}
+
+/** Gives the calls that the most costly of its moves needs. */
+async function drawLine(page: Page): Promise<number> {
+  const calls = () => page.evaluate(() => window.canvasCalls)
+  await page.mouse.move(30, 300)
+  await page.mouse.down()
+  let most = 0
+  for (let move = 1; move <= MOVES; move++) {
+    const before = await calls()
+    await page.mouse.move(30 + move * 5, 300 + move * 4)
+    most = Math.max(most, (await calls()) - before)
+  }
+  await page.mouse.up()
+  return most
+}
+
+/** However much stands on a marking board, the finger draws nothing but its own stroke. */
+export default async function marking(): Promise<Figure[]> {
+  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
+  await server.listen()
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage({
+      viewport: { width: 390, height: 844 },
+      deviceScaleFactor: 2,
+      permissions: ['notifications'],
+    })
+    await page.addInitScript(countCalls)
+    await page.addInitScript(fillBoard, [STROKES, POINTS])
+    await page.goto(`${server.resolvedUrls?.local[0]}#/gallery?show=mark`)
+    const figures: Figure[] = []
+    for (const shape of ['curve', 'hollow-circle']) {
+      await page.getByRole('button', { name: shape, exact: true }).click()
+      await page.getByRole('button', { name: 'Whiteboard' }).click()
+      await page.getByText(`step ${STROKES - 1}`).waitFor({ state: 'attached' })
+      figures.push({
+        what: `Canvas calls for a move of a finger that draws a ${shape} over ${STROKES} strokes`,
+        value: await drawLine(page),
+        unit: '',
+        budget: MOST_CALLS,
+      })
+      await page.reload()
+    }
+    return figures
+  } finally {
+    await browser.close()
+    await server.close()
+  }
+}
