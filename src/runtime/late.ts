@@ -1,4 +1,4 @@
-type Load = () => Promise<object>
+type Load = () => Promise<unknown>
 type Call = (this: unknown, ...values: unknown[]) => unknown
 
 /** Only what answers later anyway can be fetched first. */
@@ -24,6 +24,11 @@ export function late<Part extends object>(load: () => Promise<Part>): Late<Part>
       return (Reflect.get(part, name) as Call).apply(this, values)
     }
   return new Proxy({} as Late<Part>, { get: (_, name) => caller(String(name)) })
+}
+
+/** Something else that the first screen does without and every other one may need. */
+export function ahead(load: () => Promise<unknown>): void {
+  waiting.add(load)
 }
 
 /** Fetches all of them while there is a network, so that a dead spot finds them in place. */

@@ -1,11 +1,13 @@
 import { shallowReactive } from 'vue'
-import basic from './basic.json'
+import { ahead } from '@/runtime/late'
+import first from './first.json'
 
 /** A glyph is one path within a square of 256; to add one, add a line to the .json file of its font. */
 type Glyphs = Record<string, string>
 
-// Only the controls' own glyphs belong to the first screen.
+// What the first screen shows is there at once; the others come font by font.
 const fonts = {
+  basic: () => import('./basic.json'),
   qoricon: () => import('./qoricon.json'),
   iconfont: () => import('./iconfont.json'),
   bureau: () => import('./bureau.json'),
@@ -28,11 +30,16 @@ async function load(font: Font): Promise<void> {
   }
 }
 
+const named = (glyphs: Glyphs, name: string) => (Object.hasOwn(glyphs, name) ? glyphs[name] : '')
+
 function glyphOf(font: Font, name: string): string {
   const glyphs = loaded[font]
   if (!glyphs) void load(font)
-  return glyphs?.[name] ?? ''
+  return glyphs ? named(glyphs, name) : ''
 }
+
+// The controls need theirs on every screen, also in a dead spot.
+ahead(() => load('basic'))
 
 const KIT_GLYPH = /^qoricon-/
 
@@ -40,11 +47,13 @@ const KIT_GLYPH = /^qoricon-/
 export function findGlyph(type: string, glyphClass: string, font: string): string {
   // A server may send a whole class list; its last word is the glyph.
   const name = glyphClass.trim().split(/\s+/).pop() ?? ''
+  const atOnce = named(first, name) || named(first, type)
+  if (atOnce) return atOnce
   if (font === 'iconfont' || font === 'bureau') {
     const path = name.startsWith('icon-') && glyphOf(font, name)
     if (path) return path
   }
   const kitName = [name, type].find((candidate) => KIT_GLYPH.test(candidate))
   if (kitName) return glyphOf('qoricon', kitName.replace(KIT_GLYPH, ''))
-  return Object.hasOwn(basic, type) ? (basic as Glyphs)[type] : ''
+  return glyphOf('basic', type)
 }

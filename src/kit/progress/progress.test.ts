@@ -66,6 +66,6 @@ it('a second bar shows once the first has reached it, and the text may stand beh
   expect(width()).toBe('30%')
   await shown.set({ percent: 100 })
   expect(shown.host.textContent).toBe('')
-  expect(shown.find('.info svg')).toBeTruthy()
+  expect(shown.find('.info .qor-icons')).toBeTruthy()
   shown.close()
 })
