@@ -1,0 +1,124 @@
+import { addZero, getMonthDays, getQuarter, getWeekIndex, getWeekTotal } from '@/lib/time'
+import {
+  entryOf,
+  FIRST_YEAR,
+  fullRecord,
+  LAST_YEAR,
+  momentOf,
+  namesOf,
+  readMoment,
+  type Entry,
+  type Field,
+  type FullRecord,
+} from './entry'
+import { empty } from '@/lib/utils'
+
+/** The earliest and the latest that can be chosen. */
+export interface Bounds {
+  min: FullRecord
+  max: FullRecord
+}
+
+/** A line of a wheel. */
+export interface Item {
+  text: string
+  value: number
+}
+
+/** A moment lies at an edge as far as all these are those of the edge. */
+const LARGER: Record<Field, Field[]> = {
+  year: [],
+  month: ['year'],
+  day: ['year', 'month'],
+  hour: ['year', 'month', 'day'],
+  minute: ['year', 'month', 'day', 'hour'],
+  second: ['year', 'month', 'day', 'hour', 'minute'],
+  week: ['year'],
+  quarter: ['year'],
+}
+
+const UNITS = { month: '月', day: '日', hour: '时', minute: '分', second: '秒' }
+
+/** Days, weeks and quarters that belong to the other fields, after one of them was moved. */
+function mend(record: FullRecord): FullRecord {
+  const day = Math.min(record.day, getMonthDays(record.year, record.month))
+  const week = getWeekIndex(new Date(record.year, record.month - 1, day))
+  return { ...record, day, week, quarter: Math.ceil(record.month / 3) }
+}
+
+function readEdge(value: unknown, type: string, now: number, otherwise: Date): FullRecord {
+  const record = fullRecord(empty(value) ? otherwise : readMoment(value, type, now))
+  return mend({ ...record, year: Math.min(Math.max(record.year, FIRST_YEAR), LAST_YEAR) })
+}
+
+/** Within one year the end is never earlier than the start. */
+export function boundsOf(start: unknown, end: unknown, type: string, now: number): Bounds {
+  const min = readEdge(start, type, now, new Date(FIRST_YEAR, 0, 1))
+  const max = readEdge(end, type, now, new Date(LAST_YEAR, 11, 31, 23, 59, 59))
+  for (const field of [...LARGER.second, 'second'] as const) {
+    if (field !== 'year') max[field] = Math.max(max[field], min[field])
+    if (max[field] !== min[field]) break
+  }
+  return { min, max: mend(max) }
+}
+
+function lastOf(field: Field, { year, month }: FullRecord): number {
+  switch (field) {
+    case 'day':
+      return getMonthDays(year, month)
+    case 'week':
+      return getWeekTotal(new Date(year, 0, 1))
+    default:
+      return { year: LAST_YEAR, month: 12, hour: 23, minute: 59, second: 59, quarter: 4 }[field]
+  }
+}
+
+/**
+ * What a wheel offers while the others stand as in `at`. The end of a range begins `from` its start.
+ */
+export function valuesOf(field: Field, at: FullRecord, { min, max }: Bounds, from?: FullRecord): number[] {
+  const isAt = (edge: FullRecord) => LARGER[field].every((larger) => at[larger] === edge[larger])
+  const first = ['hour', 'minute', 'second'].includes(field) ? 0 : 1
+  const least = isAt(min) ? min[field] : first
+  const low = from && isAt(from) ? Math.max(least, from[field]) : least
+  const high = isAt(max) ? max[field] : lastOf(field, at)
+  const length = Math.abs(high - low) + 1
+  return Array.from({ length }, (_, step) => Math.min(low, high) + step)
+}
+
+function itemOf(field: Field, value: number): Item {
+  switch (field) {
+    case 'year':
+      return { value, text: `${value}年` }
+    case 'week':
+      return { value, text: `第${value}周` }
+    case 'quarter':
+      return { value, text: getQuarter()[value - 1].text }
+    default:
+      return { value, text: addZero(value) + UNITS[field] }
+  }
+}
+
+/** What stands on the wheels is what counts, also where a moment of it falls into the next year. */
+function around(entry: Entry, type: string, now: number): FullRecord {
+  return { ...fullRecord(momentOf(entry, type, now)), ...entry }
+}
+
+export function columnsOf(entry: Entry, type: string, bounds: Bounds, now: number, from?: Entry): Item[][] {
+  const at = around(entry, type, now)
+  const start = from && around(from, type, now)
+  return namesOf(type).map((name) => valuesOf(name, at, bounds, start).map((value) => itemOf(name, value)))
+}
+
+/** The entry nearest to the given one that the wheels offer, from the largest field down. */
+export function fit(entry: Entry, type: string, bounds: Bounds, now: number, from?: Entry): Entry {
+  const start = from && around(from, type, now)
+  const fitted = { ...entry }
+  for (const name of namesOf(type)) {
+    const values = valuesOf(name, around(fitted, type, now), bounds, start)
+    fitted[name] = Math.min(Math.max(fitted[name] ?? 0, values[0]), values[values.length - 1])
+  }
+  // The last week of a year may be the first of the next, which is shown unless that lies beyond the end.
+  const normal = entryOf(momentOf(fitted, type, now), type)
+  return (normal.year ?? 0) > Math.max(bounds.min.year, bounds.max.year) ? fitted : normal
+}

@@ -1,0 +1,114 @@
+import { nextTick } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { feedback } from '@/runtime/feedback'
+import { show } from '../testing'
+import QorDatetimePicker from './qor-datetime-picker.vue'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2024, 2, 31, 14, 30) })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  document.body.replaceChildren()
+})
+
+function open(props: Record<string, unknown>) {
+  const told: [string, unknown][] = []
+  const hear = (name: string) => (value: unknown) => told.push([name, value])
+  const picker = show(QorDatetimePicker, {
+    anishow: true,
+    onInit: hear('init'),
+    onInput: hear('input'),
+    'onUpdate:modelValue': (value: unknown) => {
+      told.push(['model', value])
+      void picker.set({ modelValue: value })
+    },
+    onChange: hear('change'),
+    onClose: hear('close'),
+    ...props,
+  })
+  const find = (text: string) => {
+    const buttons = [...document.querySelectorAll<HTMLElement>('button, [role="button"]')]
+    const button = buttons.find(({ textContent }) => textContent?.trim() === text)
+    if (!button) throw new Error(`no "${text}" in ${buttons.map((one) => one.textContent?.trim()).join(' ')}`)
+    return button
+  }
+  const tap = async (text: string) => {
+    find(text).click()
+    // The wheel tells a tick later.
+    for (let tick = 0; tick < 3; tick++) await nextTick()
+  }
+  return { picker, told, tap }
+}
+
+it('tells what was chosen in order, and reads its own words again', async () => {
+  const { picker, told, tap } = open({ type: 'year-month', modelValue: '2023-05' })
+  await tap('2024年')
+  await tap('02月')
+  told.splice(0)
+  await tap('确定')
+  expect(told.map(([name]) => name)).toEqual(['input', 'model', 'change', 'close', 'init'])
+  expect(told[1]).toEqual(['model', '2024年02月'])
+  expect(told[2][1]).toMatchObject({ text: ['2024年02月'], picker: [{ year: 2024, month: 2 }] })
+  expect(told[4][1]).toMatchObject([{ year: 2024, month: 2, day: 1 }])
+
+  await picker.set({ anishow: false })
+  await picker.set({ anishow: true })
+  await tap('03月')
+  told.splice(0)
+  await tap('取消')
+  expect(told).toEqual([['close', undefined]])
+  picker.close()
+})
+
+it('an empty value opens at the time of looking, not at that of the page', async () => {
+  const { picker, told, tap } = open({ type: 'hour-minute', anishow: false })
+  vi.setSystemTime(new Date(2024, 2, 31, 15, 10))
+  await picker.set({ anishow: true })
+  await tap('确定')
+  expect(told).toContainEqual(['model', '15:10'])
+  picker.close()
+})
+
+it('the end of a range doesn’t pass its start, and a start that passes the end changes places with it', async () => {
+  const toast = vi.spyOn(feedback, 'toast').mockImplementation(() => {})
+  const { picker, told, tap } = open({
+    mode: 'range',
+    compare: false,
+    modelValue: ['2024-03-05', '2024-03-08'],
+  })
+  await tap('2024-03-08')
+  await tap('04日')
+  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '选择不小于前面' }))
+  expect(document.querySelector('[aria-selected="true"]')?.textContent).toContain('2024-03-08')
+  await tap('2024-03-05')
+  await tap('10日')
+  await tap('确定')
+  expect(told).toContainEqual(['model', ['2024-03-08', '2024-03-10']])
+  picker.close()
+})
+
+it('several days: adding begins anew, and never overwrites what is chosen', async () => {
+  const toast = vi.spyOn(feedback, 'toast').mockImplementation(() => {})
+  const { picker, told, tap } = open({
+    mode: 'multi',
+    title: '排除日期',
+    returnType: 'string',
+    modelValue: ['2024-03-08', '2024-03-31'],
+  })
+  await tap('08日')
+  await tap('+')
+  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '已经选择排除日期' }))
+  await tap('05日')
+  await tap('+')
+  await tap('确定')
+  expect(told).toContainEqual(['model', ['2024-03-05', '2024-03-08', '2024-03-31']])
+  picker.close()
+})
+
+it('a type that doesn’t exist has no wheels and gives the day back', async () => {
+  const { picker, told, tap } = open({ type: 'moon', modelValue: '2024-03-08 10:00' })
+  await tap('确定')
+  expect(told).toContainEqual(['model', '2024-03-08'])
+  picker.close()
+})

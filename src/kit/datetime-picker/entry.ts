@@ -1,0 +1,134 @@
+import {
+  date,
+  getDate,
+  getDateInfo,
+  getMonthDays,
+  getQuarter,
+  getWeekFirstLast,
+  getWeekIndex,
+  getWeekTotal,
+  isdate,
+  isstamp,
+  strtotime,
+  type DateInfo,
+} from '@/lib/time'
+import { empty, isRecord, toNumber, toText } from '@/lib/utils'
+
+/** What a wheel can show. */
+export type Field = 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second' | 'week' | 'quarter'
+
+/** A chosen moment, as far as the picker's wheels tell it. */
+export type Entry = Partial<Record<Field, number>>
+
+/** A whole moment: `week` is the week of the year, `weekCn` the weekday, 1 Monday to 7 Sunday. */
+export interface FullRecord extends DateInfo {
+  weekCn: number
+}
+
+interface PickerType {
+  names: Field[]
+  /** For `date`; the others have words of their own. */
+  format?: string
+}
+
+const TYPES: Record<string, PickerType> = {
+  year: { names: ['year'], format: 'yy年' },
+  'year-month': { names: ['year', 'month'], format: 'yy年mm月' },
+  date: { names: ['year', 'month', 'day'], format: 'yy-mm-dd' },
+  datetime: { names: ['year', 'month', 'day', 'hour', 'minute'], format: 'yy-mm-dd hh:ii' },
+  'datetime-all': {
+    names: ['year', 'month', 'day', 'hour', 'minute', 'second'],
+    format: 'yy-mm-dd hh:ii:ss',
+  },
+  time: { names: ['hour', 'minute', 'second'], format: 'hh:ii:ss' },
+  hour: { names: ['hour'], format: 'hh' },
+  'hour-minute': { names: ['hour', 'minute'], format: 'hh:ii' },
+  week: { names: ['year', 'week'] },
+  quarter: { names: ['year', 'quarter'] },
+}
+
+export const FIRST_YEAR = 1950
+export const LAST_YEAR = 2099
+
+/** The wheels of a type; none for an unknown one. */
+export function namesOf(type: string): Field[] {
+  return Object.hasOwn(TYPES, type) ? TYPES[type].names : []
+}
+
+export function fullRecord(moment: Date): FullRecord {
+  const info = getDateInfo(moment)
+  return { ...info, weekCn: info.week, week: getWeekIndex(moment) }
+}
+
+/** An unknown type has no wheels that could leave anything out. */
+export function entryOf(moment: Date, type: string): Entry {
+  const record = fullRecord(moment)
+  const names = namesOf(type)
+  return names.length ? Object.fromEntries(names.map((name) => [name, record[name]])) : { ...record }
+}
+
+/**
+ * The moment of an entry. What it lacks is that of `now`, so a day chosen at 14:30 carries 14:30. A week stands for
+ * its Sunday and a quarter for its last day, both at 00:00.
+ */
+export function momentOf(entry: Record<string, unknown>, type: string, now: number): Date {
+  const current = getDateInfo(new Date(now))
+  const part = (name: Exclude<Field, 'week' | 'quarter'>) =>
+    toNumber(toText(entry[name]).trim() ? entry[name] : current[name])
+  const [year, month] = [part('year'), part('month')]
+  if (type === 'week') return getDate(getWeekFirstLast(year, toNumber(entry.week ?? 1))[1])
+  if (type === 'quarter') return new Date(year, toNumber(entry.quarter ?? 1) * 3, 0)
+  // February chosen on the 31st is still February.
+  const day = Math.min(part('day'), getMonthDays(year, month))
+  const moment = new Date(year, month - 1, day, part('hour'), part('minute'), part('second'))
+  return isdate(moment) ? moment : new Date(now)
+}
+
+/** Digits that would pass for a stamp, though the picker itself gave them. */
+function readDigits(text: string, type: string): Entry | undefined {
+  if (type === 'hour' && /^(?:[01]\d|2[0-3]|[1-9])$/.test(text)) return { hour: Number(text) }
+  if (type === 'year' && /^\d{4}$/.test(text)) return { year: Number(text) }
+}
+
+/** "2024年 第12周" and "2024-12", "2024年 二季度" and "2024-2". */
+function readYearPart(numbers: string[], text: string, type: 'week' | 'quarter', now: number): Entry {
+  const current = fullRecord(new Date(now))
+  const hasYear = numbers[0]?.length === 4
+  const year = hasYear ? Math.min(Math.max(Number(numbers[0]), FIRST_YEAR), LAST_YEAR) : current.year
+  const last = type === 'week' ? getWeekTotal(new Date(year, 0, 1)) : 4
+  const named = getQuarter().find((quarter) => text.includes(quarter.text))?.value
+  const part = named ?? numbers[hasYear ? 1 : 0] ?? current[type]
+  return { year, [type]: toNumber(part) >= 1 && toNumber(part) <= last ? toNumber(part) : 1 }
+}
+
+function readText(text: string, type: string, now: number): Date {
+  const plain = text.trim().replaceAll('：', ':').replaceAll('——', '-').replaceAll('/', '-')
+  const numbers = plain.match(/\d+/g) ?? []
+  // Three numbers are a day, whose week or quarter is meant.
+  if ((type === 'week' || type === 'quarter') && numbers.length < 3) {
+    return momentOf(readYearPart(numbers, plain, type, now), type, now)
+  }
+  const written = plain.replace(/[年月](?=\d)/g, '-').replace(/[年月日]/g, '')
+  // Four digits alone would be seconds.
+  return new Date(strtotime(/^\d{4}$/.test(written) ? `${written}-01` : written, now))
+}
+
+/** Reads whatever a page keeps: a stamp, a date, a text, an entry; `now` for what is none. */
+export function readMoment(value: unknown, type: string, now: number): Date {
+  const digits = readDigits(toText(value), type)
+  if (digits) return momentOf(digits, type, now)
+  // Before the test for emptiness, which midnight wouldn't pass.
+  if (isRecord(value) && Object.keys(value).length) return momentOf(value, type, now)
+  if (empty(value)) return new Date(now)
+  if (isdate(value)) return value
+  const stamp = isstamp(value)
+  return stamp === false ? readText(toText(value), type, now) : new Date(stamp)
+}
+
+/** A moment in the words of the type. */
+export function textOf(moment: Date, type: string): string {
+  const { year, week, quarter } = fullRecord(moment)
+  if (type === 'week') return `${year}年 第${week}周`
+  if (type === 'quarter') return `${year}年 ${getQuarter()[quarter - 1].text}`
+  return date(TYPES[type]?.format ?? 'yy-mm-dd', moment)
+}
