@@ -11,8 +11,11 @@ const formats = {
   tel: /^(?:(?:0\d{2,3}-?)?[1-9]\d{6,7}(?:-\d{1,6})?|[48]00-?\d{3}-?\d{4})$/,
   email: /^[\w.%+-]+@[a-z\d-]+(?:\.[a-z\d-]+)+$/i,
   card: /^[1-9]\d{5}(?:18|19|20)\d{2}(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])\d{3}[\dx]$/i,
-  // Electric cars have one character more.
-  carno: new RegExp(`^[${PROVINCES}][A-Z][A-Z\\d]{4,5}[A-Z\\d挂学警港澳使领]$`, 'i'),
+  // Electric cars have one character more, and a D or F at the start or the end of their number.
+  carno: new RegExp(
+    `^[${PROVINCES}][A-Z](?:[A-Z\\d]{4}[A-Z\\d挂学警港澳使领]|[DF][A-Z\\d]{5}|\\d{5}[DF])$`,
+    'i',
+  ),
   qq: /^[1-9]\d{4,10}$/,
   postal: /^\d{6}$/,
   chinese: /^\p{Script=Han}+$/u,

@@ -1,0 +1,74 @@
+import { checkCardid, checkForm } from '@/lib/utils'
+import { provinces, type KeyboardMode } from './keys'
+
+/** What comes of a key: the new text, unless the key was refused, and what the person should read. */
+export interface Typed {
+  text?: string
+  message?: string
+}
+
+const DONE = '已经输完'
+const WRONG = { car: '不合法车牌号', card: '不合法身份证' }
+const CARD_LENGTH = 18
+
+/** They stand at the end of a plate of seven characters only. */
+const CLOSING = '港澳台学警挂'
+const CLOSED = new RegExp(`.[${CLOSING}]$`)
+
+/** What a plate may look like before a key of that kind. */
+const BEFORE = {
+  province: /^$/,
+  closing: new RegExp(`^[${provinces}][A-Z].{4}$`, 'i'),
+  letter: new RegExp(`^[${provinces}]`),
+  digit: new RegExp(`^[${provinces}][A-Z]`, 'i'),
+}
+
+/** The text with the key in place of the character there, or else behind it. */
+export function put(text: string, key: string, place = -1): string {
+  const characters = [...text]
+  if (place < 0 || place >= characters.length) return text + key
+  return characters.with(place, key).join('')
+}
+
+/** The text without the character at that place, or else without its last one. */
+export function take(text: string, place = -1): { text: string; taken: string } {
+  const characters = [...text]
+  const at = place < 0 || place >= characters.length ? characters.length - 1 : place
+  const [taken = ''] = characters.splice(at, 1)
+  return { text: characters.join(''), taken }
+}
+
+export function type(mode: KeyboardMode, text: string, key: string, place?: number): Typed {
+  const next = put(text, key, place)
+  if (mode === 'car') return typePlate(text, key, next)
+  if (mode === 'card') return typeCard(text, key, next)
+  return { text: next }
+}
+
+/** An electric car's plate has eight characters: D or F stands third, or last after five digits. */
+function plateLength(plate: string): number {
+  return /^..(?:[DF]|\d{5}[DF])/i.test(plate) ? 8 : 7
+}
+
+function typePlate(plate: string, key: string, next: string): Typed {
+  if (CLOSED.test(plate)) return {}
+  const verdict = (text: string) => (checkForm(text, 'carno') ? DONE : WRONG.car)
+  const kind = kindOf(key)
+  if (!BEFORE[kind].test(plate)) return { message: WRONG.car }
+  if (kind === 'closing') return { text: next, message: verdict(next) }
+  if (next.length > plateLength(next)) return { message: verdict(plate) }
+  return { text: next, message: next.length === plateLength(next) ? verdict(next) : undefined }
+}
+
+function kindOf(key: string): keyof typeof BEFORE {
+  if (CLOSING.includes(key)) return 'closing'
+  if (provinces.includes(key)) return 'province'
+  return /\d/.test(key) ? 'digit' : 'letter'
+}
+
+function typeCard(card: string, key: string, next: string): Typed {
+  const verdict = (text: string) => (checkCardid(text) ? DONE : WRONG.card)
+  if (next.length > CARD_LENGTH) return { message: verdict(card) }
+  if (key === 'X' && card.length < CARD_LENGTH - 1) return { message: WRONG.card }
+  return { text: next, message: next.length === CARD_LENGTH ? verdict(next) : undefined }
+}

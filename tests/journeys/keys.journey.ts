@@ -1,0 +1,43 @@
+import { expect } from 'vitest'
+import { galleryJourney } from './journey.ts'
+
+galleryJourney("a plate is typed on the app's own keyboard", async ({ phone }) => {
+  const { page } = phone
+  await phone.open('/gallery?show=keyboard')
+  await phone.tap('支付')
+  await phone.tap('请输入车牌号')
+  const plate = page.getByRole('group', { name: '车牌号键盘' })
+  const type = async (keys: string) => {
+    for (const name of keys) await plate.getByRole('button', { name, exact: true }).tap()
+  }
+  await type('京1')
+  await phone.sees('不合法车牌号')
+  await type('AD12345')
+  await phone.sees('已经输完')
+
+  // Neither the phone's keyboard nor the way back gets in between.
+  await page.getByPlaceholder('备注').tap()
+  expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('INPUT')
+  await page.goBack()
+  await plate.waitFor({ state: 'detached' })
+  await phone.tap('京AD12345')
+  await phone.tap('清空')
+  await type('沪')
+  await phone.tap('取消')
+  await phone.sees('京AD12345 cancel')
+})
+
+galleryJourney('items to be paid are added and priced', async ({ phone }) => {
+  const { page } = phone
+  await phone.open('/gallery?show=keyvalue')
+  await phone.type('标题', '校历')
+  await phone.type('网址', 'https://school.example/calendar')
+  await phone.sees('"校历": "https://school.example/calendar"')
+
+  const goods = page.getByRole('list').filter({ hasText: '物品名称' })
+  await goods.getByLabel('添加一行').last().tap()
+  await goods.getByLabel('物品名称').last().fill('饭卡')
+  await goods.getByLabel('单价(元)').last().fill('20')
+  await goods.getByLabel('删除这行').first().tap()
+  await phone.sees('{ "校服": "180", "饭卡": "20" }')
+})
