@@ -5,6 +5,9 @@ export interface FormItem {
   readonly label: string
   /** What is wrong with the field. */
   readonly msg: string
+  /** For a control whose value isn't the field of the form's model itself. */
+  setValue(value: unknown): unknown
+  onFieldChange(value: unknown, force: boolean): unknown
 }
 
 export function useFormItem(): FormItem | undefined {

@@ -1,0 +1,157 @@
+import { defineComponent, type PropType } from 'vue'
+import { judgePermission } from '@/lib/permission'
+import type { PickedFile, PickOptions, PickResult, Source } from '@/lib/pickers/options'
+import type { SizeLimits } from '@/lib/shared'
+import { showActionSheet, toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import { choiceOf, chooserOptions, openChooser } from './chooser'
+import { sift } from './sift'
+import { KINDS, kindsOffered, sourceOf, SOURCES, sourcesOffered } from './sources'
+
+const MEGABYTE = 1024 * 1024
+export const PLEASE_WAIT = '请等待上传完成'
+export const NO_STORAGE = '请授权存储读取权限'
+
+const PERMISSIONS = { album: '请授权访问相册权限', camera: '请授权访问摄像头权限' }
+
+/** Gives anything when the files need nothing more from the picker. */
+type Handler = (result: PickResult, options: PickOptions) => unknown
+type Sources = string | string[]
+
+/** (kind, handler, sources), each of which may be left out. */
+type Call = [kind?: string | Handler, handler?: Handler | Sources, sources?: Sources]
+
+const isHandler = (value: unknown): value is Handler => typeof value === 'function'
+const isSources = (value: unknown): value is Sources => typeof value === 'string' || Array.isArray(value)
+
+function choiceIn(call: Call) {
+  const [first, ...rest] = call
+  // A button that calls a method at once hands it the tap.
+  const kind = typeof first === 'string' ? first : ''
+  return { kind, handler: call.find(isHandler), sources: rest.find(isSources) }
+}
+
+/** From a list of texts; nothing when the sheet is closed. */
+async function ask<T extends string>(choices: T[], texts: Record<string, string>): Promise<T | undefined> {
+  return showActionSheet(choices.map((choice) => texts[choice])).then(
+    ({ tapIndex }) => choices[tapIndex],
+    () => undefined,
+  )
+}
+
+/** How files are chosen: the kind, where from, and what of it may be taken. The host says what becomes of them. */
+export const choosingMixin = defineComponent({
+  props: {
+    /** "all", "image", "video", "audio", "document", "compress", "mix" or "file". */
+    type: { type: String, default: 'all' },
+    limit: { type: [Number, String], default: 9 },
+    /** Bytes: of any file, and by kind. */
+    maxsize: { type: [Number, String], default: 300 * MEGABYTE },
+    maxes: {
+      type: Object as PropType<SizeLimits>,
+      default: () => ({
+        image: 50 * MEGABYTE,
+        audio: 50 * MEGABYTE,
+        video: 300 * MEGABYTE,
+        file: 300 * MEGABYTE,
+      }),
+    },
+    /** "image", "video" or "media": for that chooser only. */
+    compressed: { type: [Boolean, String], default: false },
+    camera: { type: String, default: 'back' },
+    /** More for the chooser: `count`, `extension`, `sourceType` … */
+    chooseConfig: { type: Object as PropType<PickOptions>, default: () => ({}) },
+    domain: { type: String as PropType<string | null>, default: '' },
+    /** Offers the page for choosing files, too. */
+    webview: Boolean,
+    /** The kinds that type "all" offers. */
+    choosemode: { type: String, default: 'image,video,file' },
+    /** true asks for the source; a text ("camera,album") names those to ask for. */
+    selectmode: { type: [Boolean, String], default: false },
+  },
+  emits: { choose: (_files: PickedFile[]) => true },
+  data: () => ({
+    /** What was chosen from last. */
+    currentKind: '',
+  }),
+  computed: {
+    most(): number {
+      return Number(this.limit) || 1
+    },
+  },
+  methods: {
+    /** How many more there may be. */
+    room(): number {
+      return this.most
+    },
+    isBusy(): boolean {
+      return false
+    },
+    take(_files: PickedFile[]): void {},
+
+    /** Says why nothing can be chosen now. */
+    isReady(): boolean {
+      if (this.isBusy()) toast(PLEASE_WAIT)
+      else if (this.room() <= 0) toast(`限制个数:${this.most}`)
+      else return true
+      return false
+    },
+
+    /** Offers the kinds, then where from. */
+    async choose(...call: Call): Promise<void> {
+      if (!this.isReady()) return
+      const { kind, handler, sources } = choiceIn(call)
+      const kinds = kindsOffered(this.choosemode)
+      const isOpen = (kind || this.type) === 'all'
+      const chosen =
+        isOpen && kinds.length > 1 ? await ask(kinds, KINDS) : isOpen ? kinds[0] : kind || this.type
+      if (!chosen) return
+      if (this.selectmode) return this.chooseSelect(chosen, handler, sources)
+      return this.chooseFile(chosen, handler, sources)
+    },
+
+    /** Offers where from. */
+    async chooseSelect(...call: Call): Promise<void> {
+      if (!this.isReady()) return
+      const { kind, handler, sources } = choiceIn(call)
+      const offered = sourcesOffered(kind || this.type, { ...this.$props, sources })
+      const source = offered.length > 1 ? await ask(offered, SOURCES) : (offered[0] ?? '')
+      if (source !== undefined) return this.chooseFile(kind, handler, source)
+    },
+
+    /** Opens the chooser at once. */
+    async chooseFile(...call: Call): Promise<void> {
+      if (!this.isReady()) return
+      const { kind, handler, sources } = choiceIn(call)
+      await this.askPermissions()
+      this.currentKind = choiceOf(this.$props, kind)
+      const source = sourceOf(sources, this.webview)
+      const options = chooserOptions(this.$props, this.currentKind, source, this.room())
+      const result = await this.pick(options, source)
+      if (!result || !empty(handler?.(result, options))) return
+      const { currentKind, type, maxes, most } = this
+      const rules = { type, kind: currentKind, maxes, options, limit: most, room: this.room() }
+      const files = sift(result.tempFiles, rules)
+      if (!files.length) return
+      this.$emit('choose', files)
+      this.take(files)
+    },
+
+    async pick(options: PickOptions, source: Source): Promise<PickResult | undefined> {
+      return openChooser(options, source, this.domain).catch((reason) => {
+        // A text is a reason; whoever closes the chooser gives none.
+        if (typeof reason === 'string') toast(reason)
+        return undefined
+      })
+    },
+
+    /** A refusal stops nobody: the chooser then says itself what it can't do. */
+    async askPermissions(): Promise<void> {
+      const { sourceType = [] } = this.chooseConfig
+      if ((await judgePermission('storage')).code !== 1) toast(NO_STORAGE)
+      for (const [kind, text] of Object.entries(PERMISSIONS)) {
+        if (sourceType.includes(kind) && (await judgePermission(kind)).code !== 1) toast(text)
+      }
+    },
+  },
+})

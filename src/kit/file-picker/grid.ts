@@ -1,0 +1,44 @@
+import { toNumber } from '@/lib/utils'
+
+export interface GridWishes {
+  column: number | string
+  /** Of a cell; the number of columns follows. */
+  columnWidth: number | string
+  ratio: string
+  itemMargin: string | number
+}
+
+export interface Grid {
+  columns: number
+  /** Of a cell without its margins, in px. */
+  width: number
+  height: number
+}
+
+const MARGIN = 5
+const COLUMNS = 3
+const RATIO = [16, 10]
+/** Left free in each column. */
+const GAP = 5
+
+/** Around each cell, in px: beside and above it. */
+export function marginsOf(itemMargin: string | number): [x: number, y: number] {
+  const [x = MARGIN, y = x] = String(itemMargin)
+    .split(/[,\s]+/)
+    .filter(Boolean)
+    .map((part) => toNumber(part) || 0)
+  return [x, y]
+}
+
+export function gridOf(box: number, { column, columnWidth, ratio, itemMargin }: GridWishes): Grid {
+  const [x, y] = marginsOf(itemMargin)
+  const wanted = toNumber(columnWidth)
+  const columns = wanted > 0 ? Math.ceil(box / (wanted + 2 * x)) : toNumber(column) || COLUMNS
+  const given = ratio
+    .split(':')
+    .map((part) => toNumber(part))
+    .filter((part) => part > 0)
+  const [across, down] = given.length === 2 ? given : RATIO
+  const cell = Math.floor(box / columns) - GAP
+  return { columns, width: cell - 2 * x, height: (cell * down) / across - 2 * y }
+}

@@ -1,0 +1,52 @@
+import { isFileType } from '@/lib/file'
+import type { Row } from '@/lib/utils'
+import type { AttachItem } from '../attach/item'
+
+const MEDIA = ['image', 'video', 'audio']
+
+const isSeen = (kind: string) => kind === 'image' || kind === 'video'
+
+/** "image", "video", "audio", or what else is known of it. */
+export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
+  const group = isFileType(url) || isFileType(path) || ''
+  return MEDIA.includes(group) ? group : type || usual || 'file'
+}
+
+export interface Surroundings {
+  files: AttachItem[]
+  /** Of files that say nothing themselves. */
+  usualKind: string
+  addressOf(file: AttachItem): string
+}
+
+export interface Opening {
+  filetype: string
+  /** The address of the one that was tapped, and its place among all that open with it. */
+  url?: string
+  current: number
+  urls: string[]
+}
+
+/** A picture or a video opens among all pictures and videos of the list, a sound among the sounds. */
+export function openingOf(
+  file: AttachItem,
+  { files, usualKind, addressOf }: Surroundings,
+): Opening | undefined {
+  const kind = kindOf(file, usualKind)
+  if (!MEDIA.includes(kind)) return undefined
+  const kinds = files.map((one) => kindOf(one, usualKind))
+  const together = files.filter(
+    (_, index) => isSeen(kinds[index]) === isSeen(kind) && MEDIA.includes(kinds[index]),
+  )
+  const isMixed = isSeen(kind) && kinds.includes('image') && kinds.includes('video')
+  const urls = together.map(addressOf)
+  const current = Math.max(together.indexOf(file), 0)
+  return { filetype: isMixed ? 'media' : kind, url: urls[current], current, urls }
+}
+
+const LISTS: Record<string, string> = { media: 'medias', video: 'medias', image: 'urls', audio: 'audios' }
+
+/** What the file opener takes. */
+export function openerRecord({ filetype, url, current, urls }: Opening): Row {
+  return { filetype: filetype === 'audio' ? 'audios' : filetype, url, current, [LISTS[filetype]]: urls }
+}

@@ -1,0 +1,63 @@
+import { upload, type UploadOptions, type UploadProgress, type UploadReply } from '@/lib/upload'
+import { files } from '@/runtime/files'
+import type { AttachItem } from '../attach/item'
+import { toJpeg } from '../imgconvert/convert'
+
+/** The file was deleted on its way: no failure that anybody needs to hear of. */
+export const STOPPED = Symbol('stopped')
+
+/** Before anything else reads it: many a browser can't. What can't be converted goes out as it is. */
+async function makeReadable(entry: AttachItem): Promise<void> {
+  const { path = '', name = '' } = entry
+  const converted = await toJpeg(path).catch(() => path)
+  if (converted === path) return
+  const { size } = await files.blobOf(converted)
+  Object.assign(entry, { path: converted, size, name: name.replace(/\.\w+$/, '.jpg') })
+}
+
+/** Files on their way to the service. Each belongs to its entry, wherever that stands in a list by now. */
+export class Outbox {
+  private readonly stops = new Map<AttachItem, () => void>()
+  private readonly sent = new WeakSet<AttachItem>()
+
+  /** Resolves with the service's answer; rejects with a text, or STOPPED. */
+  async send(
+    entry: AttachItem,
+    options: UploadOptions,
+    onProgress: (report: UploadProgress) => void,
+  ): Promise<UploadReply> {
+    this.sent.add(entry)
+    const stopped = new Promise<never>((_, reject) => this.stops.set(entry, () => reject(STOPPED)))
+    try {
+      // On a dead line a transfer reports nothing, and so hears of no stop: nobody waits for it.
+      return await Promise.race([this.deliver(entry, options, onProgress), stopped])
+    } finally {
+      this.stops.delete(entry)
+    }
+  }
+
+  stop(entry: AttachItem): void {
+    this.stops.get(entry)?.()
+    this.stops.delete(entry)
+  }
+
+  hasSent(entry: AttachItem): boolean {
+    return this.sent.has(entry)
+  }
+
+  private async deliver(
+    entry: AttachItem,
+    options: UploadOptions,
+    onProgress: (report: UploadProgress) => void,
+  ): Promise<UploadReply> {
+    if (!entry.path) throw '上传文件为空'
+    await makeReadable(entry)
+    if (!this.stops.has(entry)) throw STOPPED
+    const { data } = await upload(entry.path, options, (report) => {
+      if (!this.stops.has(entry)) return false
+      onProgress(report)
+    })
+    if (!data?.url) throw '上传失败'
+    return data
+  }
+}

@@ -1,0 +1,58 @@
+import { fileTypeGroups, getFileName, getFileSize } from '@/lib/file'
+import type { PickedFile, PickOptions } from '@/lib/pickers/options'
+import type { SizeLimits } from '@/lib/shared'
+import { split } from '@/lib/text'
+import { toast } from '@/lib/uniapi'
+
+const NOUNS: Record<string, string> = { image: '图片', video: '视频' }
+
+export interface Rules {
+  /** Of the picker. */
+  type: string
+  /** What was chosen from. */
+  kind: string
+  maxes: SizeLimits
+  options: PickOptions
+  /** The most files, and how many of them can still come. */
+  limit: number
+  room: number
+}
+
+function sizeLimit({ kind, maxes, options }: Rules): number {
+  const known: Record<string, number | undefined> = { ...maxes }
+  return known[kind] || maxes.file || Number(options.maxsize) || Infinity
+}
+
+/** Without their dots; none when any file will do. */
+function wantedExtensions({ extension }: PickOptions): string[] {
+  const wanted = split(extension).map((name) => name.trim().replace(/^\./, '').toLowerCase())
+  if (wanted.some((name) => name.includes('*'))) return []
+  return wanted
+    .filter((name) => name && !name.includes('/'))
+    .flatMap((name) => fileTypeGroups[name]?.value ?? name)
+}
+
+/** The files that may be taken. Says what was wrong with the others. */
+export function sift(picked: PickedFile[], rules: Rules): PickedFile[] {
+  const noun = NOUNS[rules.type] ?? '文件'
+  const most = sizeLimit(rules)
+  const small = picked.filter(({ size }) => !(size > most))
+  if (small.length < picked.length) toast(`移除大于${getFileSize(most)}${noun}`)
+  if (!small.length) {
+    toast(`${noun}限制:${getFileSize(most)}`)
+    return []
+  }
+
+  const extensions = wantedExtensions(rules.options)
+  const fitting = small.filter(({ name, path }) => {
+    const [, , extension = ''] = getFileName(name || path) || []
+    return !extensions.length || extensions.includes(extension.toLowerCase())
+  })
+  if (!fitting.length) {
+    toast(`${noun}只支持:${extensions.join(',')}`)
+    return []
+  }
+
+  if (rules.room <= 0) toast(`限制个数为${rules.limit}`)
+  return fitting.slice(0, Math.max(rules.room, 0))
+}
