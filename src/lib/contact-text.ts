@@ -24,35 +24,36 @@ const WITHIN: [Format, RegExp][] = [
   ['chinese', /[\u4e00-\u9fa5]+/],
 ]
 
-function add(pieces: Pieces, kind: Kind, piece: string): void {
-  const list = (pieces[kind] ??= [])
-  if (!list.includes(piece)) list.push(piece)
-}
-
-function addParts(pieces: Pieces, unsorted: string[]): void {
-  const waiting = [...unsorted]
-  for (const piece of waiting) {
-    const kind = WITHIN.find(([, pattern]) => pattern.test(piece))
-    const found = kind?.[1].exec(piece)
-    if (kind && found) {
-      add(pieces, kind[0], found[0])
-      waiting.push(piece.slice(0, found.index), piece.slice(found.index + found[0].length))
-    } else if (piece) {
-      add(pieces, 'other', piece)
-    }
+function findWithin(piece: string, from: number) {
+  for (let at = from; at < WITHIN.length; at++) {
+    const [kind, pattern] = WITHIN[at]
+    const found = pattern.exec(piece)
+    if (found) return { at, kind, text: found[0], start: found.index }
   }
 }
 
 function byKind(texts: string[], kinds: Format[]): Pieces {
-  const pieces: Pieces = {}
-  const unsorted: string[] = []
-  for (const text of texts) {
-    const kind = kinds.find((format) => checkForm(text, format))
-    if (kind) add(pieces, kind, text)
-    else unsorted.push(text)
+  const sorted = new Map<Kind, Set<string>>()
+  const add = (kind: Kind, piece: string) => sorted.set(kind, (sorted.get(kind) ?? new Set()).add(piece))
+  // Each with the first pattern that it may still hold: a long text isn't read anew for every find.
+  const unsorted: { piece: string; from: number }[] = []
+  for (const piece of texts) {
+    const kind = kinds.find((format) => checkForm(piece, format))
+    if (kind) add(kind, piece)
+    else unsorted.push({ piece, from: 0 })
   }
-  addParts(pieces, unsorted)
-  return pieces
+  for (const { piece, from } of unsorted) {
+    const found = findWithin(piece, from)
+    if (found) {
+      const { at, kind, text, start } = found
+      add(kind, text)
+      unsorted.push({ piece: piece.slice(0, start), from: at + 1 })
+      unsorted.push({ piece: piece.slice(start + text.length), from: at })
+    } else if (piece) {
+      add('other', piece)
+    }
+  }
+  return Object.fromEntries([...sorted].map(([kind, pieces]) => [kind, [...pieces]]))
 }
 
 /** Takes a pasted text apart into names, telephone numbers, identity numbers and the like. */
