@@ -17,7 +17,8 @@ export default defineConfig({
       resolvers: [
         {
           type: 'directive',
-          resolve: (name) => (name === 'Longpress' ? { name: 'longpress', from: '@/kit/longpress' } : undefined),
+          resolve: (name) =>
+            name === 'Longpress' ? { name: 'longpress', from: '@/kit/longpress' } : undefined,
         },
       ],
       dts: 'src/kit/components.d.ts',
@@ -25,7 +26,17 @@ export default defineConfig({
     schoolService(),
   ],
   // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
-  build: { target: 'es2022', chunkSizeWarningLimit: 1500, modulePreload: { polyfill: false } },
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 1500,
+    modulePreload: { polyfill: false },
+    // The helpers only define functions: a screen that uses one of them needn't load them all.
+    rolldownOptions: {
+      treeshake: {
+        moduleSideEffects: [{ test: /\/src\/lib\/(?!index\.ts|globals\.ts)/, sideEffects: false }],
+      },
+    },
+  },
   test: {
     environment: 'happy-dom',
     include: ['src/**/*.test.ts', 'service/**/*.test.ts'],

@@ -7,7 +7,7 @@ import { installLibrary, pageMixin } from './lib/install'
 import { clock } from './runtime/clock'
 import { device } from './runtime/device'
 import { files } from './runtime/files'
-import { fetchAhead } from './runtime/late'
+import { ahead, fetchAhead } from './runtime/late'
 import { installPages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
 import { restore } from './store'
@@ -16,6 +16,15 @@ import './theme.css'
 const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
+
+/** The helpers of all screens; only the first one brings along those that it names. */
+const loadLibrary = () => import('./lib')
+
+function load(route: string): ReturnType<typeof loadScreen> {
+  const screen = loadScreen(route)
+  if (!screen || route === appConfig.entryPagePath) return screen
+  return Promise.all([screen, loadLibrary()]).then(([module]) => module)
+}
 
 async function start(): Promise<void> {
   void files.ready().catch(() => undefined)
@@ -27,13 +36,14 @@ async function start(): Promise<void> {
     routes,
     tabs: appConfig.tabBar.list,
     title: appConfig.navigationBar.titleText,
-    load: loadScreen,
+    load,
     fallback: loadUnwritten,
     pageMixins: [pageMixin],
     preload,
   })
   app.directive('longpress', longpress)
   app.mount('#app')
+  ahead(loadLibrary)
   // The parts that the first screen did without come before a dead spot does.
   clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }

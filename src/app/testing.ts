@@ -1,6 +1,7 @@
 import { createApp, type ComponentOptions } from 'vue'
 import AppComponent from '@/App.vue'
 import { appConfig, routeTable } from '@/config/routes'
+import '@/lib'
 import { installLibrary } from '@/lib/install'
 import { installPages } from '@/runtime/pages'
 import { callHook, listenFor } from '@/runtime/pages/hooks'

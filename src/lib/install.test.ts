@@ -12,6 +12,7 @@ import { $base } from '@/config/base'
 import { installPages, pages } from '@/runtime/pages'
 import PageHost from '@/runtime/pages/PageHost.vue'
 import { $uStore, state } from '@/store'
+import '.'
 import { installLibrary, pageMixin } from './install'
 
 function mount<T extends Component>(component: T): ComponentPublicInstance {

@@ -1,7 +1,6 @@
 import { defineComponent, type App } from 'vue'
 import { $base } from '@/config/base'
 import { $uStore, state, storeKeys, type StoreState } from '@/store'
-import { $fn } from '.'
 import { $native } from './native'
 import { shared } from './shared'
 import { SocketClient } from './socket'
@@ -10,7 +9,8 @@ type Shared = typeof shared
 
 declare module 'vue' {
   interface ComponentCustomProperties extends Readonly<StoreState>, Readonly<Shared> {
-    readonly $fn: typeof $fn
+    /** Everywhere but on the home page, which is there before it. */
+    readonly $fn: typeof globalThis.$fn
     readonly $base: typeof $base
     readonly $native: typeof $native
     readonly $socket: SocketClient
@@ -33,7 +33,8 @@ export function installLibrary(app: App): void {
     Object.defineProperty(properties, key, { get: () => state[key], enumerable: true })
   }
   Object.defineProperties(properties, Object.getOwnPropertyDescriptors(shared))
-  Object.assign(properties, { $base, $fn, $native, $socket: new SocketClient($base.socketUrl) })
+  Object.defineProperty(properties, '$fn', { get: () => globalThis.$fn, enumerable: true })
+  Object.assign(properties, { $base, $native, $socket: new SocketClient($base.socketUrl) })
   app.config.warnHandler = warnOfKeyLists
 }
 

@@ -1,12 +1,14 @@
 import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
+import { late } from '@/runtime/late'
 import { permissions } from '@/runtime/permissions'
-import { startDownload } from './download'
 import { mimeOf } from './file'
-import { checkAndroidPermission, judgePermission, openSettings } from './permission'
 import { toast } from './uniapi'
-import { openMarket, update } from './updater'
 import { attempt } from './utils'
+
+const { startDownload } = late(() => import('./download'))
+const { checkAndroid, judgePermission, openSettings } = late(() => import('./permission'))
+const { openMarket, update } = late(() => import('./updater'))
 
 /** What a folder holds, as `File.getFileList` gives it. */
 export interface FolderEntry {
@@ -43,11 +45,6 @@ function openNotice(_manual = false): boolean {
 /** Only notifications have a page of their own; all others are on the app's page. */
 function getPermissionKey(name: string): string {
   return name.endsWith('POST_NOTIFICATIONS') ? 'APP_NOTIFICATION_SETTINGS' : ''
-}
-
-/** Looks without asking; the name comes without its prefix. */
-async function checkAndroid(name: string): Promise<{ code: number }[]> {
-  return [{ code: checkAndroidPermission(name) ? 1 : 0 }]
 }
 
 function gotoAppSetting(key = '', _extra?: unknown): void {

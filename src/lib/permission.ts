@@ -212,6 +212,11 @@ export function checkAndroidPermission(name: string): boolean {
   return kind !== undefined && permissions.state(kind) === 'granted'
 }
 
+/** The same as `$native` gives it; the name comes without its prefix. */
+export async function checkAndroid(name: string): Promise<{ code: number }[]> {
+  return [{ code: checkAndroidPermission(name) ? 1 : 0 }]
+}
+
 export const permissionState = {
   notDetermined: 'notDetermined',
   restricted: 'restricted',

@@ -2,29 +2,11 @@
  * The platform calls in one form: the app's defaults filled in, one promise, the sign-in guard. What is exported
  * here is `$fn.uniapi`: a further group of calls joins it with a line of its own.
  */
-import { late } from '@/runtime/late'
-
 export { download, downloadAll } from './download'
 export * from './uniapi/components'
 export * from './uniapi/data'
 export * from './uniapi/device'
 export * from './uniapi/dialogs'
 export * from './uniapi/navigation'
+export * from './uniapi/on-demand'
 export { uploadAll } from './upload/batch'
-
-export const {
-  chooseImage,
-  chooseVideo,
-  chooseAudio,
-  chooseFile,
-  chooseMedia,
-  chooseFileWeb,
-  compressImage,
-  compressVideo,
-  getFileInfo,
-  previewImage,
-  saveFile,
-  reqStoragePermission,
-} = late(() => import('./pickers'))
-
-export const { upload } = late(() => import('./upload'))

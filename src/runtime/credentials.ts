@@ -1,4 +1,4 @@
-import { Capacitor } from '@capacitor/core'
+import { shell } from './shell'
 
 interface Vault {
   getItem(key: string): Promise<string | null>
@@ -15,7 +15,7 @@ const memoryVault: Vault = {
 }
 
 async function openVault(): Promise<Vault> {
-  if (!Capacitor.isNativePlatform()) return memoryVault
+  if (!shell.isNative) return memoryVault
   const { SecureStorage } = await import('@aparajita/capacitor-secure-storage')
   // A plugin answers to every name, "then" included, so it can't be what a promise resolves with.
   return {

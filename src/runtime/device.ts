@@ -1,12 +1,7 @@
-import { App } from '@capacitor/app'
-import { Badge } from '@capawesome/capacitor-badge'
-import { Capacitor } from '@capacitor/core'
-import { Clipboard } from '@capacitor/clipboard'
-import { Device } from '@capacitor/device'
-import { Haptics, ImpactStyle } from '@capacitor/haptics'
-import { ScreenOrientation } from '@capacitor/screen-orientation'
 import { name as packageName, version as packageVersion } from '../../package.json'
 import { readUserAgent, type UserAgentFacts } from './device/facts'
+import { loadPlugins } from './plugins'
+import { shell } from './shell'
 import { storage } from './storage'
 
 export interface Insets {
@@ -56,7 +51,10 @@ export interface MotionReading {
 const LONG_VIBRATION = 400
 const DEVICE_ID_KEY = 'device-id'
 
-const isNative = Capacitor.isNativePlatform()
+const { isNative } = shell
+
+// Modules are handed on, not plugins: a plugin answers to every name, "then" included.
+const nativeApp = () => import('@capacitor/app')
 
 type StableFacts = Omit<SystemFacts, keyof ReturnType<typeof measure>>
 
@@ -92,6 +90,7 @@ function browserId(): string {
 }
 
 async function askShell(): Promise<void> {
+  const [{ Device }, { App }] = await Promise.all([import('@capacitor/device'), nativeApp(), loadPlugins()])
   const [info, { identifier }, app] = await Promise.all([Device.getInfo(), Device.getId(), App.getInfo()])
   Object.assign(stable, {
     osVersion: info.osVersion,
@@ -167,8 +166,9 @@ function vibrate({
   long = false,
   kind = 'medium',
 }: { long?: boolean; kind?: VibrationKind } = {}): Promise<void> {
-  const styles = { light: ImpactStyle.Light, medium: ImpactStyle.Medium, heavy: ImpactStyle.Heavy }
-  return attempt('vibrate', () => {
+  return attempt('vibrate', async () => {
+    const { Haptics, ImpactStyle } = await import('@capacitor/haptics')
+    const styles = { light: ImpactStyle.Light, medium: ImpactStyle.Medium, heavy: ImpactStyle.Heavy }
     if (stable.osName === 'ios') return Haptics.impact({ style: ImpactStyle.Medium })
     return long ? Haptics.vibrate({ duration: LONG_VIBRATION }) : Haptics.impact({ style: styles[kind] })
   })
@@ -187,13 +187,14 @@ function copyByCommand(text: string): void {
 const clipboard = {
   write: (text: string): Promise<void> =>
     attempt('setClipboardData', async () => {
-      if (isNative) await Clipboard.write({ string: text })
+      if (isNative) await (await import('@capacitor/clipboard')).Clipboard.write({ string: text })
       else if (navigator.clipboard) await navigator.clipboard.writeText(text)
       else copyByCommand(text)
     }),
   read: (): Promise<string> =>
     attempt('getClipboardData', async () => {
       if (!isNative) return navigator.clipboard.readText()
+      const { Clipboard } = await import('@capacitor/clipboard')
       // The shell calls an empty clipboard an error.
       return Clipboard.read().then(
         ({ value }) => value,
@@ -239,12 +240,15 @@ async function keepScreenOn(on: boolean): Promise<void> {
 }
 
 /** 'any' turns the pages with the phone again. A browser holds only an installed app or a full screen. */
-function lockOrientation(orientation: 'portrait' | 'landscape' | 'any'): Promise<void> {
+function lockOrientation(way: 'portrait' | 'landscape' | 'any'): Promise<void> {
   return attempt('lockOrientation', async () => {
-    if (orientation === 'any') return isNative ? ScreenOrientation.unlock() : screen.orientation.unlock()
-    if (isNative) return ScreenOrientation.lock({ orientation })
+    if (isNative) {
+      const { ScreenOrientation } = await import('@capacitor/screen-orientation')
+      return way === 'any' ? ScreenOrientation.unlock() : ScreenOrientation.lock({ orientation: way })
+    }
+    if (way === 'any') return screen.orientation.unlock()
     const browser: { orientation: { lock?(way: string): Promise<void> } } = screen
-    await browser.orientation.lock?.(orientation)
+    await browser.orientation.lock?.(way)
   })
 }
 
@@ -261,12 +265,12 @@ function onMotion(fn: (reading: MotionReading) => void): () => void {
 
 async function toBackground(): Promise<void> {
   if (!isNative || stable.osName !== 'android') throw missing('toBackground')
-  await App.minimizeApp()
+  await (await nativeApp()).App.minimizeApp()
 }
 
 async function exit(): Promise<void> {
   if (!isNative || stable.osName !== 'android') throw missing('exit')
-  await App.exitApp()
+  await (await nativeApp()).App.exitApp()
 }
 
 /** Starts over at the first page. */
@@ -278,7 +282,7 @@ function restart(): void {
 /** The number on the app's icon; 0 takes it away. */
 function setBadge(count: number): Promise<void> {
   return attempt('setBadge', async () => {
-    if (isNative) return Badge.set({ count })
+    if (isNative) return (await import('@capawesome/capacitor-badge')).Badge.set({ count })
     if (!navigator.setAppBadge) throw new Error('not possible in this browser')
     return count ? navigator.setAppBadge(count) : navigator.clearAppBadge()
   })
@@ -300,7 +304,12 @@ function onKey(fn: (press: { keyCode: number }) => void): void {
   addEventListener('keydown', ({ key }) => {
     if (key === 'ContextMenu') fn({ keyCode: MENU_KEY })
   })
-  if (isNative) void App.addListener('backButton', () => fn({ keyCode: BACK_KEY }))
+  onBackKey(() => fn({ keyCode: BACK_KEY }))
+}
+
+/** Only a phone has one. */
+function onBackKey(fn: () => void): void {
+  if (isNative) void nativeApp().then(({ App }) => App.addListener('backButton', fn))
 }
 
 const onForeground = (fn: () => void) => onVisibility('visible', fn)
@@ -319,6 +328,7 @@ export const device = {
   lockOrientation,
   onMotion,
   onKey,
+  onBackKey,
   toBackground,
   exit,
   restart,

@@ -1,4 +1,4 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
+import { shell } from './shell'
 
 /** One step of an object-store transfer: 1 progress, 2 the upload's id, 0 stored, -1 failed. */
 export interface StoreReport {
@@ -100,9 +100,19 @@ export interface AppleAccount {
   user: string | null
 }
 
+let core: typeof import('@capacitor/core') | undefined
+
+/** Awaited before the app is mounted, since whoever asks for a plugin can't wait. */
+export async function loadPlugins(): Promise<void> {
+  if (shell.isNative) core = await import('@capacitor/core')
+}
+
 function optional<T>(name: string): () => T | undefined {
-  const plugin = registerPlugin<T>(name)
-  return () => (Capacitor.isPluginAvailable(name) ? plugin : undefined)
+  let plugin: T | undefined
+  return () => {
+    if (!core?.Capacitor.isPluginAvailable(name)) return undefined
+    return (plugin ??= core.registerPlugin<T>(name))
+  }
 }
 
 /** What a school's own build of the shell may bring along; everything works without it as well. */

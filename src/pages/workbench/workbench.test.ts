@@ -1,5 +1,6 @@
 import { createApp, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '@/lib'
 import { api } from '@/lib/api'
 import { installLibrary } from '@/lib/install'
 import { feedback } from '@/runtime/feedback'

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { describe, expect, it, vi } from 'vitest'
 import { browserDisk } from './browser-disk'
 import { Files } from './files'
-import { browserOutlets } from './outlets'
+import { browserOutlets } from './browser-outlets'
 import { plainName } from './paths'
 
 /** happy-dom has no database: the files live in memory, as in a browser that forbids one. */

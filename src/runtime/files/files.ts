@@ -1,5 +1,5 @@
-import { Capacitor } from '@capacitor/core'
 import { assetUrl } from '../assets'
+import { shell } from '../shell'
 import { addressOf, blobBehind } from './addresses'
 import { Catalogue, type FileEntry } from './catalogue'
 import type { Algorithm } from './digest'
@@ -25,7 +25,7 @@ async function load(address: string): Promise<Blob> {
   const known = blobBehind(address)
   if (known) return known
   const place = phonePath(address)
-  const url = place ? Capacitor.convertFileSrc(fileUri(place)) : assetUrl(address)
+  const url = place ? shell.fileUrl(fileUri(place)) : assetUrl(address)
   const reply = await fetch(url, { signal: AbortSignal.timeout(FETCH_TIMEOUT) })
   if (!reply.ok) throw failure(`read:fail status ${reply.status}`)
   return reply.blob()

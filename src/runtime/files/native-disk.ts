@@ -1,6 +1,6 @@
 import { App } from '@capacitor/app'
-import { Capacitor } from '@capacitor/core'
 import { Directory, Filesystem, type FileInfo } from '@capacitor/filesystem'
+import { shell } from '../shell'
 import type { Disk, Entries, Entry } from './disk'
 import { fileUri, isShellFile, nameOf, parentOf, resolvePath, rootOf, type Root } from './paths'
 
@@ -132,8 +132,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
     folders,
 
     async open() {
-      const platform = Capacitor.getPlatform()
-      places = placesFor(platform, (await app.getInfo()).id)
+      places = placesFor(shell.platform, (await app.getInfo()).id)
       for (const root of ['_doc', '_documents', '_downloads'] as const) {
         const { uri } = await Filesystem.getUri(places[root])
         folders[root] = decodeURIComponent(uri.replace('file://', '')).replace(/\/$/, '')
@@ -186,8 +185,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
       await remove(path, (await kind(path)) === 'directory')
     },
 
-    url: (path) =>
-      Capacitor.convertFileSrc(fileUri(folders[rootOf(path) as Root] + path.slice(rootOf(path).length))),
+    url: (path) => shell.fileUrl(fileUri(folders[rootOf(path) as Root] + path.slice(rootOf(path).length))),
 
     pathOf: (address) => (isShellFile(address) ? resolvePath(address, folders) : undefined),
   }

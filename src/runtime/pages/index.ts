@@ -1,4 +1,3 @@
-import { App as Shell } from '@capacitor/app'
 import type { App } from 'vue'
 import { clock } from '../clock'
 import { device } from '../device'
@@ -43,7 +42,7 @@ export const pages: Pages = {
 export function installPages(app: App, setup: PagesSetup): void {
   installHooks(app)
   stack.configure(setup)
-  if (device.isNative) void Shell.addListener('backButton', () => void stack.back())
+  device.onBackKey(() => void stack.back())
 }
 
 /** Tells those who passed callbacks as well as those who wait; whoever has `fail` needs no catch. */
