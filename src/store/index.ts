@@ -1,5 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { credentials } from '@/runtime/credentials'
+import { device } from '@/runtime/device'
 import { storage } from '@/runtime/storage'
 import { defaults, type StoreKey, type StoreState } from './state'
 
@@ -43,6 +44,13 @@ const PERSISTED: StoreKey[] = [
 /** Every launch starts without a picked class or child. */
 const FRESH_AT_LAUNCH: StoreKey[] = ['vuex_classes', 'vuex_child']
 
+/**
+ * The people of the school, whom the service has as well. To store those of a big school holds up a slow phone for a
+ * second, so a long text waits until the app is left. Everything else is stored when the commit returns.
+ */
+const MAY_WAIT: StoreKey[] = ['vuex_group', 'vuex_list']
+const LONG_TEXT = 100_000
+
 /** Each of these signs a person in, so they live in the secure store and never in the entry. */
 const SECRETS = ['pwd', 'openid', 'appleid'] as const
 
@@ -52,6 +60,9 @@ export const storeKeys = Object.keys(state) as StoreKey[]
 
 /** The secrets as the secure store has them or is about to. */
 const secured = new Map<string, string>()
+
+/** Texts to store when the app is left. */
+const waiting = new Map<StoreKey, string>()
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 
@@ -72,6 +83,7 @@ export async function restore(): Promise<void> {
   }
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
   Object.assign(state.vuex_user, secrets)
+  device.onBackground(storeWaiting)
   if (!whole.size) return
   // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
   storage.remove(ENTRY)
@@ -113,12 +125,21 @@ function setBelow(record: object, [field, ...rest]: string[], value: unknown): v
 
 function persist(key: StoreKey): void {
   const value = toRaw(state)[key]
-  if (key !== 'vuex_user') {
-    storage.set(itemOf(key), value)
-    return
-  }
+  if (MAY_WAIT.includes(key)) return persistPeople(key, JSON.stringify(value))
+  if (key !== 'vuex_user') return void storage.set(itemOf(key), value)
   secure()
   storage.set(itemOf(key), { ...value, pwd: '', openid: '', appleid: '' })
+}
+
+function persistPeople(key: StoreKey, text: string): void {
+  waiting.delete(key)
+  if (text.length > LONG_TEXT) waiting.set(key, text)
+  else storage.setText(itemOf(key), text)
+}
+
+function storeWaiting(): void {
+  waiting.forEach((text, key) => storage.setText(itemOf(key), text))
+  waiting.clear()
 }
 
 function secure(): void {

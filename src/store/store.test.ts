@@ -74,7 +74,7 @@ test('a write is seen at once, below the top level too; an absent value empties'
 test('what is persisted comes back at the next launch, except the picked class and child', async () => {
   const { $uStore } = await launch()
   $uStore('vuex_device.netStatus', 1)
-  expect(localStorage).toHaveLength(0)
+  expect(Object.keys(localStorage).join()).not.toContain('lifeData')
   $uStore('vuex_user.token', 'T')
   $uStore('vuex_group', [])
   $uStore('vuex_classes', { id: 5 })
@@ -92,6 +92,27 @@ test('a commit writes its own key alone', async () => {
   localStorage.setItem('lifeData.vuex_msglist', '[]')
   $uStore('vuex_user.token', 'T')
   expect(kept('vuex_msglist')).toEqual([])
+})
+
+test("a big school's people are stored when the app is left, few or none at once", async () => {
+  const { state, $uStore } = await launch()
+  const leave = () => {
+    const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+    document.dispatchEvent(new Event('visibilitychange'))
+    hidden.mockRestore()
+  }
+  const people = Array.from({ length: 3000 }, (_, id) => ({ id, fromid: `usr${id}`, username: '林晓琳' }))
+  $uStore('vuex_list', people.slice(0, 2))
+  $uStore('vuex_list', people)
+  expect([state.vuex_list.length, kept('vuex_list').length]).toEqual([3000, 2])
+  leave()
+  expect(kept('vuex_list')).toEqual(people)
+
+  $uStore('vuex_list', people.slice(1))
+  $uStore('vuex_list', [])
+  expect(kept('vuex_list')).toEqual([])
+  leave()
+  expect(kept('vuex_list')).toEqual([])
 })
 
 test('a full storage loses nothing in memory', async () => {
