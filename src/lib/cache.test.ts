@@ -19,10 +19,13 @@ test('a count of the day ends within the first hour after midnight, however ofte
   expect(cache.get('holdnum')).toBeNull()
 })
 
-test('what is written after the time is over starts anew and stays without a lifetime', () => {
-  cache.add('draft', 'old', 10)
+test('what is written after the time is over lasts as long as the first did', () => {
+  cache.add('holdnum', 1, 10)
+  cache.add('note', 'stays')
   vi.advanceTimersByTime(10_000)
-  cache.add('draft', 'new')
-  vi.advanceTimersByTime(86_400_000)
-  expect(cache.get('draft')).toBe('new')
+  cache.add('holdnum', 2)
+  vi.advanceTimersByTime(9_999)
+  expect(cache.get('holdnum')).toBe(2)
+  vi.advanceTimersByTime(1)
+  expect([cache.get('holdnum'), cache.get('note')]).toEqual([null, 'stays'])
 })
