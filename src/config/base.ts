@@ -1,8 +1,11 @@
 // Settings of a deployment come from .env; without any, the app talks to the host it was loaded from.
 const env = import.meta.env
 
-const baseUrl = env.VITE_SERVICE_URL || location.origin
-const apiUrl = env.VITE_API_URL || `${baseUrl}/api`
+/** Paths are appended to these addresses, which people copy with the slash at their end. */
+const bare = (address: string) => address.replace(/\/+$/, '')
+
+const baseUrl = bare(env.VITE_SERVICE_URL || location.origin)
+const apiUrl = bare(env.VITE_API_URL || `${baseUrl}/api`)
 
 export const $base = {
   baseUrl,
@@ -12,8 +15,8 @@ export const $base = {
   apimsg: 'msg',
   socketUrl: env.VITE_SOCKET_URL || `${baseUrl.replace(/^http/, 'ws')}/socket`,
   /** Where ".mp4" files of the short videos come from, and the object store behind "/obs". */
-  cdnUrl: env.VITE_CDN_URL || baseUrl,
-  obsUrl: env.VITE_OBS_URL || `${baseUrl}/obs`,
+  cdnUrl: bare(env.VITE_CDN_URL || baseUrl),
+  obsUrl: bare(env.VITE_OBS_URL || `${baseUrl}/obs`),
   /** A host, or "folder#host" rules joined by "|". */
   cdns: env.VITE_CDN_HOSTS || '',
   appunit: 'school',

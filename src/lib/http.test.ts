@@ -90,7 +90,7 @@ describe('what comes back', () => {
     [answer({ status: 404 }), {}, '访问资源不存在'],
     [answer({ status: '404', msg: '没有了' }), {}, '没有了'],
     [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
-    [answer(undefined), {}, ''],
+    [answer(''), {}, ''],
     [answer({ status: 1 }, 500), { status: 1 }, '请求服务失败'],
     [answer(undefined, 429), {}, '操作太频繁'],
     [answer('<p>防火墙</p>', 403), '<p>防火墙</p>', '防火墙安全拦截'],
@@ -175,12 +175,14 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
     more: { openid: 'secret-openid', verify: 'secret-code' },
   })
   const copies = [state.vuex_user.errMsg, JSON.stringify(state.vuex_device.httpconfig)]
-  for (const copy of copies) {
+  expect(sent().data).toMatchObject({ pwd: 'secret-pwd' })
+  request.mockResolvedValue(answer('防火墙: /api/Unit.Member/pwdLogin?nick=usr7&pwd=secret-page', 403))
+  await http.get('/Unit.Member/pwdLogin', { nick: 'usr7' })
+  for (const copy of [...copies, state.vuex_user.errMsg]) {
     expect(copy).toContain('usr7')
     expect(copy).toContain('/Unit.Member/pwdLogin')
     expect(copy).not.toMatch(/secret|T1/)
   }
-  expect(sent().data).toMatchObject({ pwd: 'secret-pwd' })
 })
 
 test('the operations: 165 to read, 217 to write, two pairs under one path', async () => {

@@ -104,13 +104,14 @@ function withEnvelope(own: Open): Open {
   return { ...own, ...Object.fromEntries(missing), ...always }
 }
 
-/** A copy to keep for problem reports: no secret, and no query, which may hold one. */
+/**
+ * A copy to keep for problem reports: no secret, and no query, which may hold one. Browsers name the whole address in
+ * their error texts, firewalls on the pages that they put in the service's place.
+ */
 function withoutSecrets<T>(value: T): T {
   const text = JSON.stringify(value, (name, field) => {
     if (SECRETS.has(name.toLowerCase())) return undefined
-    // Some browsers name the whole address in their error text.
-    const mayHoldQuery = name === 'url' || name === 'errMsg'
-    return mayHoldQuery && typeof field === 'string' ? field.replace(/\?\S*/g, '') : field
+    return typeof field === 'string' ? field.replace(/\?\S*/g, '') : field
   })
   return JSON.parse(text)
 }
@@ -158,7 +159,7 @@ function afterAnswer(body: unknown, request: RequestDescription): unknown {
   $uStore('vuex_device.netStatus', 2)
   if (!check(body, 'object')) {
     setBanner('')
-    return body ?? {}
+    return body || {}
   }
   const status = Number(body[$base.apistatus || 'status'])
   const message = stringify(body[$base.apimsg || 'msg'])
@@ -185,7 +186,7 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   toast(message)
-  return data ?? {}
+  return data || {}
 }
 
 /** `result` is false for a request that the other hook refused. */
