@@ -18,6 +18,8 @@ const PHONE = {
   // Without them the app's first words would be a reminder, in every journey.
   permissions: ['notifications'],
 }
+/** A microphone that beeps. */
+const MICROPHONE = ['--use-fake-device-for-media-stream']
 const RESULTS = 'test-results'
 
 export interface Scene {
@@ -44,7 +46,7 @@ export function galleryJourney(name: string, walk: Walk) {
 }
 
 async function play(folder: string, name: string, walk: Walk) {
-  browser ??= chromium.launch({ executablePath: findChromium() })
+  browser ??= chromium.launch({ executablePath: findChromium(), args: MICROPHONE })
   const school = new SchoolService()
   const app = await preview({
     configFile: false,

@@ -1,6 +1,7 @@
 /** What an icon that stands alone and can be tapped is called by a screen reader. */
 export const labels: Partial<Record<string, string>> = {
   left: '返回',
+  'undo-filled': '返回',
   close: '关闭',
   closeempty: '关闭',
   clear: '清除',
