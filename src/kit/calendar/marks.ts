@@ -1,0 +1,72 @@
+import { lunarConverter, type DayRecord } from '@/lib/lunar'
+import { getDate, isdate, isdatestr } from '@/lib/time'
+import { empty } from '@/lib/utils'
+
+/** What a page puts on a day. */
+export interface Mark {
+  /** Stands under the day's number. */
+  title?: string | number
+  info?: unknown
+  [field: string]: unknown
+}
+/** By date, "2024-03-05". */
+export type Marks = Record<string, Mark>
+
+export interface DayCell extends DayRecord {
+  /** What stands under the day's number. */
+  dayLunar: string
+  sign?: Mark
+}
+
+export const HOLIDAYS = ['元旦', '春节', '清明节', '劳动节', '端午节', '中秋节', '国庆节']
+
+/** A day as pages give it, in whatever way of writing; undefined for what is none. */
+export function readDay(value: unknown): Date | undefined {
+  return isdate(value) || isdatestr(value) ? getDate(value) : undefined
+}
+
+const keyOf = (day: DayRecord | Date) => lunarConverter.formatDate(day, '-')
+
+function withMark(marks: Marks, date: string, change: (old: Mark) => Mark): Marks {
+  const day = readDay(date)
+  if (!day) return marks
+  const { [keyOf(day)]: old = {}, ...others } = marks
+  const mark = change(old)
+  return empty(mark) ? others : { ...others, [keyOf(day)]: mark }
+}
+
+/** A text is a mark's title; an empty mark changes nothing. */
+export function addMark(marks: Marks, date: string, mark: unknown): Marks {
+  if (empty(mark)) return marks
+  return withMark(marks, date, (old) => ({
+    ...old,
+    ...(typeof mark === 'object' ? mark : { title: String(mark) }),
+  }))
+}
+
+/** The whole mark of a day, or one part of it. */
+export function removeMark(marks: Marks, date: string, part?: 'title' | 'info'): Marks {
+  return withMark(marks, date, (old) => (part ? { ...old, [part]: undefined } : {}))
+}
+
+/** Adds marks by date; an empty one takes its day's mark away. */
+export function changeMarks(marks: Marks, changes: Record<string, unknown>): Marks {
+  return Object.entries(changes).reduce(
+    (all, [date, mark]) => (empty(mark) ? removeMark(all, date) : addMark(all, date, mark)),
+    marks,
+  )
+}
+
+/** Public holidays come before the solar terms and festivals that fall on the same day. */
+function nameOf({ isToday, festival, lunarFestival, Term, lDay, IMonthCn, IDayCn }: DayRecord): string {
+  if (isToday) return '今天'
+  const holiday = [lunarFestival, festival].find((name) => name && HOLIDAYS.includes(name))
+  return holiday ?? Term ?? lunarFestival ?? festival ?? (lDay === 1 ? IMonthCn : IDayCn)
+}
+
+/** A day with its text and mark. */
+export function dress(record: DayRecord, marks: Marks, showLunar: boolean): DayCell {
+  const sign = marks[keyOf(record)]
+  const text = showLunar ? nameOf(record) : ' '
+  return { ...record, sign, dayLunar: String(sign?.title || text) }
+}

@@ -1,0 +1,81 @@
+import { lunarConverter, type DayRecord } from '@/lib/lunar'
+import { addDays, daysBetween, daysInMonth, weekStart } from '@/lib/time/days'
+
+export type Mode = 'day' | 'month' | 'year'
+
+const FIRST_YEAR = lunarConverter.getMinYear()
+const LAST_YEAR = lunarConverter.getMaxYear()
+const FIRST_DAY = new Date(FIRST_YEAR, 0, 31)
+const LAST_DAY = new Date(LAST_YEAR, 11, 31)
+export const YEARS_PER_PAGE = 16
+const PER_ROW = 4
+
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
+export const keepYear = (year: number) => clamp(year, FIRST_YEAR, LAST_YEAR)
+
+/** The day, or the nearest that has a record. */
+function keepDay(day: Date): Date {
+  if (day < FIRST_DAY) return FIRST_DAY
+  return day > LAST_DAY ? LAST_DAY : day
+}
+
+export function recordOf(day: Date): DayRecord {
+  const record = lunarConverter.solar2lunar(keepDay(day))
+  if (record === -1) throw new RangeError(`No such day: ${day}`)
+  return record
+}
+
+/** Which days a page shows, in rows of seven. */
+export interface DayView {
+  isWeek: boolean
+  isSundayFirst: boolean
+}
+
+function daysAround(day: Date, { isWeek, isSundayFirst }: DayView): Date[][] {
+  const first = isWeek ? day : new Date(day.getFullYear(), day.getMonth(), 1)
+  const start = weekStart(first, isSundayFirst)
+  const days = isWeek ? 7 : daysBetween(start, first) + daysInMonth(day.getFullYear(), day.getMonth() + 1)
+  return Array.from({ length: Math.ceil(days / 7) }, (_, week) =>
+    Array.from({ length: 7 }, (_, column) => addDays(start, 7 * week + column)),
+  )
+}
+
+/** The day from which the page so many weeks or months on is built. */
+export function moveDay(day: Date, pages: number, isWeek: boolean): Date {
+  return keepDay(isWeek ? addDays(day, 7 * pages) : new Date(day.getFullYear(), day.getMonth() + pages, 1))
+}
+
+/** The day that counts as shown when a page was turned: the first of a week, the seventh of a month's first row. */
+export function firstShown(day: Date, view: DayView): Date {
+  const [row] = daysAround(day, view)
+  return keepDay(row[view.isWeek ? 0 : 6])
+}
+
+const inRows = (cells: number[][]) =>
+  Array.from({ length: cells.length / PER_ROW }, (_, row) => cells.slice(row * PER_ROW, (row + 1) * PER_ROW))
+
+const monthPage = (year: number) => inRows(Array.from({ length: 12 }, (_, month) => [year, month + 1]))
+const yearPage = (first: number) =>
+  inRows(Array.from({ length: YEARS_PER_PAGE }, (_, year) => [first + year]))
+
+/** The first of the sixteen years that a page shows. */
+export const keepFirstYear = (first: number) => clamp(first, FIRST_YEAR, LAST_YEAR - YEARS_PER_PAGE + 1)
+
+/** A page with the one before and the one behind it. At the ends of the calendar a page is its own neighbour. */
+type Three<Cell> = [before: Cell[][], shown: Cell[][], after: Cell[][]]
+
+export const dayPages = (day: Date, view: DayView): Three<Date> => [
+  daysAround(moveDay(day, -1, view.isWeek), view),
+  daysAround(day, view),
+  daysAround(moveDay(day, 1, view.isWeek), view),
+]
+export const monthPages = (year: number): Three<number[]> => [
+  monthPage(keepYear(year - 1)),
+  monthPage(year),
+  monthPage(keepYear(year + 1)),
+]
+export const yearPages = (first: number): Three<number[]> => [
+  yearPage(keepFirstYear(first - YEARS_PER_PAGE)),
+  yearPage(first),
+  yearPage(keepFirstYear(first + YEARS_PER_PAGE)),
+]
