@@ -1,5 +1,5 @@
 import { split } from './text'
-import { check, empty, equal, isRecord, toNumber, toText, type Row } from './utils'
+import { attempt, check, empty, equal, isRecord, toNumber, toText, type Row } from './utils'
 
 type List<T> = readonly T[] | null | undefined
 /** Names, as a list or as comma-separated text. */
@@ -222,6 +222,7 @@ export function shuffle<T>(list: List<T>): T[] {
 export function random(range: string, count = 0): number[] {
   const [, from, to] = /^(\d+)-(\d+)$/.exec(toText(range)) ?? []
   const length = Math.max(0, toNumber(to) - toNumber(from) + 1) || 0
-  const numbers = shuffle(Array.from({ length }, (_, at) => Number(from) + at))
+  // A range that no list can hold gives none.
+  const numbers = attempt(() => shuffle(Array.from({ length }, (_, at) => Number(from) + at)), [])
   return toNumber(count) > 0 ? numbers.slice(0, toNumber(count)) : numbers
 }

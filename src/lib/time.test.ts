@@ -325,9 +325,8 @@ describe.each([SHANGHAI, NEW_YORK])('the calendar in %s', (zone) => {
   })
 
   it('counts the days of months and years', () => {
-    expect([time.getMonthDays(2024, 2), time.getMonthDays(1900, 2), time.getMonthDays(2024, 14)]).toEqual([
-      29, 28, 28,
-    ])
+    const months = [2, 14, 0, '3'].map((month) => time.getMonthDays(2024, month))
+    expect([...months, time.getMonthDays(1900, 2)]).toEqual([29, 28, 31, 31, 28])
     expect([time.getMonthDays(), time.getMonthDays(2024, 12, 31), time.getMonthDays(2025, 11, 3)]).toEqual([
       31, 366, 307,
     ])

@@ -335,8 +335,10 @@ export function obj2strStyle(styles: unknown): string {
 /** The properties of a style attribute; a ";" within brackets, as in a data address, ends none. */
 export function str2objStyle(text: unknown): Record<string, string> {
   const styles: Record<string, string> = {}
-  for (const [, name, value] of toText(text).matchAll(/([^:;]+):((?:\([^)]*\)|[^;])*)/g)) {
-    if (name.trim() && value.trim()) styles[name.trim()] = value.trim()
+  for (const [declaration] of toText(text).matchAll(/(?:\([^)]*\)?|[^;(])+/g)) {
+    const colon = declaration.indexOf(':')
+    const [name, value] = [declaration.slice(0, colon).trim(), declaration.slice(colon + 1).trim()]
+    if (colon > 0 && name && value) styles[name] = value
   }
   return styles
 }

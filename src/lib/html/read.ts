@@ -38,12 +38,13 @@ function paragraphPattern(inner: string): string | undefined {
 /** Paragraphs ("p", with what they begin with), pictures ("img") or the matches of a pattern between slashes. */
 export function getTag(html: unknown, tag: unknown = 'p', inner = ''): string[] | false {
   if (typeof tag !== 'string') return false
+  if (empty(html)) return []
   const name = tag.toLowerCase()
   const isPattern = name.length > 2 && name.startsWith('/') && name.endsWith('/')
   if (name !== 'p' && name !== 'img' && !isPattern) return false
   const pattern =
     name === 'p' ? paragraphPattern(inner) : name === 'img' ? '<img\\b[^>]*>' : name.slice(1, -1)
-  if (pattern === undefined || empty(html)) return []
+  if (pattern === undefined) return []
   return attempt(() => toText(html).trim().match(new RegExp(pattern, 'gi')), null) ?? []
 }
 

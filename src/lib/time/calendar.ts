@@ -117,7 +117,7 @@ export function getWeeks(year?: unknown, format: unknown = 'yy-mm-dd'): unknown 
 
 /** The days of a month, whose number may lie beyond the year; with a day, that day's number in the year. */
 export function getMonthDays(year?: unknown, month?: unknown, day = 0): number {
-  const number = empty(month) ? getDateInfo().month : toNumber(month)
+  const number = month === '' || empty(month, false) ? getDateInfo().month : toNumber(month)
   const first = new Date(readYear(year), number - 1, 1)
   if (!isdate(first)) return 0
   if (toNumber(day) > 0) return dayOfYear(first) - 1 + toNumber(day)
