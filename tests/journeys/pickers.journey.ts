@@ -79,6 +79,8 @@ galleryJourney('a menu where the finger rests, and a dialog that is dragged asid
   await phone.open('/gallery?show=popup')
   await phone.tap('Centre')
   await phone.type('请输入自定义评语', '很好')
+  // A mere tap leaves it where it is.
+  await phone.tap('自定义评语')
   await phone.drag('自定义评语', { x: 500, y: -100 })
   await phone.sees('Last: dragged')
   const panel = await phone.page.locator('.panel').boundingBox()

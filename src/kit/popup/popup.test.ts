@@ -27,23 +27,24 @@ async function openPopup(props: Record<string, unknown> = {}) {
     onDragend: () => told.push('end'),
     ...props,
   })
-  popup.vm.open()
+  const vm = popup.vm as unknown as InstanceType<typeof QorPopup>
+  vm.open()
   await nextTick()
   const panel = dialog()?.querySelector<HTMLElement>('.panel')
   if (!panel) throw new Error('no panel')
   vi.spyOn(panel, 'getBoundingClientRect').mockReturnValue(new DOMRect(100, 300, 200, 160))
-  return { popup, told, panel }
+  return { popup, vm, told, panel }
 }
 
 it('opens and closes by reference, by its button and beside it', async () => {
-  const { popup, told } = await openPopup()
+  const { popup, vm, told } = await openPopup()
   expect(dialog()?.getAttribute('aria-label')).toBe('自定义评语')
   document.querySelector<HTMLElement>('[aria-label="关闭"]')?.click()
-  popup.vm.open()
+  vm.open()
   await nextTick()
   dialog()?.click()
-  popup.vm.open()
-  popup.vm.close()
+  vm.open()
+  vm.close()
   expect(told).toEqual([true, false, true, false, true, false])
   popup.close()
 })

@@ -24,6 +24,7 @@ it('a filter is marked, takes the chosen text, and is reset alone or with all', 
     localdata: FILTERS,
     onClick: ({ item }: { item: SearchOption }) => told.push(item),
   })
+  const vm = bar.vm as unknown as InstanceType<typeof QorSearchOption>
   const looks = () =>
     [...bar.host.querySelectorAll('button')].map(
       (button) =>
@@ -35,17 +36,17 @@ it('a filter is marked, takes the chosen text, and is reset alone or with all', 
   expect(told).toMatchObject([{ flag: 'subject', id: 'qor-search-option-0', active: 0 }])
   expect(looks()).toEqual(['学科!', '类型', '班级'])
 
-  bar.vm.setActive(told[0], 0)
-  bar.vm.setItem({ text: '语文' })
-  bar.vm.setItem({ id: 2, text: '三年级', active: 1 })
-  bar.vm.setItem({ id: 7, text: '没有' })
+  vm.setActive(told[0], 0)
+  vm.setItem({ text: '语文' })
+  vm.setItem({ id: 2, text: '三年级', active: 1 })
+  vm.setItem({ id: 7, text: '没有' })
   await nextTick()
   expect(looks()).toEqual(['语文', '类型', '三年级!'])
-  bar.vm.restore({ id: 2 })
+  vm.restore({ id: 2 })
   await nextTick()
   expect(looks()).toEqual(['语文', '类型', '班级'])
   // It is still found.
-  bar.vm.setItem({ id: 'qor-search-option-2', text: '四年级' })
+  vm.setItem({ id: 'qor-search-option-2', text: '四年级' })
   await bar.set({ localdata: FILTERS.map((filter) => ({ ...filter })) })
   expect(looks()).toEqual(['语文', '类型', '四年级'])
   await bar.set({ localdata: [] })
