@@ -3,7 +3,9 @@ import { $base } from '@/config/base'
 import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
-import { api } from './api'
+import { api, type OperationName } from './api'
+import { operations } from './api/operations'
+import { startUp } from './api/start-up'
 import { http, succeeded } from './http'
 import { requestKey } from './request-key'
 import * as uniapi from './uniapi'
@@ -111,6 +113,14 @@ describe('what comes back', () => {
     expect(state.vuex_user.token).toBeNull()
   })
 
+  test('a token that comes after its member has signed out, or another in, is nobody else’s', async () => {
+    request.mockResolvedValue(answer({ status: '101', token: 'T2' }))
+    const late = api.getTask()
+    $uStore('vuex_user', { token: 'T9', userInfo: { uniquecode: 'usr9' } })
+    await late
+    expect(state.vuex_user.token).toBe('T9')
+  })
+
   test('an answer clears the banner, except that of a lost socket', async () => {
     $uStore('vuex_device.errMsg', '无法访问互联网')
     await api.getTask()
@@ -186,7 +196,8 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
 })
 
 test('the operations: 165 to read, 217 to write, two pairs under one path', async () => {
-  for (const [name, operation] of Object.entries(api)) await operation({ name })
+  const names = Object.keys({ ...startUp, ...operations }) as OperationName[]
+  for (const name of names) await api[name]({ name })
   const routes = request.mock.calls.map(([{ method, url }]) => `${method} ${url.slice($base.apiUrl.length)}`)
   expect(routes.filter((route) => route.startsWith('GET'))).toHaveLength(165)
   expect(routes.filter((route) => route.startsWith('POST'))).toHaveLength(217)

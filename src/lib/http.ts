@@ -60,6 +60,10 @@ const SECRETS = new Set([
 /** Who signs in stores the token, too: by then somebody may have signed out, or in as another. */
 const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
 
+/** Whose requests they are: what comes back after somebody signed out must not sign the next one in. */
+const senders = new WeakMap<RequestDescription, string>()
+const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
+
 const settings = {
   baseUrl: $base.apiUrl,
   header: { 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
@@ -122,6 +126,7 @@ function beforeRequest(request: RequestDescription): RequestDescription | false 
     toast('网络连接不可用')
     return false
   }
+  senders.set(request, currentMember())
   if (token) request.header.Authorization = token
   request.data = withEnvelope(parse<Open>(request.data, {}))
   $uStore('vuex_device.httpconfig', withoutSecrets(request))
@@ -175,7 +180,8 @@ function afterAnswer(body: unknown, request: RequestDescription): unknown {
     return {}
   }
   const isNews = body.token && !SIGN_INS.test(request.url)
-  if (status === TOKEN_RENEWED || isNews) storeToken(body.token)
+  const isOwn = (senders.get(request) ?? currentMember()) === currentMember()
+  if (isOwn && (status === TOKEN_RENEWED || isNews)) storeToken(body.token)
   return body
 }
 
