@@ -3,7 +3,9 @@ import App from './App.vue'
 import { appConfig, routeTable } from './config/routes'
 import { loadScreen, loadUnwritten, preload } from './config/screens'
 import { longpress } from './kit/longpress'
+import { loadOperations } from './lib/api'
 import { installLibrary, pageMixin } from './lib/install'
+import HomePage from './pages/index/index.vue'
 import { clock } from './runtime/clock'
 import { device } from './runtime/device'
 import { files } from './runtime/files'
@@ -17,13 +19,13 @@ const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
-/** The helpers of all screens; only the first one brings along those that it names. */
-const loadLibrary = () => import('./lib')
+/** The helpers of all screens; the home page brings along those that it names. */
+const loadLibrary = () => Promise.all([import('./lib'), loadOperations()])
 
 function load(route: string): ReturnType<typeof loadScreen> {
+  if (route === appConfig.entryPagePath) return Promise.resolve({ default: HomePage })
   const screen = loadScreen(route)
-  if (!screen || route === appConfig.entryPagePath) return screen
-  return Promise.all([screen, loadLibrary()]).then(([module]) => module)
+  return screen && Promise.all([screen, loadLibrary()]).then(([module]) => module)
 }
 
 async function start(): Promise<void> {

@@ -3,10 +3,14 @@ import { pagesConfig } from './routes'
 
 type Load = () => Promise<{ default: Component }>
 
-/** A screen is a file at its route. Files that begin with a capital are parts of the screens beside them. */
+/**
+ * A screen is a file at its route. Files that begin with a capital are parts of the screens beside them. The home page
+ * comes with the app itself.
+ */
 const files: Record<string, Load | undefined> = import.meta.glob<{ default: Component }>([
   '/src/pages*/**/[a-z]*.vue',
   '!/src/pages/unwritten.vue',
+  '!/src/pages/index/index.vue',
 ])
 
 /** The few routes whose screen lies elsewhere. */

@@ -7,7 +7,7 @@ import type { Figure } from './figure.ts'
 
 const KILOBYTE = 1024
 
-/** What a phone loads before the home page stands. */
+/** What a phone loads before the home page can be used. */
 export default async function firstScreen(): Promise<Figure[]> {
   const app = await preview({
     configFile: false,
@@ -24,7 +24,7 @@ export default async function firstScreen(): Promise<Figure[]> {
       if (/\.(js|css)$/.test(new URL(response.url()).pathname)) loaded.push(response.body())
     })
     await page.goto(app.resolvedUrls?.local[0] ?? '')
-    await page.locator('section').first().waitFor()
+    await page.getByRole('button', { name: '校务平台' }).waitFor()
     const bodies = await Promise.all([...loaded])
     const size = bodies.reduce((sum, body) => sum + gzipSync(body).length, 0)
     return [
