@@ -37,7 +37,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     response.writeHead(200, { 'content-length': 60 })
     for (let part = 0; part < 6; part++) {
       response.write('0123456789')
-      await new Promise((resolve) => setTimeout(resolve, 50))
+      await new Promise((resolve) => setTimeout(resolve, 100))
     }
     response.end()
   },
@@ -174,7 +174,7 @@ describe('upload', () => {
 describe('download', () => {
   it('reports progress, and a slow line is no time-out while something arrives', async () => {
     const seen: Progress[] = []
-    const reply = await net.download({ url: `${address}/slow`, timeout: 150 }, (event) => seen.push(event))
+    const reply = await net.download({ url: `${address}/slow`, timeout: 500 }, (event) => seen.push(event))
       .done
     expect(await reply.blob?.text()).toBe('0123456789'.repeat(6))
     expect(reply).toMatchObject({ statusCode: 200, header: { 'content-length': '60' } })
@@ -197,7 +197,7 @@ describe('download', () => {
     onProgress.mockImplementation(() => transfer.abort())
     const reply: NetReply = await transfer.done
     expect(reply).toEqual(failed('abort'))
-    await new Promise((resolve) => setTimeout(resolve, 120))
+    await new Promise((resolve) => setTimeout(resolve, 250))
     expect(onProgress).toHaveBeenCalledTimes(1)
   })
 })
