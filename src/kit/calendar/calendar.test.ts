@@ -100,6 +100,32 @@ it('pages by months and by weeks, leaving the selected day alone', async () => {
   expect(calendar.getCalendarInfo()[0]).toHaveLength(7)
 })
 
+it('turns with a finger, unless the phone takes the touch away or it is switched off', async () => {
+  const { title, set } = open()
+  const pager = document.querySelector<HTMLElement>('.pager')!
+  pager.setPointerCapture = () => {}
+  const drag = async (to: number, end = 'pointerup') => {
+    const events = [
+      ['pointerdown', 200],
+      ['pointermove', to],
+      [end, to],
+    ] as const
+    for (const [type, clientX] of events) {
+      pager.dispatchEvent(new PointerEvent(type, { clientX, isPrimary: true }))
+    }
+    await nextTick()
+    return title()
+  }
+  expect([await drag(50), await drag(50), await drag(350)]).toEqual([
+    '2024年04月',
+    '2024年05月',
+    '2024年04月',
+  ])
+  expect([await drag(196), await drag(50, 'pointercancel')]).toEqual(['2024年04月', '2024年04月'])
+  await set({ disableTouch: true })
+  expect(await drag(50)).toBe('2024年04月')
+})
+
 it('folds to the week of a tapped day where any day can be tapped', async () => {
   const { calendar, told, rows, title, tapCell } = open({ shrinkState: 'week', date: '2024-5-2' })
   expect([title(), rows()]).toEqual(['2024年05月(第18周)', ['29 30 1 2 3 4 5']])
