@@ -149,7 +149,9 @@ await writeFile(
   `// Written by scripts/lunar.mjs.
 
 /** The earliest day of the month on which each of the 24 solar terms falls. */
-export const EARLIEST_TERMS = [${earliest.join(', ')}]
+export const EARLIEST_TERMS = [
+  ${earliest.join(', ')},
+]
 
 /**
  * The years from ${FIRST} on, in hexadecimal digits. The first five are of the lunar year: bit 16 is set when its leap
