@@ -90,7 +90,7 @@ function browserId(): string {
 }
 
 async function askShell(): Promise<void> {
-  const [{ Device }, { App }] = await Promise.all([import('@capacitor/device'), nativeApp(), loadPlugins()])
+  const [{ Device }, { App }] = await Promise.all([import('@capacitor/device'), nativeApp()])
   const [info, { identifier }, app] = await Promise.all([Device.getInfo(), Device.getId(), App.getInfo()])
   Object.assign(stable, {
     osVersion: info.osVersion,
@@ -314,11 +314,12 @@ function onBackKey(fn: () => void): void {
 
 const onForeground = (fn: () => void) => onVisibility('visible', fn)
 const onBackground = (fn: () => void) => onVisibility('hidden', fn)
+const isInBackground = () => document.visibilityState === 'hidden'
 
 export const device = {
   isNative,
-  /** The shell's own facts (model, id, app version) are in place; awaited once, before the app is mounted. */
-  ready: () => nativeFacts.catch(() => undefined),
+  /** The shell's own facts (model, id, app version) and plugins are in place; awaited once, before the app is mounted. */
+  ready: () => Promise.all([nativeFacts, loadPlugins()]).catch(() => undefined),
   facts: (): SystemFacts => ({ ...stable, ...measure() }),
   vibrate,
   clipboard,
@@ -335,4 +336,5 @@ export const device = {
   setBadge,
   onForeground,
   onBackground,
+  isInBackground,
 }

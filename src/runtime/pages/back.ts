@@ -13,10 +13,14 @@ export class BackStops {
   private popups: Held<() => void>[] = []
   private guards: Held<Guard>[] = []
 
+  /** `onPopups` hears whenever one has opened or closed. */
+  constructor(private readonly onPopups = () => {}) {}
+
   onClose(close: () => void, page?: PageRecord): () => void {
     const popup = { fn: close, page }
     this.popups.push(popup)
-    return () => (this.popups = this.popups.filter((other) => other !== popup))
+    this.onPopups()
+    return () => this.drop(popup)
   }
 
   addGuard(ask: Guard, page?: PageRecord): () => void {
@@ -25,13 +29,21 @@ export class BackStops {
     return () => (this.guards = this.guards.filter((other) => other !== guard))
   }
 
+  newest(page?: PageRecord): Held<() => void> | undefined {
+    return this.popups.findLast((held) => concerns(held, page))
+  }
+
   /** True when something was open. */
   closeNewest(page?: PageRecord): boolean {
-    const popup = this.popups.findLast((held) => concerns(held, page))
+    const popup = this.newest(page)
     if (!popup) return false
-    this.popups = this.popups.filter((other) => other !== popup)
+    this.drop(popup)
     popup.fn()
     return true
+  }
+
+  hasGuard(page: PageRecord): boolean {
+    return this.guards.some((held) => concerns(held, page))
   }
 
   /** The newest is asked first; true = stay. One that fails keeps nobody on the page. */
@@ -49,6 +61,11 @@ export class BackStops {
   forget(page: PageRecord): void {
     this.popups = this.popups.filter((held) => held.page !== page)
     this.guards = this.guards.filter((held) => held.page !== page)
+  }
+
+  private drop(popup: Held<() => void>): void {
+    this.popups = this.popups.filter((other) => other !== popup)
+    this.onPopups()
   }
 }
 

@@ -32,6 +32,8 @@ export interface TrailEvents {
 // A step that leads nowhere (the frame of a closed page had its own entries) reports nothing.
 const STEP_TIMEOUT = 1000
 const MOST_STEPS = 5
+/** Id of an entry that stands for no page: on the first one the browser's button would leave the app. */
+const SPARE = -1
 
 /**
  * Keeps the browser's history in line with the page stack: one entry a page. The address shows the route alone;
@@ -60,12 +62,15 @@ export class Trail {
     if (!isEntry(state)) return []
     this.position = state.position
     this.ids = state.pages.map((page) => page.id)
-    return state.pages
+    return state.pages.filter((page) => page.id !== SPARE)
   }
 
-  /** A call while the trail is still walking only changes where it walks to. */
-  async follow(pages: SavedPage[]): Promise<void> {
-    this.wanted = pages
+  /**
+   * A call while the trail is still walking only changes where it walks to. With `spare` the last page gets a second
+   * entry, so that the browser's button stays within the app and tells of itself.
+   */
+  async follow(pages: SavedPage[], spare = false): Promise<void> {
+    this.wanted = spare ? [...pages, { ...pages[pages.length - 1], id: SPARE, handed: [] }] : pages
     if (this.walking) return
     this.walking = true
     for (let steps = 0; steps < MOST_STEPS && this.goal() !== this.position; steps++) {
@@ -91,21 +96,28 @@ export class Trail {
     const last = this.wanted.length - 1
     const same = this.samePages()
     if (same > last || this.position >= same) this.put('replaceState', this.position)
-    while (this.position < last) this.put('pushState', this.position + 1)
+    while (this.position < last && this.put('pushState', this.position + 1));
   }
 
-  private put(method: 'pushState' | 'replaceState', position: number): void {
+  /** False when the browser takes no entry at all: Safari does after a hundred in half a minute. */
+  private put(method: 'pushState' | 'replaceState', position: number): boolean {
     const pages = this.wanted.slice(0, position + 1)
-    this.address = `#/${pages[pages.length - 1]?.route ?? ''}`
-    try {
-      this.window.history[method]({ position, pages } satisfies Entry, '', this.address)
-    } catch {
-      // Too large for the browser: the page is worth more than what it was handed.
-      const bare = pages.map((page) => ({ ...page, handed: [] }))
-      this.window.history[method]({ position, pages: bare } satisfies Entry, '', this.address)
-    }
+    const address = `#/${pages[pages.length - 1]?.route ?? ''}`
+    // Too large for the browser: the page is worth more than what it was handed.
+    const bare = pages.map((page) => ({ ...page, handed: [] }))
+    const isTaken = [pages, bare].some((kept) => {
+      try {
+        this.window.history[method]({ position, pages: kept } satisfies Entry, '', address)
+        return true
+      } catch {
+        return false
+      }
+    })
+    if (!isTaken) return false
+    this.address = address
     this.position = position
     this.ids = [...this.ids.slice(0, position), pages[position]?.id ?? 0]
+    return true
   }
 
   private step(delta: number): Promise<void> {

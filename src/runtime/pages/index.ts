@@ -34,7 +34,7 @@ export const pages: Pages = {
   setButtons: (buttons, page) => stack.setButtons(buttons, page),
   startPullDownRefresh: () => stack.refresh(),
   stopPullDownRefresh: () => stack.endRefresh(),
-  onClose: (close, everywhere = false) => stack.stops.onClose(close, everywhere ? undefined : stack.here()),
+  onClose: (close, page = stack.here()) => stack.stops.onClose(close, page === true ? undefined : page),
   addBackGuard: (guard) => stack.stops.addGuard(guard, stack.here()),
   tabBar: stack.tabBar,
 }

@@ -53,6 +53,16 @@ describe('life cycle', () => {
     expect(app.read()).toEqual(['app show', 'list show'])
   })
 
+  it('launched where nobody looks, shows App and page when they are seen', async () => {
+    const app = openApp()
+    apps.push(app)
+    app.background.isLaunch = true
+    await app.start()
+    expect(app.read()).toEqual(['app launch', 'index load', 'index ready'])
+    app.background.leave()
+    expect(app.read()).toEqual(['app show', 'index show'])
+  })
+
   it("runs a mixin's hooks and bus listeners and the page's own, until the page closes", async () => {
     const heard: string[] = []
     const list = defineComponent({
@@ -228,6 +238,26 @@ describe('going back', () => {
     expect(app.background.moved).toBe(1)
   })
 
+  it("answers a guard's own question with no, and finds the page in the browser's history meanwhile", async () => {
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await settle()
+    const ask = vi.fn(
+      () => new Promise<boolean>((stay) => app.stack.stops.onClose(() => stay(true), app.stack.here())),
+    )
+    app.stack.stops.addGuard(ask, app.stack.here())
+    app.window.history.go(-1)
+    await settle()
+    expect(app.window.location.hash).toBe('#/work/list')
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    expect(app.window.location.hash).toBe('#/work/list')
+    app.window.history.go(-1)
+    await settle()
+    expect(ask).toHaveBeenCalledTimes(2)
+  })
+
   it('asks nobody when the app itself goes back, and leaves nothing of a closed page behind', async () => {
     const app = await started({ 'work/list': { render: () => null, onBackPress: () => true } })
     const asked = vi.fn(() => true)
@@ -345,6 +375,52 @@ describe('browser history', () => {
     app.window.history.go(-1)
     await settle()
     expect(app.routes()).toEqual(['pages/index/index'])
+  })
+
+  it("keeps the browser's button in the app while a pop-up is open on the first page, and no longer", async () => {
+    const app = await started()
+    const [first, second] = [vi.fn(), vi.fn()]
+    app.stack.stops.onClose(first)
+    const closedByItself = app.stack.stops.onClose(second)
+    await settle()
+    expect(app.window.position).toBe(1)
+    app.window.history.go(-1)
+    await settle()
+    expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 1])
+    closedByItself()
+    const reloaded = await started({}, new FakeWindow('#/pages/index/index', app.window.history.state))
+    expect(reloaded.routes()).toEqual(['pages/index/index'])
+    app.window.history.go(-1)
+    await settle()
+    expect(first).toHaveBeenCalledOnce()
+    expect(app.window.position).toBe(0)
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await settle()
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list'])
+  })
+
+  it("leads home from a page without one below, by the browser's button too", async () => {
+    const app = await started()
+    await app.stack.open('reLaunch', { url: '/other/page' })
+    await settle()
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index'])
+    expect(app.window.position).toBe(0)
+  })
+
+  it('goes on when the browser takes no more entries for a while', async () => {
+    const app = await started()
+    await settle()
+    const push = vi.spyOn(app.window.history, 'pushState').mockImplementation(() => {
+      throw new Error('SecurityError')
+    })
+    await app.stack.open('navigateTo', { url: '/work/list' })
+    await settle()
+    push.mockRestore()
+    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await settle()
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list', '#/work/detail'])
   })
 
   it('follows several moves made at once', async () => {

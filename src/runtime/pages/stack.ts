@@ -47,6 +47,7 @@ export interface Surroundings {
   window: TrailWindow
   onForeground(fn: () => void): void
   onBackground(fn: () => void): void
+  isInBackground(): boolean
   toBackground(): Promise<void>
 }
 
@@ -66,7 +67,10 @@ export class PageStack {
     stuck: false,
   })
   readonly tabBar = new TabBarState()
-  readonly stops = new BackStops()
+  readonly stops = new BackStops(() => {
+    // Only the first page may need another entry for it.
+    if (this.view.stack.length === 1) this.keepTrail()
+  })
 
   private setup?: PagesSetup
   private screens?: Screens
@@ -124,7 +128,9 @@ export class PageStack {
     this.app = app
     listenFor(app)
     callHook(app, 'onLaunch', options)
-    callHook(app, 'onShow', options)
+    // A browser may load the app before anybody looks at it.
+    this.inBackground = this.around.isInBackground()
+    if (!this.inBackground) callHook(app, 'onShow', options)
     this.around.onForeground(() => this.onForeground())
     this.around.onBackground(() => this.onBackground())
   }
@@ -279,9 +285,12 @@ export class PageStack {
   /** The one road back for the phone's key, the bar's arrow and the browser's button. */
   async back(steps = 1): Promise<void> {
     const page = this.current
-    if (!page || this.asking || this.stops.closeNewest(page) || this.turn.giveUp('the person went back')) {
+    // A guard's own question is a pop-up as well: back answers it with no.
+    if (!page || this.stops.closeNewest(page) || this.asking || this.turn.giveUp('the person went back')) {
       return this.keepTrail()
     }
+    // The browser's button has left the page's entry, and may be pressed again before the answer.
+    if (this.stops.hasGuard(page) || hasHook(page.$vm, 'onBackPress')) this.keepTrail()
     this.asking = true
     const stays = (await this.stops.ask(page)) || (await this.refusesBack(page))
     this.asking = false
@@ -364,8 +373,15 @@ export class PageStack {
     this.trailDue = true
     queueMicrotask(() => {
       this.trailDue = false
-      if (this.current) void this.trail.follow(this.view.stack.map(savedFrom))
+      if (this.current)
+        void this.trail.follow(this.view.stack.map(savedFrom), this.mustHearBack(this.current))
     })
+  }
+
+  /** Back on the first page means more than leaving the app. */
+  private mustHearBack(page: Page): boolean {
+    if (this.view.stack.length > 1) return false
+    return !page.definition.isTabBar || this.stops.newest(page) !== undefined
   }
 
   // What a page asks for

@@ -71,12 +71,13 @@ const TABS = ['pages/index/index', 'pages/mine/mine']
 /** A small app whose screens write into `diary` what the stack tells them. */
 export function openApp(screens: Record<string, Component> = {}, window = new FakeWindow()) {
   const diary: string[] = []
-  const background = { enter: () => {}, leave: () => {}, moved: 0 }
+  const background = { enter: () => {}, leave: () => {}, moved: 0, isLaunch: false }
   const stack = new PageStack({
     clock,
     window,
     onForeground: (fn) => (background.leave = fn),
     onBackground: (fn) => (background.enter = fn),
+    isInBackground: () => background.isLaunch,
     toBackground: async () => void background.moved++,
   })
   const note = (word: string) =>
@@ -125,5 +126,7 @@ export function openApp(screens: Record<string, Component> = {}, window = new Fa
   }
 }
 
-/** Long enough for the browser's history to have moved there and back. */
-export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+/** Turns enough for the browser's history to have moved there and back, however busy the machine is. */
+export async function settle(): Promise<void> {
+  for (let turn = 0; turn < 20; turn += 1) await new Promise((resolve) => setTimeout(resolve))
+}

@@ -121,9 +121,10 @@ export interface Pages {
   stopPullDownRefresh(): void
   /**
    * Tells of an open viewer, sheet or pop-up: back closes the newest first. Call the result when it closed by
-   * itself. It belongs to the page it was opened on, unless `everywhere` says that it lies over all pages.
+   * itself. It belongs to the page it was opened on: after a wait give that page, the person may have moved on. With
+   * true it lies over all pages.
    */
-  onClose(close: () => void, everywhere?: boolean): () => void
+  onClose(close: () => void, page?: PageRecord | true): () => void
   /** Asked before a person leaves the page; true = stay. Ends with the page, or by the result. */
   addBackGuard(guard: () => boolean | Promise<boolean>): () => void
   readonly tabBar: TabBar
