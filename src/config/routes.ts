@@ -6,21 +6,22 @@ interface Look {
   enablePullDownRefresh?: boolean
   buttons?: BarButton[]
   bounce?: 'none'
-  /** A full-screen player instead of an ordinary page. */
-  isNative?: true
 }
 
 type Screen = string | [title: string, look: Look]
 
 const mainPages: Record<string, Screen> = {
   'pages/index/index': ['Torvane', { navigationStyle: 'custom', enablePullDownRefresh: true }],
-  'pages/lesson/lesson': ['微课', { navigationStyle: 'custom', isNative: true }],
+  'pages/lesson/lesson': ['微课', { navigationStyle: 'custom' }],
   'pages/workbench/workbench': '工作台',
   'pages/contact/index': '通讯录',
   'pages/mine/mine': ['我的', { navigationStyle: 'custom' }],
   'pages/login/login': ['登录', { navigationStyle: 'custom' }],
   'pages/error': '',
 }
+
+/** Full-screen players instead of ordinary pages. */
+const playerPages = ['pages/lesson/lesson', 'pages_index/lesson/player']
 
 /** Screens of the platform below the app; they have no title and no look of ours. */
 const platformPages = ['pages/platform/actionsheet', 'pages/platform/pdfviewer']
@@ -35,7 +36,7 @@ const folders: Record<string, Record<string, Screen>> = {
     'lesson/label': '编辑标签',
     'lesson/publish': '发布视频',
     'lesson/groupname': '视频合集',
-    'lesson/player': ['视频播放', { navigationStyle: 'custom', isNative: true }],
+    'lesson/player': ['视频播放', { navigationStyle: 'custom' }],
     'lesson/focuslist': '我的关注',
     'message/message': '消息',
     'message/chat': ['消息', { navigationStyle: 'custom' }],
@@ -337,6 +338,7 @@ function routeEntry({ path, style }: PageEntry): RouteEntry {
   const tabBarIndex = tabs.findIndex((item) => item.pagePath === path)
   if (tabBarIndex >= 0) Object.assign(route, { isTabBar: true, tabBarIndex, isQuit: true })
   if (path === appConfig.entryPagePath) route.isEntry = true
+  if (playerPages.includes(path)) route.isNative = true
   return route
 }
 
