@@ -3,7 +3,6 @@ import App from './App.vue'
 import { appConfig, routeTable } from './config/routes'
 import { loadScreen, loadUnwritten, preload } from './config/screens'
 import { longpress } from './kit/longpress'
-import { loadOperations } from './lib/api'
 import { installLibrary, pageMixin } from './lib/install'
 import HomePage from './pages/index/index.vue'
 import { clock } from './runtime/clock'
@@ -15,12 +14,14 @@ import { permissions } from './runtime/permissions'
 import { restore } from './store'
 import './theme.css'
 
+/** On a slow network the home page gets its news first. */
+const LIBRARY_TIME = 500
 const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
 /** The helpers of all screens; the home page brings along those that it names. */
-const loadLibrary = () => Promise.all([import('./lib'), loadOperations()])
+const loadLibrary = () => import('./lib')
 
 function load(route: string): ReturnType<typeof loadScreen> {
   if (route === appConfig.entryPagePath) return Promise.resolve({ default: HomePage })
@@ -46,6 +47,7 @@ async function start(): Promise<void> {
   app.directive('longpress', longpress)
   app.mount('#app')
   ahead(loadLibrary)
+  clock.setTimeout(() => void loadLibrary().catch(() => undefined), LIBRARY_TIME)
   // The parts that the first screen did without come before a dead spot does.
   clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }

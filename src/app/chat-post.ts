@@ -1,4 +1,4 @@
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import type { SocketClient, WaitingChat } from '@/lib/socket'
 import { empty, stringify } from '@/lib/utils'
 

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
 import { getSystem, toast } from '@/lib/uniapi'

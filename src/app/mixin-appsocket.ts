@@ -1,5 +1,5 @@
 import { deviceKindWords } from '@/config/device-kinds'
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'

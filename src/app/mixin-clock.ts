@@ -1,4 +1,4 @@
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import { succeeded, type Paged } from '@/lib/http'
 import { $native } from '@/lib/native'
 import { date, getServerUnixTime } from '@/lib/time'

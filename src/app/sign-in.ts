@@ -1,5 +1,5 @@
 import { $base } from '@/config/base'
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/arr'
 import { succeeded, type Reply } from '@/lib/http'
 import { getSystem, toast } from '@/lib/uniapi'

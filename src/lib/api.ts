@@ -1,38 +1,439 @@
-import type { Open } from '@/store'
-import type { operations } from './api/operations'
-import { startUp } from './api/start-up'
-import { http, type Reply } from './http'
+import { operationsOf } from './api/operation'
+import { api as startUp } from './api/start-up'
 
-export type OperationName = keyof typeof operations | keyof typeof startUp
+/** Every operation of the school's service: its name in the app, its method and its path. */
+export const api = Object.assign(
+  startUp,
+  operationsOf({
+    getMarketing: 'GET /base/getMarketing',
+    baseConvert: 'GET /base/convert',
 
-/** `leaveIndex<Paged<Leave>>({ page, limit })`: the type says what `data` holds after success. */
-export type Operation = <T = Open>(params?: object) => Promise<Reply<T>>
+    upload: 'POST /Base/upload',
+    uploadBykey: 'POST /Base/uploadBykey',
+    getLocation: 'GET /Base/getLocation',
+    getLocationByAddress: 'GET /Base/getLocationByAddress',
+    getOpenidkey: 'GET /Base/getOpenidkey',
+    getWxInfo: 'GET /Base/getWxInfo',
+    getHelp: 'GET /Base/getHelp',
+    getMarket: 'GET /Base/getMarket',
 
-export type Api = Readonly<Record<OperationName, Operation>>
+    getUploadUrl: 'GET /Obs/getUploadUrl',
+    getDownloadUrl: 'GET /Obs/getDownloadUrl',
 
-/** Method and path of what is known so far. */
-const routes = new Map<string, string>(Object.entries(startUp))
+    bindWeixin: 'POST /Unit.Member/bindWeixin',
+    bindApple: 'POST /Unit.Member/bindApple',
+    memUpdate: 'POST /Unit.Member/update',
+    updatePass: 'POST /Unit.Member/updatePass',
+    updateMobile: 'POST /Unit.Member/updateMobile',
+    delUser: 'POST /Unit.Member/delete',
+    sendSms: 'POST /Unit.Member/sendSms',
+    register: 'POST /Unit.Member/register',
+    getMobileUser: 'GET /Unit.Member/getMobileUser',
+    smsResetpwd: 'POST /Unit.Member/smsResetpwd',
+    getopenid: 'GET /Unit.Member/getopenid',
+    getOfficalQRUrl: 'GET /Unit.Member/getOfficalQRUrl',
 
-/** Four hundred operations that the first screen does without. */
-export async function loadOperations(): Promise<void> {
-  const { operations } = await import('./api/operations')
-  for (const [name, route] of Object.entries(operations)) routes.set(name, route)
-}
+    summaryIndex: 'GET /Wisdom.Summary/index',
 
-function send<T>(route: string, params: object): Promise<Reply<T>> {
-  const [method, path] = route.split(' ')
-  return method === 'GET' ? http.get(path, params) : http.post(path, params)
-}
+    getClassmember: 'GET /Unit.ClassMember/index2',
+    joinClassmem: 'POST /Unit.ClassMember/joinClass',
+    auditClassmem: 'POST /Unit.ClassMember/verify',
+    delClassmem: 'POST /Unit.ClassMember/delete',
+    setClassRole: 'POST /Unit.ClassMember/setRole',
+    setClassGuarder: 'POST /Unit.ClassMember/modGuarder',
+    importClassmem: 'POST /Unit.ClassMember/import',
+    noJoinClassmem: 'POST /Unit.ClassMember/noJoin',
+    againJoinClassmem: 'POST /Unit.ClassMember/againJoin',
+    clearClassmem: 'POST /Unit.ClassMember/clear',
+    batchClassmem: 'POST /Unit.ClassMember/batchAdd',
+    stuReg: 'POST /Unit.ClassMember/reg',
+    stuInfo: 'GET /Unit.ClassMember/getStuinfo',
 
-function operation(name: string): Operation {
-  return async (params = {}) => {
-    if (!routes.has(name)) await loadOperations()
-    return send(routes.get(name) ?? '', params)
-  }
-}
+    getContact: 'GET /Chat/getContact',
+    getChatList: 'GET /Chat/getChatList',
+    setChatDel: 'POST /Chat/setChatDel',
+    setChatTop: 'POST /Chat/setChatTop',
+    setChatPublic: 'POST /Chat/setChatPublic',
+    setChatRead: 'POST /Chat/setChatRead',
+    getChatRead: 'GET /Chat/getChatRead',
+    chatConfig: 'POST /Chat/chatConfig',
+    setNoticeAllRead: 'POST /Chat/setNoticeAllRead',
+    chatGroupAdd: 'POST /Chat/chatGroupAdd',
+    chatGroupUpdate: 'POST /Chat/chatGroupUpdate',
+    chatGroupDelete: 'POST /Chat/chatGroupDelete',
+    chatGroupMem: 'POST /Chat/chatGroupMem',
+    chatGroupExit: 'POST /Chat/chatGroupExit',
+    getNote: 'GET /Chat/getNote',
 
-/** Every operation of the school's service, by its name. */
-export const api = new Proxy({} as Api, {
-  get: (own, name) => Reflect.get(own, name) ?? operation(String(name)),
-  has: () => true,
-})
+    leaveIndex: 'GET /Electronic.Leave/index',
+    stuLeave: 'POST /Electronic.Leave/stuLeave',
+    teachLeave: 'POST /Electronic.Leave/teachLeave',
+    publicLeave: 'POST /Electronic.Leave/publicLeave',
+    approve: 'POST /Electronic.Leave/approve',
+    ccer: 'POST /Electronic.Leave/ccer',
+    endLeave: 'POST /Electronic.Leave/endLeave',
+    reLeave: 'POST /Electronic.Leave/reLeave',
+    updateLeave: 'POST /Electronic.Leave/updateLeave',
+    revokeLeave: 'POST /Electronic.Leave/revokeLeave',
+    adjustLeave: 'POST /Electronic.Leave/adjustLeave',
+    getApprover: 'GET /Electronic.Leave/getApprover',
+    getCcer: 'GET /Electronic.Leave/getCcer',
+
+    getRepairIndex: 'GET /Logistic.Repair/index',
+    addRepairItem: 'POST /Logistic.Repair/add',
+    modRepairItem: 'POST /Logistic.Repair/update',
+    delRepairItem: 'POST /Logistic.Repair/delete',
+    updateRepairItem: 'POST /Logistic.Repair/updateRepair',
+    repairStat: 'GET /Logistic.Repair/stat',
+
+    getVisitIndex: 'GET /Electronic.Visit/index',
+    getVisitType: 'GET /Electronic.Visit/getType',
+    addVisit: 'POST /Electronic.Visit/add',
+    agreeVisit: 'POST /Electronic.Visit/agree',
+    gateVisit: 'POST /Electronic.Visit/gate',
+    delVisit: 'POST /Electronic.Visit/delete',
+
+    getCalendar: 'GET /Electronic.Calendar/index',
+    addCalendar: 'POST /Electronic.Calendar/add',
+    updateCalendar: 'POST /Electronic.Calendar/update',
+    delCalendar: 'POST /Electronic.Calendar/delete',
+
+    getSuggest: 'GET /Electronic.Suggest/index',
+    addReceipt: 'POST /Electronic.Suggest/receipt',
+    addSuggest: 'POST /Electronic.Suggest/add',
+    updateSuggest: 'POST /Electronic.Suggest/update',
+    delSuggest: 'POST /Electronic.Suggest/delete',
+    addDegree: 'POST /Electronic.Suggest/addDegree',
+    suggestStat: 'GET /Electronic.Suggest/stat',
+
+    attendance: 'GET /Electronic.Attendance/index',
+    attendanceUpdate: 'POST /Electronic.Attendance/update',
+    attendanceView: 'GET /Electronic.Attendance/view',
+    attendanceLeave: 'GET /Electronic.Attendance/leave',
+
+    salary: 'GET /Electronic.Salary/index',
+    salaryUpdate: 'POST /Electronic.Salary/update',
+    salaryView: 'GET /Electronic.Salary/view',
+
+    noticeView: 'GET /Electronic.Notice/view',
+    noticeAdd: 'POST /Electronic.Notice/add',
+    noticeUpdate: 'POST /Electronic.Notice/update',
+    noticeDel: 'POST /Electronic.Notice/delete',
+    noticeStat: 'GET /Electronic.Notice/stat',
+
+    checkView: 'GET /Electronic.Check/view',
+    checkAdd: 'POST /Electronic.Check/add',
+    checkUpdate: 'POST /Electronic.Check/update',
+    checkDel: 'POST /Electronic.Check/delete',
+
+    circleView: 'GET /Electronic.Circle/view',
+    circleAdd: 'POST /Electronic.Circle/add',
+    circleUpdate: 'POST /Electronic.Circle/update',
+    circleDel: 'POST /Electronic.Circle/delete',
+    getCircle: 'GET /Electronic.Circle/index',
+    getCircleView: 'GET /Electronic.Circle/view',
+    addGood: 'POST /Electronic.Circle/addGood',
+    addFavourite: 'POST /Electronic.Circle/addFavourite',
+
+    safetyList: 'GET /Electronic.Safety/index',
+    safetyView: 'GET /Electronic.Safety/view',
+    safetyAdd: 'POST /Electronic.Safety/add',
+    safetyUpdate: 'POST /Electronic.Safety/update',
+    safetyDel: 'POST /Electronic.Safety/delete',
+
+    tasklist: 'GET /Electronic.Tasklist/index',
+    tasklistView: 'GET /Electronic.Tasklist/view',
+
+    getMemJob: 'GET /Electronic.Job/getMemJob',
+    addJob: 'POST /Electronic.Job/add',
+    addDayjob: 'POST /Electronic.Job/dayJob',
+    jobStat: 'GET /Electronic.Job/stat',
+
+    semesterIndex: 'GET /Unit.Semester/index',
+    semesterAdd: 'POST /Unit.Semester/add',
+
+    getComment: 'GET /Electronic.CircleComment/index',
+    addComment: 'POST /Electronic.CircleComment/addComment',
+
+    getClassCircle: 'GET /Electronic.ClassCircle/index',
+    getClassCircleView: 'GET /Electronic.ClassCircle/view',
+    addClassGood: 'POST /Electronic.ClassCircle/addGood',
+    addClassFavourite: 'POST /Electronic.ClassCircle/addFavourite',
+
+    addMessage: 'POST /Message/add',
+    updateMessage: 'POST /Message/update',
+    delMessage: 'POST /Message/delete',
+    viewMessage: 'GET /Message/view',
+
+    getBug: 'GET /Soft.Bug/index',
+    addBug: 'POST /Soft.Bug/add',
+    updateBug: 'POST /Soft.Bug/update',
+    deleteBug: 'POST /Soft.Bug/delete',
+
+    getTask: 'GET /Electronic.Task/index',
+    getTaskMan: 'GET /Electronic.Task/indexMan',
+    addTask: 'POST /Electronic.Task/add',
+    updateTask: 'POST /Electronic.Task/update',
+    distributeTask: 'POST /Electronic.Task/distribute',
+    confirmTask: 'POST /Electronic.Task/confirmTask',
+    finishTask: 'POST /Electronic.Task/finishTask',
+    stopTask: 'POST /Electronic.Task/stopTask',
+    shareTask: 'POST /Electronic.Task/share',
+    uploadTask: 'POST /Electronic.Task/uploadTask',
+    backTask: 'POST /Electronic.Task/backTask',
+    downloadTask: 'POST /Electronic.Task/downloadTask',
+    clearTask: 'POST /Electronic.Task/clear',
+    getTaskdetail: 'GET /Electronic.Task/detail',
+    getTaskviewList: 'GET /Electronic.Task/viewList',
+    getTaskdepartes: 'GET /Electronic.Task/getDepartes',
+    getTaskmanes: 'GET /Electronic.Task/getManes',
+    addTaskman: 'POST /Electronic.Task/addMan',
+    updateTaskman: 'POST /Electronic.Task/updateMan',
+    delTaskman: 'POST /Electronic.Task/delMan',
+    taskView: 'GET /Electronic.Task/view',
+
+    getClassNotice: 'GET /Electronic.ClassNotice/index',
+    getNoticeView: 'GET /Electronic.ClassNotice/view',
+    addClassNotice: 'POST /Electronic.ClassNotice/add',
+    updateClassNotice: 'POST /Electronic.ClassNotice/update',
+    deleteClassNotice: 'POST /Electronic.ClassNotice/delete',
+    publishClassNotice: 'POST /Electronic.ClassNotice/publish',
+    classnoticeStat: 'GET /Electronic.ClassNotice/stat',
+
+    getTodayList: 'GET /Course.Today/index',
+    getTodayView: 'GET /Course.Today/view',
+    addToday: 'POST /Course.Today/add',
+    updateToday: 'POST /Course.Today/update',
+    deleteToday: 'POST /Course.Today/delete',
+    todayStat: 'GET /Course.Today/stat',
+
+    getPreviewList: 'GET /Course.PlanRes/prepare',
+    getPreviewView: 'GET /Course.PlanRes/view',
+    addPreview: 'POST /Course.PlanRes/add',
+    updatePreview: 'POST /Course.PlanRes/update',
+    deletePreview: 'POST /Course.PlanRes/delete',
+    lookPlanres: 'POST /Course.PlanRes/look',
+
+    getPlan: 'GET /Course.Plan/index',
+    addPlan: 'POST /Course.Plan/add',
+    delPlan: 'POST /Course.Plan/delete',
+    updateExtPlan: 'POST /Course.Plan/updateExt',
+    getSchoolInList: 'GET /Course.Plan/schoolInList',
+    getSchoolInView: 'GET /Course.Plan/schoolInView',
+    addSchoolInPlay: 'POST /Course.Plan/addPlay',
+    addSchoolInPraise: 'POST /Course.Plan/addPraise',
+    addSchoolInLevel: 'POST /Course.Plan/addLevel',
+    addSchoolInCollect: 'POST /Course.Plan/addCollect',
+    planStat: 'GET /Course.Plan/schoolStat',
+    getGradeSubject: 'GET /Course.Plan/gradeSubject',
+    getSchoolGoodList: 'GET /Course.Plan/schoolGoodList',
+    getGoodList: 'GET /Course.Plan/goodList',
+    getSchoolPaperList: 'GET /Course.Plan/schoolPaperList',
+
+    addCourseGood: 'POST /Course.Parentes/addGood',
+    addCourseSuggest: 'POST /Course.Parentes/addSuggest',
+
+    getClasses: 'GET /Unit.SchoolClass/getClasses',
+    getClassview: 'GET /Unit.SchoolClass/view',
+    getClassmems: 'GET /Unit.SchoolClass/getClassmems',
+    getTemppwd: 'GET /Unit.SchoolClass/getTemppwd',
+    setTemppwd: 'POST /Unit.SchoolClass/setTemppwd',
+    addClasses: 'POST /Unit.SchoolClass/add',
+    delClasses: 'POST /Unit.SchoolClass/delete',
+    createClassQrcode: 'POST /Unit.SchoolClass/createQrcode',
+    getClassAndTeach: 'GET /Unit.SchoolClass/getClassAndTeach',
+    studentOut: 'POST /Unit.SchoolClass/studentOut',
+    studentOutList: 'GET /Unit.SchoolClass/studentOutList',
+
+    stuAddPhoto: 'POST /Electronic.Student/addPhoto',
+
+    getRecord: 'GET /Website.OpenData/getRecord',
+
+    homeworkIndex: 'GET /Course.Homework/index',
+    homeworkAdd: 'POST /Course.Homework/add',
+    homeworkUpdate: 'POST /Course.Homework/update',
+    homeworkDel: 'POST /Course.Homework/delete',
+    homeworkView: 'GET /Course.Homework/view',
+    homeworkSetend: 'POST /Course.Homework/setend',
+    homeworkRemind: 'POST /Course.Homework/remind',
+    homeworkComment: 'POST /Course.Homework/comment',
+    homeworkStat: 'GET /Course.Homework/schoolStat',
+
+    homeworkStudentIndex: 'GET /Course.HomeworkStudent/index',
+    homeworkStudentLook: 'POST /Course.HomeworkStudent/look',
+    homeworkStudentSubmit: 'POST /Course.HomeworkStudent/submit',
+    homeworkStudentUpdate: 'POST /Course.HomeworkStudent/update',
+    homeworkStudentRevise: 'POST /Course.HomeworkStudent/revise',
+    homeworkStudentWithdraw: 'POST /Course.HomeworkStudent/withdraw',
+    homeworkStudentRepulse: 'POST /Course.HomeworkStudent/repulse',
+    homeworkStudentCheck: 'POST /Course.HomeworkStudent/check',
+    homeworkStudentPraise: 'POST /Course.HomeworkStudent/praise',
+    homeworkStudentView: 'GET /Course.HomeworkStudent/view',
+
+    homeworkReviewIndex: 'GET /Course.Review/index',
+    homeworkReviewAdd: 'POST /Course.Review/add',
+    homeworkReviewUpdate: 'POST /Course.Review/update',
+    homeworkReviewDel: 'POST /Course.Review/delete',
+    homeworkReviewQuote: 'POST /Course.Review/quote',
+
+    getCountday: 'GET /Electronic.Countday/index',
+    countDayView: 'GET /Electronic.Countday/view',
+    countDayAdd: 'POST /Electronic.Countday/add',
+    countDayUpdate: 'POST /Electronic.Countday/update',
+    countDayDelete: 'POST /Electronic.Countday/delete',
+
+    getLiveSeverIn: 'GET /Monitor.Device/getLiveSeverIn',
+    getLiveUrl: 'GET /Monitor.Device/getLiveUrl',
+
+    getEnrollindex: 'GET /Unit.Enroll/index',
+    addEnroll: 'POST /Unit.Enroll/add',
+    updateEnroll: 'POST /Unit.Enroll/update',
+    deleteEnroll: 'POST /Unit.Enroll/delete',
+    verifyEnroll: 'POST /Unit.Enroll/verify',
+    detailEnroll: 'GET /Unit.Enroll/detail',
+    reAddEnroll: 'POST /Unit.Enroll/reAdd',
+    enrollSet: 'POST /Unit.Enroll/setting',
+    enrollGetSet: 'GET /Unit.Enroll/getSetting',
+    getEnrollNotice: 'GET /Unit.Enroll/getEnrollNotice',
+    getNoticeDetail: 'GET /Unit.Enroll/getNoticeDetail',
+    enrollStat: 'GET /Unit.Enroll/stat',
+
+    timetableView: 'GET /Course.Timetable/view',
+    timetableIndex: 'GET /Course.Timetable/index',
+    timetableAdd: 'POST /Course.Timetable/add',
+    timetableUpdate: 'POST /Course.Timetable/update',
+    timetableCopy: 'POST /Course.Timetable/copy',
+    timetableDelete: 'POST /Course.Timetable/delete',
+    timetableStatus: 'POST /Course.Timetable/updateExt',
+
+    timetableitemIndex: 'GET /Course.TimetableItem/index',
+    timetableitemAdd: 'POST /Course.TimetableItem/add',
+
+    getSchoolOutList: 'GET /Course.Title/schoolOutList',
+    getSchoolOutView: 'GET /Course.Title/schoolOutView',
+    addSchoolOutPlay: 'POST /Course.Title/addPlay',
+    addSchoolOutPraise: 'POST /Course.Title/addPraise',
+    addSchoolOutLevel: 'POST /Course.Title/addLevel',
+    addSchoolOutCollect: 'POST /Course.Title/addCollect',
+    getSchoolSubjectList: 'GET /Course.Title/schoolSubjectList',
+    getSchoolSubjectView: 'GET /Course.Title/schoolSubjectView',
+
+    collectionIndex: 'GET /Electronic.Collection/index',
+    collectionAdd: 'POST /Electronic.Collection/add',
+    collectionUpdate: 'POST /Electronic.Collection/update',
+    collectionDel: 'POST /Electronic.Collection/delete',
+    collectionView: 'GET /Electronic.Collection/view',
+    collectionEndPay: 'POST /Electronic.Collection/endpay',
+    collectionStopPay: 'POST /Electronic.Collection/stoppay',
+
+    payIndex: 'GET /Electronic.Pay/index',
+    payPay: 'POST /Electronic.Pay/pay',
+    payRefund: 'POST /Electronic.Pay/refund',
+    payUpdate: 'POST /Electronic.Pay/update',
+    payDel: 'POST /Electronic.Pay/delete',
+    payView: 'GET /Electronic.Pay/view',
+    payLook: 'GET /Electronic.Pay/look',
+    payNojoin: 'POST /Electronic.Pay/nojoin',
+    payOtherPay: 'POST /Electronic.Pay/otherPay',
+    payOtherDel: 'POST /Electronic.Pay/otherDel',
+
+    bureauNoticeAdd: 'POST /Electronic.BureauNotice/add',
+    bureauNoticeUpdate: 'POST /Electronic.BureauNotice/update',
+    bureauNoticeDel: 'POST /Electronic.BureauNotice/delete',
+    bureauNoticeView: 'GET /Electronic.BureauNotice/view',
+    bureauNoticeRelay: 'POST /Electronic.BureauNotice/relay',
+
+    evaluateIndex: 'GET /Electronic.Evaluate/index',
+    evaluateAdd: 'POST /Electronic.Evaluate/add',
+    evaluateUpdate: 'POST /Electronic.Evaluate/update',
+    evaluateDel: 'POST /Electronic.Evaluate/delete',
+
+    schoolIndex: 'GET /Unit.School/index',
+    schoolView: 'GET /Unit.School/view',
+
+    evaluateRuleIndex: 'GET /Electronic.EvaluateRule/index',
+    evaluateRuleView: 'GET /Electronic.EvaluateRule/view',
+    evaluateRuleAdd: 'POST /Electronic.EvaluateRule/add',
+    evaluateRuleUpdate: 'POST /Electronic.EvaluateRule/update',
+    evaluateRuleDel: 'POST /Electronic.EvaluateRule/delete',
+
+    evaluateResourceIndex: 'GET /Electronic.EvaluateResource/index',
+    evaluateResourceView: 'GET /Electronic.EvaluateResource/view',
+    evaluateResourceAdd: 'POST /Electronic.EvaluateResource/add',
+    evaluateResourceUpdate: 'POST /Electronic.EvaluateResource/update',
+    evaluateResourceDel: 'POST /Electronic.EvaluateResource/delete',
+    evaluateResourceteachList: 'GET /Electronic.EvaluateResource/teachList',
+    evaluateResourceMenulist: 'GET /Electronic.EvaluateResource/menuList',
+
+    clockinAdd: 'POST /Electronic.Clockin/add',
+    clockinGetMems: 'GET /Electronic.Clockin/getMems',
+    clockinGetLocation: 'GET /Electronic.Clockin/getLocation',
+    clockinUpdate: 'POST /Electronic.Clockin/update',
+    clockinView: 'GET /Electronic.Clockin/view',
+    clockinDel: 'POST /Electronic.Clockin/delete',
+    clockinGetClocktime: 'GET /Electronic.Clockin/getClocktime',
+
+    clockinfoIndex: 'GET /Electronic.Clockinfo/index',
+    clockinfoGetClockin: 'GET /Electronic.Clockinfo/getClockin',
+    clockinfoAdd: 'POST /Electronic.Clockinfo/add',
+    clockinfoUpdate: 'POST /Electronic.Clockinfo/update',
+    clockinfoReplaceAdd: 'POST /Electronic.Clockinfo/replaceAdd',
+    clockinfoOutAdd: 'POST /Electronic.Clockinfo/outAdd',
+    clockinfoOutCheck: 'POST /Electronic.Clockinfo/outCheck',
+
+    questionIndex: 'GET /Soft.Question/index',
+    questionView: 'GET /Soft.Question/view',
+
+    kefuIndex: 'GET /Soft.Kefu/index',
+    kefuView: 'GET /Soft.Kefu/view',
+    kefuType: 'GET /Soft.Kefu/getType',
+    kefuAdd: 'POST /Soft.Kefu/add',
+    kefuDelete: 'POST /Soft.Kefu/delete',
+
+    subjectes: 'GET /Course.Subject/index',
+
+    lecturer: 'GET /Course.Lecturer/index',
+    lecturerView: 'GET /Course.Lecturer/view',
+    lecturerAdd: 'POST /Course.Lecturer/add',
+    lecturerUpdate: 'POST /Course.Lecturer/update',
+    lecturerFocus: 'POST /Course.Lecturer/focus',
+    lecturerCancelFocus: 'POST /Course.Lecturer/cancelFocus',
+    lecturerAppeal: 'POST /Course.Lecturer/appeal',
+
+    lessonView: 'GET /Course.Lesson/view',
+    lessonIndex: 'GET /Course.Lesson/index',
+    lessonList: 'GET /Course.Lesson/lessonlist',
+    lessonAuditlist: 'GET /Course.Lesson/auditlist',
+    lessonAdd: 'POST /Course.Lesson/add',
+    lessonUpdate: 'POST /Course.Lesson/update',
+    lessonDelete: 'POST /Course.Lesson/delete',
+    lessonAudit: 'POST /Course.Lesson/audit',
+    lessonAppeal: 'POST /Course.Lesson/appeal',
+    lessonLabel: 'GET /Course.Lesson/getLabel',
+    lessonGroupname: 'GET /Course.Lesson/getGroupname',
+    lessonHotvideos: 'GET /Course.Lesson/getHotvideos',
+    lessonSettop: 'POST /Course.Lesson/updateExt',
+
+    lessonLook: 'GET /Course.LessonLook/index',
+    lessonLookAdd: 'POST /Course.LessonLook/add',
+    lessonLookUpdate: 'POST /Course.LessonLook/update',
+    lessonLookDelete: 'POST /Course.LessonLook/delete',
+
+    lessonCollect: 'GET /Course.LessonCollect/index',
+    lessonCollectAdd: 'POST /Course.LessonCollect/add',
+    lessonCollectDelete: 'POST /Course.LessonCollect/delete',
+
+    lessonSearch: 'GET /Course.LessonSearch/index',
+    lessonSearchDelete: 'POST /Course.LessonSearch/delete',
+
+    classIndex: 'GET /Electronic.Examresult/classIndex',
+    classDetail: 'GET /Electronic.Examresult/classDetail',
+    classTrend: 'GET /Electronic.Examresult/classTrend',
+    gradeIndex: 'GET /Electronic.Examresult/gradeIndex',
+    gradeDetail: 'GET /Electronic.Examresult/gradeDetail',
+    gradeTrend: 'GET /Electronic.Examresult/gradeTrend',
+    getClassArr: 'GET /Electronic.Examresult/getClasses',
+    stuDetail: 'GET /Electronic.Examresult/stuDetail',
+    stuTrend: 'GET /Electronic.Examresult/stuTrend',
+  }),
+)

@@ -3,9 +3,7 @@ import { $base } from '@/config/base'
 import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
-import { api, type OperationName } from './api'
-import { operations } from './api/operations'
-import { startUp } from './api/start-up'
+import { api } from './api'
 import { http, succeeded } from './http'
 import { requestKey } from './request-key'
 import * as uniapi from './uniapi'
@@ -196,8 +194,7 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
 })
 
 test('the operations: 165 to read, 217 to write, two pairs under one path', async () => {
-  const names = Object.keys({ ...startUp, ...operations }) as OperationName[]
-  for (const name of names) await api[name]({ name })
+  for (const operation of Object.values(api)) await operation()
   const routes = request.mock.calls.map(([{ method, url }]) => `${method} ${url.slice($base.apiUrl.length)}`)
   expect(routes.filter((route) => route.startsWith('GET'))).toHaveLength(165)
   expect(routes.filter((route) => route.startsWith('POST'))).toHaveLength(217)

@@ -1,5 +1,10 @@
-/** Those that the App and its first screen ask for before anybody has tapped anything. */
-export const startUp = {
+import { operationsOf } from './operation'
+
+/**
+ * What the App and the home page ask for before anybody has tapped anything. They import it from here, since the
+ * other operations come after the first screen.
+ */
+export const api = operationsOf({
   getSchool: 'GET /Unit.Member/getSchool',
   pwdLogin: 'GET /Unit.Member/pwdLogin',
   wxLogin: 'GET /Unit.Member/wxLogin',
@@ -12,4 +17,4 @@ export const startUp = {
   getMessage: 'GET /Message/index',
   clockinIndex: 'GET /Electronic.Clockin/index',
   bureauNoticeIndex: 'GET /Electronic.BureauNotice/index',
-} as const
+})

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { keepConfig, keptConfig } from '@/common/kept-config'
 import { hasCredentials } from '@/app/sign-in'
-import { api } from '@/lib/api'
+import { api } from '@/lib/api/start-up'
 import { cache } from '@/lib/cache'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { empty, isRecord, toText } from '@/lib/utils'
@@ -151,7 +151,8 @@ export const news = defineComponent({
       this.loading.delete(question)
       if (owner !== this.owner) return undefined
       this.failed = !succeeded(reply)
-      return succeeded(reply) && !empty(reply.data) ? reply.data : undefined
+      // Without anything to tell the service may leave its lists out.
+      return succeeded(reply) ? (reply.data ?? undefined) : undefined
     },
 
     async getData(options: Open = {}) {
