@@ -54,7 +54,7 @@ const checks = [
     'node_modules/.cache/eslint/',
   ),
 ]
-// Journeys measure a person's patience, so they wait until the heavy steps are done.
+// Journeys walk a browser through the build, and the heavy steps would slow it down.
 const [built, hasBrowser] = await Promise.all([
   step('build', 'scripts/build.mjs'),
   step('browser', 'scripts/browser.mjs'),
