@@ -5,6 +5,7 @@ import { device } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { net, type NetworkReport } from '@/runtime/net'
 import { pages, type NavigateOptions } from '@/runtime/pages'
+import { plugins } from '@/runtime/plugins'
 import { $uStore } from '@/store'
 import { $native } from './native'
 import * as uniapi from './uniapi'
@@ -114,8 +115,13 @@ describe('go', () => {
       expect.objectContaining({ title: '前往登录...', duration: 500 }),
     )
     expect(travelled).toEqual([])
-    vi.advanceTimersByTime(500)
+    vi.advanceTimersByTime(400)
+    onPage.go('/pages_work/clock/index')
+    vi.advanceTimersByTime(100)
     expect(travelled).toEqual([`navigateTo ${$base.login}`])
+    vi.mocked(pages.current).mockReturnValue(at($base.login.slice(1)))
+    vi.runAllTimers()
+    expect(travelled).toHaveLength(1)
   })
 
   it('lets them go back, read what is open to all, and get help with signing in', () => {
@@ -123,10 +129,11 @@ describe('go', () => {
     onPage.go('back')
     onPage.go('/pages_index/homework/homework?id=7')
     onPage.go('detail?id=7')
+    onPage.go('pages/workbench/workbench')
     onPage.go('/pages_mine/password?act=forget')
     onPage.go('/pages_work/clock/index', false)
     uniapi.go('/pages_work/clock/index')
-    expect(travelled).toHaveLength(6)
+    expect(travelled).toHaveLength(7)
     expect(feedback.toast).not.toHaveBeenCalled()
   })
 
@@ -183,6 +190,18 @@ describe('device calls', () => {
     expect(shown).toHaveBeenLastCalledWith(expect.objectContaining({ title: '扫码已复制' }))
   })
 
+  it('opens a mini application where the messaging app is, and says so where it is not', async () => {
+    const shown = vi.spyOn(feedback, 'toast').mockReturnValue()
+    await uniapi.openMpweixin({ gid: 'gh_1' })
+    expect(shown).toHaveBeenCalledWith(expect.objectContaining({ title: '未安装微信,无法打开小程序' }))
+    const openMiniProgram = vi.fn(async () => {})
+    const messenger = { isInstalled: async () => ({ installed: true }), openMiniProgram }
+    vi.spyOn(plugins, 'messenger').mockReturnValue({ ...messenger, auth: async () => ({ code: '' }) })
+    await uniapi.openMpweixin({ gid: 'gh_1' })
+    expect(openMiniProgram).toHaveBeenCalledExactlyOnceWith({ username: 'gh_1' })
+    expect(shown).toHaveBeenCalledOnce()
+  })
+
   it('asks for known permissions alone', async () => {
     const judge = vi.spyOn($native, 'judgePermission').mockResolvedValue({ code: 0, message: '' })
     await expect(uniapi.requestPermissionAsync('sms')).rejects.toBe(false)
@@ -227,10 +246,11 @@ describe('data', () => {
       measureText: () => ({ width: 10 }),
       fillText: (...values: unknown[]) => drawn.push(values),
     } as unknown as CanvasRenderingContext2D
-    uniapi.canvasTextAutoLine('一二三四😀六', context, 35, 5, 20)
+    uniapi.canvasTextAutoLine('一二三四😀六七', context, 35, 5, 20)
     expect(drawn).toEqual([
       ['一二三', 5, 20],
       ['四😀六', 5, 38],
+      ['七', 5, 56],
     ])
   })
 

@@ -109,24 +109,24 @@ function answer(id: number, given: DialogAnswer): void {
   settled?.settle(given)
 }
 
-async function modal(options: ModalOptions): Promise<ModalResult> {
-  const { chosen, text } = await ask({
-    kind: 'modal',
-    title: '',
-    content: '',
-    showCancel: true,
-    cancelText: '取消',
-    confirmText: '确定',
-    editable: false,
-    placeholderText: '',
-    ...options,
-  })
+async function modal({
+  title = '',
+  content = '',
+  showCancel = true,
+  cancelText = '取消',
+  confirmText = '确定',
+  editable = false,
+  placeholderText = '',
+  ...colors
+}: ModalOptions): Promise<ModalResult> {
+  const texts = { title, content, cancelText, confirmText, placeholderText }
+  const { chosen, text } = await ask({ kind: 'modal', ...texts, showCancel, editable, ...colors })
   const confirm = chosen >= 0
   return {
     errMsg: 'showModal:ok',
     confirm,
     cancel: !confirm,
-    ...(options.editable && confirm && { content: text }),
+    ...(editable && confirm && { content: text }),
   }
 }
 

@@ -93,13 +93,14 @@ export function canvasTextAutoLine(
   let top = y
   // By whole characters: an emoji consists of two.
   for (const character of text) {
-    lineWidth += context.measureText(character).width
-    if (lineWidth > width - x) {
+    const characterWidth = context.measureText(character).width
+    if (line && lineWidth + characterWidth > width - x) {
       context.fillText(line, x, top)
       top += lineHeight
       lineWidth = 0
       line = ''
     }
+    lineWidth += characterWidth
     line += character
   }
   context.fillText(line, x, top)

@@ -140,9 +140,16 @@ export async function unilogin(provider = 'weixin'): Promise<string | AppleAccou
   return (await messenger.auth({ scope: 'snsapi_userinfo' })).code
 }
 
-/** The mini application opens through the messaging platform's share service, which only its own kit gives. */
-export function openMpweixin(_options: { gid: string }): void {
-  toast('未安装微信,无法打开小程序')
+/** Opens a mini application of the messaging platform, by the id that it has there. */
+export async function openMpweixin({ gid }: { gid: string }): Promise<void> {
+  const messenger = plugins.messenger()
+  try {
+    if (!(await messenger?.isInstalled())?.installed) return toast('未安装微信,无法打开小程序')
+  } catch (error) {
+    return toast(`获取分享服务列表失败:${JSON.stringify({ errMsg: String(error) })}`)
+  }
+  // Who thinks better of it there has nothing to hear about it.
+  await messenger?.openMiniProgram({ username: gid }).catch(() => undefined)
 }
 
 export async function gotoSetting(key = '', extra = ''): Promise<true> {

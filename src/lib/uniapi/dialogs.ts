@@ -63,7 +63,8 @@ export async function modal(
   content: string | ModalOptions = '',
   options: ModalOptions = {},
 ): Promise<ModalResult> {
-  Object.assign(options, typeof content === 'string' ? { content } : content)
+  // An empty text leaves the one among the options in place.
+  if (content) Object.assign(options, typeof content === 'string' ? { content } : content)
   if (empty(title) && empty(options.content)) throw 'title and content empty'
   return feedback.modal(Object.assign(options, { title: empty(title) ? '确认提醒' : title }))
 }

@@ -20,8 +20,8 @@ function methodOf(text: string): NavigateMethod {
 const withSlash = (route: string) => (route.startsWith('/') ? route : `/${route}`)
 
 function isOpenToAll(url: string): boolean {
-  const { route } = resolveAddress(url, pages.current()?.route ?? '', () => false)
-  return [...$base.notoken, ...SIGN_IN_HELP].includes(withSlash(route))
+  const isOpen = (route: string) => [...$base.notoken, ...SIGN_IN_HELP].includes(withSlash(route))
+  return isOpen(resolveAddress(url, pages.current()?.route ?? '', isOpen).route)
 }
 
 function hasToken(): boolean {
@@ -42,9 +42,10 @@ function travel(method: NavigateMethod, options: NavigateOptions): void {
 
 function signInFirst(options: NavigateOptions): void {
   if (!$base.login) return toast('登录方可访问')
-  toast('前往登录...', LOGIN_TOAST_TIME, () =>
-    travel('navigateTo', Object.assign(options, { url: $base.login })),
-  )
+  toast('前往登录...', LOGIN_TOAST_TIME, () => {
+    // Whoever tapped again meanwhile is there already.
+    if (!page($base.login)) travel('navigateTo', Object.assign(options, { url: $base.login }))
+  })
 }
 
 /**
