@@ -80,7 +80,10 @@ export async function toJpeg(path: string, types = FOREIGN_TYPES): Promise<strin
   return types.includes(extensionOf(path)) ? convert(path) : path
 }
 
+/** Only some browsers show them, and for the others it takes a while. */
+export const isHeic = (path: string) => HEIC_TYPES.includes(extensionOf(path))
+
 /** What an `img` can show, in full size: of most pictures their own address. */
 export async function toShow(path: string): Promise<string> {
-  return HEIC_TYPES.includes(extensionOf(path)) ? redraw(path).catch(() => path) : path
+  return isHeic(path) ? redraw(path).catch(() => path) : path
 }

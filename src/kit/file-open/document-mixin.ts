@@ -1,0 +1,125 @@
+import { defineComponent, type PropType } from 'vue'
+import { cancelDownload, download } from '@/lib/download'
+import { openDocument, toast } from '@/lib/uniapi'
+import { clock } from '@/runtime/clock'
+import { feedback } from '@/runtime/feedback'
+import { extensionOf } from '../imgconvert/convert'
+import { folderOf, homeAddress } from './addresses'
+
+export type Text = string | null
+export type Kind = 'image' | 'audio' | 'video' | 'document'
+
+/** Hears of a download's progress, or of what is shown. */
+export type Follow = (record: object) => unknown
+
+/** One sees that the ring is full before it goes. */
+const RING_REST = 300
+const DOWNLOAD_REST = 500
+
+/** Fetches documents, under a ring, and shows them. */
+export const documentMixin = defineComponent({
+  props: {
+    /** Of the service. Nothing remote opens without it. */
+    domain: { type: String as PropType<Text>, default: '' },
+    cdn: { type: String as PropType<Text>, default: '' },
+    /** The usual indicator in place of the ring. */
+    downloadtip: Boolean,
+  },
+  emits: ['progress', 'download', 'document', 'end'],
+  data: () => ({
+    /** What is shown, '' for nothing. */
+    filetype: '' as Kind | 'audios' | 'media' | '',
+    url: '',
+    /** On the phone. */
+    path: '',
+    percent: 0,
+    showprogress: true,
+    /** The one that is read within the app. */
+    pdf: '',
+    ringId: `qor-file-open-${Date.now()}`,
+    /** Counts downloads: one that was given up changes nothing any more. */
+    task: 0,
+    isCdnLost: false,
+  }),
+  computed: {
+    isLoading(): boolean {
+      return this.filetype === 'document' && !this.pdf
+    },
+  },
+  beforeUnmount() {
+    this.giveUp()
+  },
+  methods: {
+    /** `address` as it was given, `url` where it should lie. */
+    openRemote(address: string, url: string, follow?: Follow): void {
+      if (this.percent > 0 && this.percent < 100) return toast('等待下载完成')
+      const home = homeAddress(address, this.domain ?? '', this.cdn ?? '')
+      Object.assign(this, { url, pdf: '', filetype: 'document' })
+      void this.fetchFile(this.isCdnLost ? home : url, home, follow)
+    },
+    async fetchFile(url: string, home: string, follow?: Follow): Promise<void> {
+      const task = ++this.task
+      if (this.downloadtip) feedback.loading({ title: '正在下载,请稍等', mask: true })
+      Object.assign(this, { percent: 1, showprogress: !this.downloadtip && !follow })
+      try {
+        await this.handOver(task, url, follow)
+      } catch {
+        if (task !== this.task) return
+        if (url !== home) {
+          this.isCdnLost = true
+          return this.fetchFile(home, home, follow)
+        }
+      }
+      if (task !== this.task) return
+      if (this.downloadtip) feedback.hideLoading()
+      this.rest(task, DOWNLOAD_REST)
+    },
+    async handOver(task: number, url: string, follow?: Follow): Promise<void> {
+      const options = { filepath: true, subpath: folderOf(url), tag: this.ringId } as const
+      const result = await download(url, options, (record) => {
+        if (task !== this.task) return false
+        if (record.progress <= this.percent) return
+        this.percent = record.progress
+        this.$emit('progress', { ...record, url })
+        follow?.(record)
+      })
+      if (task !== this.task) return
+      this.path = result.path || result.tempFilePath
+      this.$emit('download', { ...result, url })
+      await this.$nextTick()
+      await this.showDocument(result.tempFilePath)
+    },
+    /** What the app can't show goes to whatever the phone has for it; a browser saves it. */
+    async showDocument(path: string): Promise<void> {
+      const fileType = extensionOf(path)
+      try {
+        if (fileType === 'pdf') Object.assign(this, { pdf: path, filetype: 'document' })
+        else await openDocument(path, undefined, { fileType })
+        this.$emit('document', path)
+      } catch {
+        toast('不支持该文件打开')
+      }
+    },
+    async endRing(isDone: boolean): Promise<void> {
+      const { task } = this
+      await this.$nextTick()
+      this.$emit('end', isDone)
+      this.rest(task, RING_REST)
+    },
+    /** Takes the ring away, and nothing that was opened meanwhile. */
+    rest(task: number, delay: number) {
+      clock.setTimeout(() => {
+        if (task !== this.task) return
+        if (this.isLoading) this.filetype = ''
+        this.percent = 0
+      }, delay)
+    },
+    giveUp() {
+      if (!this.percent) return
+      this.task++
+      this.percent = 0
+      cancelDownload(this.ringId)
+      if (this.downloadtip) feedback.hideLoading()
+    },
+  },
+})
