@@ -88,6 +88,7 @@ export interface AppLauncher {
 export interface Messenger {
   isInstalled(): Promise<{ installed: boolean }>
   auth(options: { scope: string }): Promise<{ code: string }>
+  openMiniProgram(options: { username: string }): Promise<unknown>
 }
 
 /** `@capacitor-community/apple-sign-in` */
@@ -104,7 +105,7 @@ let core: typeof import('@capacitor/core') | undefined
 
 /** Awaited before the app is mounted, since whoever asks for a plugin can't wait. */
 export async function loadPlugins(): Promise<void> {
-  if (shell.isNative) core = await import('@capacitor/core')
+  if (shell.hasPlugins) core = await import('@capacitor/core')
 }
 
 function optional<T>(name: string): () => T | undefined {
