@@ -6,7 +6,7 @@ import { permissions } from '@/runtime/permissions'
 import { $uStore, state } from '@/store'
 import { appService } from './app'
 
-/** Android's permission names and what became of them: "granted", "denied" … */
+/** Android's permission names and what became of them: "grant", "denied" … */
 export type PermissionAnswers = Record<string, string>
 
 export interface PermissionReasons {

@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 import {
@@ -51,6 +52,18 @@ describe('a request', () => {
     expect(await requestAndroidPermissions(`${PREFIX}ACCESS_FINE_LOCATION`)).toMatchObject({
       code: -1,
       deniedAlways: [`${PREFIX}ACCESS_FINE_LOCATION`],
+    })
+  })
+
+  it('tells whoever listens what became of it', async () => {
+    const listener = vi.fn()
+    onTestFinished(events.on('permission-complete', listener))
+    await requestAndroidPermissions('camera,record,contact')
+    expect(listener).toHaveBeenCalledWith({
+      [`${PREFIX}CAMERA`]: 'grant',
+      [`${PREFIX}RECORD_AUDIO`]: 'denied',
+      [`${PREFIX}READ_CONTACTS`]: 'denied',
+      [`${PREFIX}WRITE_CONTACTS`]: 'denied',
     })
   })
 

@@ -150,6 +150,15 @@ function resolveNames(wanted: unknown): string[] {
   return [...new Set(words.flatMap(namesOf))]
 }
 
+/** What became of a question, in the words that Android's listener has for it. */
+const OUTCOMES: Record<PermissionState, string> = {
+  granted: 'grant',
+  denied: 'denied',
+  // "Refused this time" is a refusal, too.
+  prompt: 'denied',
+  unsupported: 'unsupported',
+}
+
 /** One question after the other: a phone drops the second of two that come together. */
 async function askSystem(requested: string[]): Promise<SystemAnswer> {
   const answers = new Map<PermissionKind | undefined, PermissionState>()
@@ -157,9 +166,8 @@ async function askSystem(requested: string[]): Promise<SystemAnswer> {
   events.emit('permission-request', requested.filter(isOpenQuestion))
   for (const kind of new Set(requested.map(kindOf)))
     if (kind) answers.set(kind, await permissions.request(kind))
-  // "Refused this time" is a refusal, too.
-  const outcome = (name: string) => stateOf(name)?.replace('prompt', 'denied')
-  events.emit('permission-complete', Object.fromEntries(requested.map((name) => [name, outcome(name)])))
+  const outcomes = requested.map((name) => [name, OUTCOMES[stateOf(name) ?? 'unsupported']])
+  events.emit('permission-complete', Object.fromEntries(outcomes))
   const having = (state: PermissionState) => requested.filter((name) => stateOf(name) === state)
   return { granted: having('granted'), deniedPresent: having('prompt') }
 }

@@ -1,5 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { getAutoUrl, getFileName, getImagepath, isLocalPath, isUrl } from './paths'
+import { failuresOf } from '../odd-input.fixture'
+import * as paths from './paths'
+
+const { getAutoUrl, getFileName, getImagepath, isLocalPath, isUrl } = paths
 
 describe('isLocalPath', () => {
   it.each([
@@ -99,4 +102,12 @@ it.each([
   [7, 'net', false],
 ])('isUrl of %s as "%s" is %s', (text, kind, result) => {
   expect(isUrl(text, kind)).toBe(result)
+})
+
+it('reads a long pasted text at once', () => {
+  expect(isUrl(`www.school.com/${'a'.repeat(100_000)}!`)).toBe(false)
+})
+
+it('never throws, whatever it is given', () => {
+  expect(failuresOf({ ...paths })).toEqual([])
 })

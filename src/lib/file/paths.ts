@@ -1,6 +1,6 @@
 import { isShellFile } from '@/runtime/files'
 import { split } from '../text'
-import { empty } from '../utils'
+import { empty, toText } from '../utils'
 
 const PACKAGED = ['static', 'uni_modules']
 const ON_THE_DEVICE =
@@ -16,7 +16,7 @@ export function isLocalPath(path: unknown, folders: string | string[] = ''): boo
   const start = path.slice(0, BEGINNING).toLowerCase()
   if (NEAR_HOST.test(start) || isShellFile(start)) return true
   if (REMOTE.test(start)) return false
-  const local = empty(folders) ? PACKAGED : split(folders)
+  const local = empty(folders) ? PACKAGED : split(folders).map(toText)
   return local.some((folder) => start.startsWith(`/${folder.toLowerCase()}/`)) || ON_THE_DEVICE.test(start)
 }
 
@@ -56,12 +56,12 @@ export function getAutoUrl(
   folders: string | string[] = '',
 ): string {
   if (empty(path) || !host || isLocalPath(path, folders)) return path
-  const home = withoutSlash(withScheme(host))
+  const home = withoutSlash(withScheme(toText(host)))
   const address = getImagepath(path, home, folders)
   const rest = address.slice(home.length)
   // "https://school" also begins the address of "https://school2".
   if (!cdn || !address.startsWith(home) || !rest.startsWith('/')) return address
-  const place = mapped(rest, cdn)
+  const place = mapped(rest, toText(cdn))
   return place ? withScheme(place) : address
 }
 
@@ -88,7 +88,8 @@ export function getFileName(path: unknown): string[] | false {
 const FILE = String.raw`(/\w+)+\.\w+`
 const DRIVE = String.raw`[a-z]:${FILE}`
 const ADDRESSES: Record<string, RegExp> = {
-  net: /^(https?:\/\/)?www(\.\w+)+(\/\w+)+\.?\w+$/i,
+  // The last word is taken in one go: two runs side by side would try a long one anew at every character.
+  net: /^(https?:\/\/)?www(\.\w+)+(\/\w+)*\/(\w+\.\w+|\w{2,})$/i,
   rel: new RegExp(String.raw`^(_|\.|\.\.|\w+)?${FILE}$`),
   abs: new RegExp(`^(file:/${FILE}|${DRIVE})$`, 'i'),
   ftp: new RegExp(String.raw`^(ftp://)?www(\.\w+)+${FILE}$`, 'i'),
@@ -99,7 +100,7 @@ const ADDRESSES: Record<string, RegExp> = {
 export function isUrl(text: unknown, kind = 'net'): boolean | string {
   if (typeof text !== 'string') return false
   const address = text.replace('\\', '/')
-  const fits = (ADDRESSES[kind.toLowerCase()] ?? ADDRESSES.net).test(address)
+  const fits = (ADDRESSES[toText(kind).toLowerCase()] ?? ADDRESSES.net).test(address)
   if (kind) return fits
   return fits ? 'net' : ''
 }
