@@ -1,6 +1,7 @@
 import { download, type DownloadOptions } from './start'
+import { ScreenList } from '../screen-list'
 import { toast } from '../uniapi'
-import { check, parse, type Row } from '../utils'
+import { check, type Row } from '../utils'
 import type { DownloadFailure, DownloadRecord } from './transfer'
 
 export interface DownloadItem extends Row {
@@ -15,13 +16,13 @@ export interface DownloadItem extends Row {
 
 type Items = string | Partial<DownloadItem> | Partial<DownloadItem>[]
 
-/** The items with an address; a text instead says what is wrong. */
+/** The items with an address, each once; a text instead says what is wrong. */
 function itemsOf(items?: Items | null): DownloadItem[] | string {
   if (!items || (Array.isArray(items) && !items.length)) return '没有下载数据'
   const list = typeof items === 'string' ? items.split(',').map((url) => ({ url })) : [items].flat()
   if (!list.every((item) => check(item, 'object'))) return '下载数据格式不正确'
-  const usable = list.flatMap((item) => (item.url ? [{ ...item, url: item.url }] : []))
-  return usable.length ? usable : '确保url指向下载路径'
+  const usable = new Map(list.flatMap((item) => (item.url ? [[item.url, { ...item, url: item.url }]] : [])))
+  return usable.size ? [...usable.values()] : '确保url指向下载路径'
 }
 
 function posterOf(url: string): { poster?: string } {
@@ -43,40 +44,32 @@ export function downloadAll(
 ): void {
   const wanted = itemsOf(items)
   if (typeof wanted === 'string') return toast(wanted)
-  const list = parse<DownloadItem[]>(Reflect.get(this, field), [])
-  const start = list.length
-  for (const item of wanted) if (!list.some(({ url }) => url === item.url)) list.push(item)
-  if (list.length === start) return
+  const list = new ScreenList<DownloadItem>(this, field, 'url')
+  const fresh = wanted.filter((item) => !list.has(item))
+  if (!fresh.length) return
+  list.write([...list.read(), ...fresh])
 
-  const update = (index: number, changes: Partial<DownloadItem>) => {
-    Object.assign(list[index], changes)
-    Reflect.set(this, field, parse(list, []))
-  }
-  const track = (event: DownloadRecord, index: number) => {
-    update(index, { progress: Math.max(list[index].progress ?? 0, event.progress) })
-    onProgress?.(event, index)
-  }
-  const finish = (result: DownloadRecord, index: number) => {
+  const finish = (item: DownloadItem, result: DownloadRecord) => {
     const { path, tempFilePath } = result
-    update(index, { progress: 100, path, tempFilePath, ...posterOf(list[index].url) })
-    onDone?.(result, index)
+    const changes = { progress: 100, path, tempFilePath, ...posterOf(item.url) }
+    list.change(item, changes, (_, index) => onDone?.(result, index))
   }
-  const fail = (error: DownloadFailure, index: number) => {
-    update(index, { progress: -1, msg: error.message || '下载失败' })
-    onFail?.(error, index)
+  const fail = (item: DownloadItem, failure: DownloadFailure) => {
+    const changes = { progress: -1, msg: failure.message || '下载失败' }
+    list.change(item, changes, (_, index) => onFail?.(failure, index))
   }
-  const run = async () => {
-    for (let index = start; index < list.length; index++) {
-      if (index > start && Reflect.get(this, 'downabort')) return
-      const { url, progress, path } = list[index]
-      if (progress === 100 || path) continue
-      await download(url, { ...options }, (event) => track(event, index)).then(
-        (result) => finish(result, index),
-        (error: DownloadFailure) => fail(error, index),
+  const track = (item: DownloadItem, event: DownloadRecord) =>
+    list.change(item, { progress: event.progress }, (_, index) => onProgress?.(event, index))
+  const fetchAll = async () => {
+    for (const [place, item] of fresh.entries()) {
+      if (place && Reflect.get(this, 'downabort')) return
+      if (item.progress === 100 || item.path) continue
+      await download(item.url, { ...options }, (event) => track(item, event)).then(
+        (result) => finish(item, result),
+        (failure: DownloadFailure) => fail(item, failure),
       )
     }
   }
   Reflect.set(this, 'downabort', false)
-  update(start, {})
-  void run()
+  void fetchAll()
 }

@@ -188,6 +188,25 @@ describe('downloadAll', () => {
     expect(asked).toEqual([])
   })
 
+  it('keeps what happens to the list meanwhile, and goes on when a callback fails', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const screen: { downFileArr: DownloadItem[] } = { downFileArr: [] }
+    const [a, b, c] = ['a', 'b', 'c'].map((name) => `${address}/${name}.pdf`)
+    const onDone = vi.fn(() => {
+      throw new Error('a fault of the screen')
+    })
+    downloadAll.call(screen, `${a},${b}`, {}, undefined, undefined, onDone)
+    downloadAll.call(screen, c, {}, undefined, undefined, onDone)
+    screen.downFileArr = screen.downFileArr.filter(({ url }) => url !== a)
+    await vi.waitFor(() => expect(onDone).toHaveBeenCalledTimes(2))
+    await vi.waitFor(() =>
+      expect(screen.downFileArr).toMatchObject([
+        { url: b, progress: 100 },
+        { url: c, progress: 100 },
+      ]),
+    )
+  })
+
   it('says what is wrong with its items', () => {
     const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
     for (const items of [[], [{ name: 'a' }], null]) downloadAll.call({}, items)

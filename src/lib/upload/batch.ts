@@ -1,8 +1,9 @@
 import { late } from '@/runtime/late'
 import { FAILED } from './form'
 import { run } from '../gates'
+import { ScreenList } from '../screen-list'
 import { toast } from '../uniapi/dialogs'
-import { check, empty, parse, type Row } from '../utils'
+import { check, empty, type Row } from '../utils'
 import type { UploadOptions } from './options'
 
 const { upload } = late(() => import('.'))
@@ -38,33 +39,6 @@ function itemsOf(given?: string | Given | Given[] | null): UploadItem[] | string
   return items.size ? [...items.values()] : 'path is empty'
 }
 
-/** The list as the screen has it now: meanwhile a person may have removed a file, or added others. */
-class ScreenList {
-  constructor(
-    private readonly screen: object,
-    private readonly field: string,
-  ) {}
-
-  read(): UploadItem[] {
-    return parse<UploadItem[]>(Reflect.get(this.screen, this.field), [])
-  }
-
-  write(list: UploadItem[]): void {
-    Reflect.set(this.screen, this.field, parse(list, []))
-  }
-
-  /** Gives false when the file is no longer there. */
-  change(path: string, changes: Row, tell?: OnItem): boolean {
-    const list = this.read()
-    const index = list.findIndex((item) => item.path === path)
-    if (index < 0) return false
-    const changed = { ...list[index], ...changes }
-    run(() => tell?.(changed, index))
-    this.write(this.read().map((item) => (item.path === path ? changed : item)))
-    return true
-  }
-}
-
 /**
  * Called on a screen (`uploadAll.call(this, …)`): sends one file after the other and keeps them, with their progress,
  * in a field of the screen. `upabort` stops the run after the file that is on its way. A file that failed may be given
@@ -81,7 +55,7 @@ export function uploadAll(
 ): void {
   const wanted = itemsOf(given)
   if (typeof wanted === 'string') return toast(wanted)
-  const list = new ScreenList(this, field)
+  const list = new ScreenList<UploadItem>(this, field, 'path')
   const standing = options.replace ? [] : list.read()
   const isNew = ({ path }: UploadItem) => !standing.some((item) => item.path === path)
   const isDue = (item: UploadItem) =>
@@ -89,16 +63,16 @@ export function uploadAll(
   list.write([...standing, ...wanted.filter(isNew)])
   if (!options.url) return toast('没有上传url')
 
-  const send = async ({ path }: UploadItem) => {
-    if (!list.change(path, { progress: 0, msg: '' })) return
+  const send = async (item: UploadItem) => {
+    if (!list.change(item, { progress: 0, msg: '' })) return
     try {
-      const { data } = await upload(path, options, ({ progress }) =>
-        list.change(path, { progress }, onProgress),
+      const { data } = await upload(item.path, options, ({ progress }) =>
+        list.change(item, { progress }, onProgress),
       )
       if (!data.url) throw FAILED
-      list.change(path, { ...data, progress: 100, msg: '' }, onDone)
+      list.change(item, { ...data, progress: 100, msg: '' }, onDone)
     } catch (error) {
-      list.change(path, { progress: -1, msg: typeof error === 'string' ? error : FAILED }, onFail)
+      list.change(item, { progress: -1, msg: typeof error === 'string' ? error : FAILED }, onFail)
     }
   }
   const sendAll = async () => {
