@@ -137,6 +137,17 @@ describe('go', () => {
     expect(feedback.toast).not.toHaveBeenCalled()
   })
 
+  it('takes a page back once, also when the person was quicker', () => {
+    const own = at('pages_work/repair/add')
+    const form = { ...onPage, $page: own }
+    const open = vi.spyOn(pages, 'stack').mockReturnValue([at('pages/index/index'), own])
+    form.go('back', 300)
+    form.go('back')
+    open.mockReturnValue([at('pages/index/index')])
+    vi.advanceTimersByTime(300)
+    expect(travelled).toEqual(['navigateBack'])
+  })
+
   it('survives a route that does not open', async () => {
     vi.mocked(pages.navigateTo).mockRejectedValue({ errMsg: 'navigateTo:fail' })
     uniapi.go('/nowhere')

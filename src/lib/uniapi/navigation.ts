@@ -40,6 +40,12 @@ function travel(method: NavigateMethod, options: NavigateOptions): void {
   pages[method](options).catch(() => undefined)
 }
 
+/** A page that has shown "saved" for a moment goes back, but the person may have done so already. */
+function isClosed(receiver: unknown): boolean {
+  if (!check(receiver, 'quote') || !('$page' in receiver)) return false
+  return !pages.stack().some((open) => open === receiver.$page)
+}
+
 function signInFirst(options: NavigateOptions): void {
   if (!$base.login) return toast('登录方可访问')
   toast('前往登录...', LOGIN_TOAST_TIME, () => {
@@ -72,9 +78,12 @@ export function go(
     if (!options.url) return
     if (guarded && isGuarded(this, options.url)) return signInFirst(options)
   }
+  const leave = () => {
+    if (method !== 'navigateBack' || !isClosed(this)) travel(method, options)
+  }
   const wait = Math.trunc(Number(delay))
-  if (wait) clock.setTimeout(() => travel(method, options), wait)
-  else travel(method, options)
+  if (wait) clock.setTimeout(leave, wait)
+  else leave()
 }
 
 /** The current page, whether it stands at the route given, or all open pages. */

@@ -17,7 +17,7 @@ interface Entry {
 
 /** The part of a browser window that a trail walks on. */
 export interface TrailWindow {
-  history: Pick<History, 'state' | 'go' | 'pushState' | 'replaceState'>
+  history: Pick<History, 'length' | 'state' | 'go' | 'pushState' | 'replaceState'>
   location: Pick<Location, 'hash'>
   addEventListener(name: 'popstate', fn: (event: { state: unknown }) => void): void
 }
@@ -73,11 +73,21 @@ export class Trail {
     this.wanted = spare ? [...pages, { ...pages[pages.length - 1], id: SPARE, handed: [] }] : pages
     if (this.walking) return
     this.walking = true
-    for (let steps = 0; steps < MOST_STEPS && this.goal() !== this.position; steps++) {
-      await this.step(this.goal() - this.position)
-    }
+    await this.walk()
+    // The entries below are gone, or not to be reached: the trail begins anew where it stands.
+    if (this.goal() !== this.position) Object.assign(this, { position: 0, ids: [] })
     this.write()
     this.walking = false
+  }
+
+  private async walk(): Promise<void> {
+    for (let steps = 0; steps < MOST_STEPS && this.goal() !== this.position; steps++) {
+      const way = this.goal() - this.position
+      // Browsers keep fifty entries and forget the first ones.
+      const longest = 1 - this.window.history.length
+      await this.step(Math.max(way, longest))
+      if (way < longest) return
+    }
   }
 
   /** The entry from which the rest can be written. */

@@ -423,6 +423,20 @@ describe('browser history', () => {
     expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list', '#/work/detail'])
   })
 
+  it('comes home from more pages than the browser remembers', async () => {
+    const app = await started()
+    for (let id = 0; id < 60; id++) await app.stack.open('navigateTo', { url: `/work/list?id=${id}` })
+    await settle()
+    await app.stack.open('switchTab', { url: '/pages/mine/mine' })
+    await settle()
+    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await settle()
+    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/work/detail'])
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/mine/mine'])
+  })
+
   it('follows several moves made at once', async () => {
     const app = await started()
     for (const url of ['/work/list', '/work/detail', '/work/note'])

@@ -7,7 +7,9 @@ import PageFrame from './PageFrame.vue'
 import { PageStack } from './stack'
 import type { PagesSetup } from './types'
 
-/** A browser's history in memory: like a real one it moves later, and then tells. */
+const MOST_ENTRIES = 50
+
+/** A browser's history in memory: like a real one it moves later, and then tells, and forgets the oldest entries. */
 export class FakeWindow implements TrailWindow {
   entries: { state: unknown; hash: string }[]
   position = 0
@@ -21,12 +23,13 @@ export class FakeWindow implements TrailWindow {
   readonly history = {
     go: (delta = 0) => void setTimeout(() => this.move(delta)),
     pushState: (state: unknown, _title: string, address?: string | URL | null) => {
-      this.entries.splice(++this.position, Infinity, this.entry(state, address))
+      this.add(this.entry(state, address))
     },
     replaceState: (state: unknown, _title: string, address?: string | URL | null) => {
       this.entries[this.position] = this.entry(state, address)
     },
     state: null as unknown,
+    length: 1,
   }
 
   get location() {
@@ -43,8 +46,14 @@ export class FakeWindow implements TrailWindow {
 
   /** What a person does in the address bar. */
   type(hash: string): void {
-    this.entries.splice(++this.position, Infinity, { state: null, hash })
+    this.add({ state: null, hash })
     this.tell()
+  }
+
+  private add(entry: FakeWindow['entries'][number]): void {
+    this.entries = [...this.entries.slice(0, this.position + 1), entry].slice(-MOST_ENTRIES)
+    this.history.length = this.entries.length
+    this.position = this.entries.length - 1
   }
 
   private entry(state: unknown, address?: string | URL | null) {
