@@ -48,6 +48,7 @@ declare module './app' {
 
 /** Events of network and socket come in bursts: one question answers them all. */
 const QUIET_TIME = 1500
+const NEXT_PROBE_TIME = 10000
 const SPLASH_TIME = 1000
 /** A taller one makes room for a camera in the display. */
 const PLAIN_STATUS_BAR = 24
@@ -155,9 +156,12 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
 
     _appNetworking() {
       net.onNetworkChange(({ isConnected, networkType }) => {
+        const isBack = state.vuex_device.networkType === 'none'
         $uStore('vuex_device.networkType', networkType)
         clock.clearTimeout(nextProbe)
         if (!isConnected) return offline()
+        // A connection from before the dead spot may take minutes to notice its end, and a lost one would wait.
+        if (isBack) this.$socket.socketinit()
         // Right after another question this one would be dropped, and the app stay offline.
         nextProbe = clock.setTimeout(() => this._probe(), quietTimeLeft(this.getNetworkTime))
       })
@@ -166,7 +170,12 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
     _probe() {
       this.getNetworkStatus().then(
         () => this._initLogin(),
-        () => undefined,
+        (reason) => {
+          // As long as the socket is up no event leads to another question.
+          if (!reason || !this.$socket.socketStart) return
+          clock.clearTimeout(nextProbe)
+          nextProbe = clock.setTimeout(() => this._probe(), NEXT_PROBE_TIME)
+        },
       )
     },
 

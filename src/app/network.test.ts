@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
 import { net, type NetworkReport } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
@@ -68,13 +69,37 @@ describe('the probe', () => {
     await expect(opened.app.getNetworkStatus()).resolves.toBe(2)
   })
 
+  test('is sent again while only the socket is up', async () => {
+    answer = undefined
+    opened.app.$socket.socketStart = true
+    opened.app.appNetwork()
+    await settle()
+    answer = { status: 200 }
+    await settle(10000)
+    expect([...network(), signIn.mock.calls.length]).toEqual([2, '', 1])
+    await settle(60000)
+    expect(request).toHaveBeenCalledTimes(2)
+  })
+
+  test('says once that it failed, the banner does the rest', async () => {
+    answer = undefined
+    const toast = vi.spyOn(feedback, 'toast')
+    for (let times = 0; times < 3; times++) {
+      opened.app.appNetwork()
+      await settle(QUIET_TIME)
+    }
+    expect([request.mock.calls.length, toast.mock.calls.length]).toEqual([3, 1])
+  })
+
   test('makes up for a connection that comes back in its quiet time', async () => {
+    const reconnect = vi.spyOn(opened.app.$socket, 'socketinit').mockReturnValue(true)
     opened.app.appNetwork()
     await settle()
     report({ isConnected: false, networkType: 'none' })
     expect(network()).toEqual([0, '网络连接不可用'])
     report({ isConnected: true, networkType: 'wifi' })
     report({ isConnected: true, networkType: '4g' })
+    expect(reconnect).toHaveBeenCalledTimes(1)
     await settle(QUIET_TIME)
     expect([...network(), request.mock.calls.length]).toEqual([2, '', 2])
   })

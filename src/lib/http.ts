@@ -191,7 +191,8 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   if (typeof data === 'string' && data.includes('防火墙')) message = '防火墙安全拦截'
   if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
-  toast(message)
+  // In a dead spot the probe fails again and again: the banner says so without covering what somebody types.
+  if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
   return data || {}
 }
 
