@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { feedback } from '@/runtime/feedback'
+import { board } from '@/runtime/feedback/board'
 import { pages } from '@/runtime/pages'
 import type { PushMessage } from '@/runtime/push'
 import { $uStore, state } from '@/store'
@@ -13,7 +13,6 @@ const tap = (payload: object = { page: '/pages_index/message/chat', ...partner }
 
 let opened: ReturnType<typeof openApp>
 let navigate: ReturnType<typeof vi.spyOn>
-let hide: ReturnType<typeof vi.spyOn>
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -22,7 +21,6 @@ beforeEach(() => {
     options.complete?.({ errMsg: 'navigateTo:ok' })
     throw { errMsg: '' }
   })
-  hide = vi.spyOn(feedback, 'hideLoading')
   $uStore('vuex_user', { username: 'wang', pwd: 'secret', userInfo: {} })
 })
 afterEach(() => {
@@ -47,15 +45,23 @@ test('a tapped chat opens as soon as its member is signed in', () => {
   ])
   expect(state.vuex_chat.to).toMatchObject(partner)
   vi.advanceTimersByTime(60000)
-  expect([navigate, hide].map((spy) => spy.mock.calls.length)).toEqual([1, 1])
+  expect([navigate.mock.calls.length, board.loading]).toEqual([1, undefined])
 })
 
 test('it is given up after the sixth look', () => {
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(5999)
-  expect(hide).not.toHaveBeenCalled()
+  expect(board.loading?.title).toBe('跳转中...')
   vi.advanceTimersByTime(1)
-  expect([hide.mock.calls.length, vi.getTimerCount()]).toEqual([1, 0])
+  expect([board.loading, vi.getTimerCount()]).toEqual([undefined, 0])
+})
+
+test('whoever can’t be signed in after all gets the screen back', () => {
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(1500)
+  $uStore('vuex_user.pwd', '')
+  vi.advanceTimersByTime(1000)
+  expect([board.loading, vi.getTimerCount()]).toEqual([undefined, 0])
 })
 
 test('a new tap takes the place of the one before', () => {
@@ -72,7 +78,7 @@ test('a chat that is open already stays as it is', () => {
   $uStore('vuex_chat.to', { id: 'usr2' })
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(1000)
-  expect([navigate.mock.calls.length, hide.mock.calls.length]).toEqual([0, 1])
+  expect([navigate.mock.calls.length, board.loading]).toEqual([0, undefined])
 })
 
 test('what is only shown opens nothing, nor does a tap where nobody can sign in', () => {

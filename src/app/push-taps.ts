@@ -51,14 +51,14 @@ export default appService<PushTaps>({
 
     pushChatMessage(payload, retry = false) {
       const { globalData: tap } = this
-      // On a retry the timer that has just run still stands for the attempt.
-      if (tap.pushtimer) clock.clearTimeout(tap.pushtimer)
+      // On a retry the timer that has just run still stands for the attempt. Its indicator covers the whole screen.
+      if (tap.pushtimer) {
+        clock.clearTimeout(tap.pushtimer)
+        feedback.hideLoading()
+      }
       tap.pushtimer = null
       tap.pushretry = retry ? tap.pushretry + 1 : 0
-      if (tap.pushretry > $base.pushretry) {
-        tap.pushretry = 0
-        return feedback.hideLoading()
-      }
+      if (tap.pushretry > $base.pushretry) return void (tap.pushretry = 0)
       if (empty(state.vuex_user.userInfo) && !hasCredentials(state.vuex_user)) return
       if (payload.page === CLOCK_PAGE && !page(CLOCK_PAGE)) {
         void loading(UNDERWAY)
