@@ -96,8 +96,8 @@ export async function shareFile(
 ): Promise<void> {
   const [first = ''] = [target].flat()
   if (!first) throw 'path is empty'
-  if (kind !== 'text') return files.share(first)
-  await shareText(/^https?:/.test(first) ? { title, url: first } : { title, text: first })
+  if (kind !== 'text') return files.share(first, title)
+  await shareText(/^https?:/.test(first) ? { url: first } : { text: first }, title)
 }
 
 export async function Shortcut(items: ShortcutItem[] = []): Promise<boolean> {

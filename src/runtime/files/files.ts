@@ -203,8 +203,8 @@ export class Files {
     })
   }
 
-  async share(address: string): Promise<void> {
-    await this.outlets.share(this.parcel(address)).catch((error) => {
+  async share(address: string, sheetTitle = ''): Promise<void> {
+    await this.outlets.share(this.parcel(address), sheetTitle).catch((error) => {
       throw readable(error)
     })
   }

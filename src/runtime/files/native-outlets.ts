@@ -23,9 +23,9 @@ export const nativeOutlets: Outlets = {
     await FileViewer.openDocumentFromLocalPath({ path: await place() })
   },
 
-  async share({ place }) {
+  async share({ place }, dialogTitle) {
     const { Share } = await import('@capacitor/share')
-    await Share.share({ files: [fileUri(await place())] })
+    await Share.share({ files: [fileUri(await place())], dialogTitle })
   },
 
   async saveToAlbum({ name, place }) {

@@ -9,7 +9,7 @@ export interface Parcel {
 /** How the system shows, passes on and keeps a file. Each rejects when it can't. */
 export interface Outlets {
   open(parcel: Parcel): Promise<void>
-  share(parcel: Parcel): Promise<void>
+  share(parcel: Parcel, sheetTitle: string): Promise<void>
   /** Gives the picture's place in the album, where the system tells it. */
   saveToAlbum(parcel: Parcel): Promise<string>
 }
