@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { api } from '@/lib/api'
 import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Conversation } from '@/store'
@@ -164,6 +165,31 @@ test('the school’s groups stand first, then what the member pinned, then the n
   const sorted = opened.app.sortMsgList([...given, entry('usr9', 99, { content: '' })], true, true)
   const order = ['sch1-teach', 'sch1-duty', 'edu1-bureau', 'usr7', '9001', 'usr5', 'usr8', 'usr4', 'usr3']
   expect([sorted?.map(({ id }) => id), list()]).toEqual([order, []])
+})
+
+test('a conversation without a message stays in the list', () => {
+  opened.app.sortMsgList(
+    [{ id: 'cls4', username: '七1班', timestamp: 1 }, entry('usr3', 5), entry('usr4', 4)],
+    true,
+  )
+  opened.app._getChatMessage(fromParent)
+  expect(list().map(({ id }) => id)).toEqual(['par2', 'usr3', 'usr4', 'cls4'])
+})
+
+test('tabs that appear fetch the list, unless it is on its way', async () => {
+  let answer = () => {}
+  const held = new Promise<object>((resolve) => (answer = () => resolve({})))
+  const ask = vi.spyOn(api, 'getMsgList').mockReturnValue(held)
+  $uStore('vuex_user.tabshow', 0)
+  const asked = opened.app.getMsgList()
+  opened.app._followTabs()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([ask.mock.calls.length, state.vuex_user.tabshow]).toEqual([1, 1])
+  answer()
+  await asked
+  $uStore('vuex_user.tabshow', 0)
+  opened.app._followTabs()
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2))
 })
 
 describe('the badge', () => {

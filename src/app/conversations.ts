@@ -96,7 +96,8 @@ function tidy(entry: Conversation): Conversation {
     notice: whole(entry.notice),
     num: whole(entry.num),
     msg,
-    content: describeMessage(trim(entry.content), msg, entry).label,
+    // A conversation without a message yet has none, and stays.
+    content: entry.content && describeMessage(trim(entry.content), msg, entry).label,
   }
 }
 

@@ -26,6 +26,8 @@ export interface MessageList {
   _getChatMessage(message: ChatMessage): void
   /** Fetches the conversations, the address book and the chat settings. */
   getMsgList(params?: Open, callback?: (reply: Reply<MsgListData>) => void): Promise<void>
+  /** They were asked for and aren't here yet. */
+  _isListComing(): boolean
   /** Joins the socket's channels of everything that the member belongs to. */
   joinGroup(contact?: ContactBook): void
   /** Fetches the unread system messages; `silent` plays no sound for new ones. */
@@ -138,6 +140,8 @@ export default appService<MessageList>({
       if (!empty(note)) $uStore('vuex_notelist', note)
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
     },
+
+    _isListComing: () => arrivals.size > 0,
 
     joinGroup(contact = {}) {
       const { uniquecode: mid, school_id, grade_ids } = stored.vuex_user.userInfo ?? {}

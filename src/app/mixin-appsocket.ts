@@ -140,13 +140,14 @@ function obey(app: App, { data, word }: Frame): void {
 /** Asks for the member's record anew. Nothing is said when that fails: nobody here asked for it. */
 function refreshMember(app: App): void {
   const { username: nick, pwd, openid } = state.vuex_user
-  const request: Open = { os: state.vuex_device.devInfo.platform, type: state.vuex_device.from }
+  const facts = { os: state.vuex_device.devInfo.platform, type: state.vuex_device.from }
+  const account = nick && pwd ? { nick, pwd } : undefined
   const { signInCount } = app
   const take = (reply: Reply<Account>) => {
     if (succeeded(reply) && !empty(reply.data) && app.signInCount === signInCount) app.dealLoginInfo(reply)
   }
-  if (nick && pwd) void api.pwdLogin<Account>(Object.assign(request, { nick, pwd })).then(take)
-  if (openid) void api.wxLogin<Account>(Object.assign(request, { openid })).then(take)
+  if (account) void api.pwdLogin<Account>({ ...facts, ...account }).then(take)
+  if (openid) void api.wxLogin<Account>({ ...facts, ...account, openid }).then(take)
 }
 
 /** {connection: device kind} turned round, without this device. */

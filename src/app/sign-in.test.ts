@@ -155,6 +155,15 @@ test('a sign-in fills the record, tells everybody, shows the tabs and asks for t
   expect(opened.app.globalData.unit.id).toBe(user().school?.id)
 })
 
+test('a school that comes after its member has gone is nobody else’s', async () => {
+  await signedIn()
+  const school = opened.app.getSchool()
+  opened.app.dealLoginInfo({ status: 200, token: 'B', data: { uniquecode: 'stu7' } })
+  $uStore('vuex_user.school', { id: 99 })
+  await school
+  expect(user().school).toEqual({ id: 99 })
+})
+
 test('settings outlast a sign-out, for their member alone', async () => {
   await signedIn()
   const sign = (nick: string) => {

@@ -234,10 +234,13 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
     },
 
     async getSchool(params = {}) {
+      const member = state.vuex_user.userInfo?.uniquecode
       const unit_id = params.unit_id || unitOf(state.vuex_user)
       const app = { appId: getSystem('id'), appVersion: getSystem('version') }
       const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
-      if (!succeeded(reply) || !check(reply.data, 'object')) return reply
+      // The next member may be at another school.
+      const isLate = member !== state.vuex_user.userInfo?.uniquecode
+      if (isLate || !succeeded(reply) || !check(reply.data, 'object')) return reply
       const { data } = reply
       const unit = withPictures(isRecord(data.unit) ? data.unit : {})
       this.globalData.unit = unit
