@@ -56,8 +56,10 @@ export const news = defineComponent({
     departList: [] as Department[],
     /** The last load brought nothing. */
     failed: false,
-    /** Lists that are on their way. */
-    loading: new Set<string>(),
+    /** For whom both lists are on their way. */
+    loadingFor: '',
+    /** How often each list was asked for: only the last answer counts. */
+    asked: {} as Record<string, number>,
     /** The entry whose page is opening. */
     detailid: 0 as unknown,
     /** All departments of the bureau. */
@@ -95,7 +97,7 @@ export const news = defineComponent({
       this.showKept()
     },
     'vuex_device.netStatus'(status: number) {
-      if (status === 2 && this.failed) this.load()
+      if (status === 2 && this.failed) void this.load()
     },
   },
 
@@ -125,9 +127,13 @@ export const news = defineComponent({
       cache.add(KEPT, feed, KEEP_TIME)
     },
 
-    load() {
-      void this.getData()
-      void this.circleData()
+    /** Several events at the start ask for the same. */
+    async load() {
+      const { owner } = this
+      if (this.loadingFor === owner) return
+      this.loadingFor = owner
+      await Promise.all([this.getData(), this.circleData()])
+      if (this.loadingFor === owner) this.loadingFor = ''
     },
 
     /** A stored token may be yesterday's: while a silent sign-in is due, its end brings the news. */
@@ -136,20 +142,18 @@ export const news = defineComponent({
       return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
     },
 
-    /** Runs one request for a list at a time. An answer for somebody who has gone meanwhile is dropped. */
+    /** What a list's answer holds, unless it comes too late: for somebody who has gone, or after a newer question. */
     async ask<T>(
       name: string,
       request: (query: Open) => Promise<Reply<T>>,
       query: Open,
     ): Promise<T | undefined> {
+      if (this.isSignInDue()) return undefined
       const { owner } = this
-      const question = `${name},${owner},${query.refresh ?? ''}`
-      if (this.loading.has(question) || this.isSignInDue()) return undefined
-      this.loading.add(question)
+      const turn = (this.asked[name] = (this.asked[name] ?? 0) + 1)
       const { school } = this.vuex_user
       const reply = await request({ ...query, schoolid: school?.id, page: 1, limit: ROWS })
-      this.loading.delete(question)
-      if (owner !== this.owner) return undefined
+      if (owner !== this.owner || turn !== this.asked[name]) return undefined
       this.failed = !succeeded(reply)
       // Without anything to tell the service may leave its lists out.
       return succeeded(reply) ? (reply.data ?? undefined) : undefined

@@ -1,0 +1,120 @@
+import { encodeQR } from 'qr'
+import { expect, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { journey } from './journey.ts'
+import type { Phone } from './phone.ts'
+import { signIn } from './sign-in.ts'
+
+const PATIENCE = { timeout: 20_000, interval: 500 }
+
+/** A classroom's screen on the school's socket; `heard` holds the commands that reach it. */
+async function openTerminal({ page }: Phone) {
+  const socket = new WebSocket(`${new URL(page.url()).origin.replace('http', 'ws')}/socket`)
+  const heard: unknown[] = []
+  const id = await new Promise<string>((resolve) => {
+    socket.on('message', (raw) => {
+      const { type, data, fromclient } = JSON.parse(String(raw))
+      if (type === 'hello') resolve(fromclient)
+      if (type === 'cmdMessage') heard.push(data)
+    })
+  })
+  return { id, heard, close: () => socket.close() }
+}
+
+/** Shows the scanner a picture of a code. */
+async function scan(phone: Phone, text: string) {
+  await phone.tap('扫一扫')
+  const chooser = phone.page.waitForEvent('filechooser')
+  await phone.tap('相册')
+  const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 8 }))
+  await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
+}
+
+journey('a teacher’s morning: notices, checks, the other class', async ({ phone, school }) => {
+  await signIn(phone, 'teacher')
+  await phone.sees('青禾实验学校')
+  await phone.sees('关于期末复习与考试安排的通知')
+  await phone.sees('科学课上的“火山爆发”')
+  expect(await phone.page.getByRole('button', { name: /^消息通知/ }).textContent()).toMatch(
+    /您有\s*2\s*条消息待查看/,
+  )
+
+  await phone.tap('常规检查')
+  await phone.sees('食堂食品安全检查结果')
+  await phone.tap('通知公告')
+  school.school.announcements.push({
+    ...school.school.announcements[0]!,
+    id: 599,
+    title: '食堂今天有饺子',
+    create_time: Date.now() / 1000,
+  })
+  const everybody = school.school.members.map(({ uniquecode }) => uniquecode)
+  // A slow phone is on the socket later than on the page.
+  await vi.waitFor(async () => {
+    school.live.tell(everybody, 'server', { type: 'Notice', total: 1 })
+    expect(await phone.page.getByText('食堂今天有饺子').count()).toBe(1)
+  }, PATIENCE)
+
+  await phone.tap('七年级1班')
+  await phone.tap('七年级2班')
+  await phone.sees('七年级2班')
+  // The same member comes back unseen, say after a dead spot: the choice stays.
+  const isBack = phone.page.waitForResponse(/getMsgList/)
+  school.live.tell(everybody, 'server-restore', {})
+  await isBack
+  await phone.sees('七年级2班')
+
+  await phone.page.reload()
+  await phone.sees('食堂今天有饺子')
+})
+
+journey('the bureau sees its departments, and no checks', async ({ phone }) => {
+  await signIn(phone, 'bureau')
+  await phone.sees('青禾市教育体育局')
+  await phone.sees('顾景行')
+  await phone.sees('关于召开全市教育工作会议的通知')
+  for (const name of ['办公室', '人事科', '计财科', '更多']) await phone.sees(name)
+  await phone.seesNo('常规检查')
+  await phone.seesNo('校园圈')
+})
+
+journey(
+  'whoever pulls the page down sees what is new, and not twice in a hurry',
+  async ({ phone, school }) => {
+    await phone.open()
+    await phone.sees('科学课上的“火山爆发”')
+    const [post] = school.school.posts
+    school.school.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
+    await phone.drag('青禾实验学校', { y: 180 })
+    await phone.sees('加载中...')
+    await phone.sees('新来的小兔子')
+    await phone.seesNo('加载中...')
+    await phone.drag('青禾实验学校', { y: 180 })
+    await phone.sees('请不要频繁刷新')
+  },
+)
+
+journey(
+  'a scanned screen signs the school in, with the class only if the teacher agrees',
+  async ({ phone }) => {
+    await phone.open()
+    await scan(phone, 'schoolLogin+nobody')
+    await phone.sees('请登录后再扫码')
+
+    await signIn(phone, 'teacher')
+    await phone.sees('七年级1班')
+    const terminal = await openTerminal(phone)
+    await scan(phone, `schoolLogin+${terminal.id}`)
+    await phone.sees('同时登录班级?')
+    await phone.tap('取消')
+    await vi.waitFor(() => expect(terminal.heard).toEqual([{ unitcode: 'sch101' }]), PATIENCE)
+
+    await scan(phone, `personLogin+${terminal.id}`)
+    await phone.tap('班级切换')
+    const withClass = { username: 'teacher', classid: 14 }
+    await vi.waitFor(() => expect(terminal.heard[1]).toMatchObject(withClass), PATIENCE)
+    terminal.close()
+    await scan(phone, `schoolLogin+${terminal.id}`)
+    await phone.sees('对方不在线')
+  },
+)
