@@ -307,6 +307,13 @@ describe('going back', () => {
     await expect(opening).rejects.toHaveProperty('errMsg')
     expect(app.stack.view).toMatchObject({ opening: false, failures: 0 })
     expect(app.background.moved).toBe(0)
+
+    const again = app.stack.open('navigateTo', { url: '/work/list' })
+    await settle()
+    app.window.history.go(-1)
+    await expect(again).rejects.toHaveProperty('errMsg')
+    await settle()
+    expect(app.window.position).toBe(0)
   })
 })
 

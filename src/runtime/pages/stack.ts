@@ -149,6 +149,8 @@ export class PageStack {
 
   /** Fetches the page's component, then lets it take its place; it stands in the document at the end. */
   private async takeTurn(call: string, rank: number, page: Page, place: () => void): Promise<void> {
+    // A page that isn't there at once can be given up by going back.
+    const wait = this.around.clock.setTimeout(() => this.keepTrail(), 0)
     try {
       const opened = this.turn.take(
         page.fullPath,
@@ -163,8 +165,10 @@ export class PageStack {
       await opened
     } catch (error) {
       if (!(error instanceof GivenUp)) this.tellFailure()
+      this.keepTrail()
       throw fail(call, error instanceof Error ? error.message : String(error))
     } finally {
+      this.around.clock.clearTimeout(wait)
       this.view.opening = this.turn.isTaken
     }
     await nextTick()
@@ -381,7 +385,7 @@ export class PageStack {
   /** Back on the first page means more than leaving the app. */
   private mustHearBack(page: Page): boolean {
     if (this.view.stack.length > 1) return false
-    return !page.definition.isTabBar || this.stops.newest(page) !== undefined
+    return !page.definition.isTabBar || this.turn.isTaken || this.stops.newest(page) !== undefined
   }
 
   // What a page asks for
