@@ -54,7 +54,7 @@ describe('where a file goes', () => {
     ['/a.pdf?v=1', {}, '_downloads/a.pdf'],
     ['/a.pdf', { filepath: 'documents', subpath: 'a', subPath: 'b/' }, '_documents/a/b/a.pdf'],
     ['/a.pdf', { filepath: '_downloads/download', filename: '作业' }, '_downloads/download/作业.pdf'],
-    ['/a.pdf', { filepath: '/mine' }, '_downloads/mine/a.pdf'],
+    ['/a.pdf', { filepath: '/mine', filename: null }, '_downloads/mine/a.pdf'],
     ['/x/%E4%BD%9C%E4%B8%9A%2F..%2Fb.pdf', {}, '_downloads/b.pdf'],
     ['/a.pdf', { filename: '../../evil.sh' }, '_downloads/evil.sh'],
   ])('%s with %o', async (path, options, place) => {

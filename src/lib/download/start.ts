@@ -10,7 +10,7 @@ import {
   type OnProgress,
 } from './transfer'
 import { judgePermission } from '../permission'
-import { attempt } from '../utils'
+import { attempt, toText } from '../utils'
 
 export interface DownloadOptions {
   url?: string
@@ -19,7 +19,7 @@ export interface DownloadOptions {
   filePath?: string | true
   subpath?: string
   subPath?: string
-  filename?: string
+  filename?: string | null
   /** Otherwise a file that is there already is the result. */
   overwrite?: boolean
   headers?: Record<string, string>
@@ -56,10 +56,10 @@ function folderOf(options: DownloadOptions): string {
 const extensionOf = (name: string) => /[^.]\.([^.]+)$/.exec(name)?.[1] ?? ''
 
 /** Names come from outside: what is left of them can't lead into another folder. '' without an extension. */
-function nameOf(url: string, wanted = ''): string {
+function nameOf(url: string, wanted?: string | null): string {
   const [path] = url.replace(/^[a-z]+:\/\/[^/]*/i, '').split(/[?#]/, 1)
   const urlName = plainName(path)
-  const name = plainName(wanted) || urlName
+  const name = plainName(toText(wanted)) || urlName
   if (extensionOf(name)) return name
   const extension = extensionOf(urlName)
   return extension && `${name}.${extension}`

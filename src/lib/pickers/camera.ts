@@ -27,7 +27,8 @@ async function pickFrom(
   multiple: boolean,
 ): Promise<PickedFile[]> {
   const isCamera = options.sourceType?.[0] === 'camera'
-  if (!options.success) await requestPermissionAsync(isCamera ? 'camera' : 'album')
+  // A browser's chooser opens the camera by itself: no leave is needed, and the question would turn the camera on.
+  if (device.isNative && !options.success) await requestPermissionAsync(isCamera ? 'camera' : 'album')
   const facing = options.camera === 'front' ? 'user' : 'environment'
   const picked = await media.pick({
     accept: `${kind}/*`,

@@ -9,7 +9,9 @@ import { plugins, type NativeFilePicker } from '@/runtime/plugins'
 import * as pickers from '.'
 import type { PickedFile, PickOptions } from './options'
 
-const file = (name: string, size = 10) => new File([new Uint8Array(size)], name)
+/** Large ones in name only: real ones take seconds to make. */
+const file = (name: string, size = 10) =>
+  Object.defineProperty(new File([name], name), 'size', { value: size })
 let pick: MockInstance<typeof media.pick>
 let toast: MockInstance<typeof feedback.toast>
 const CANCELLED = { errMsg: expect.stringContaining('fail cancel') }
@@ -37,6 +39,15 @@ describe('photos and videos', () => {
   ])('%o from "%s" opens %o', async (options, source, expected) => {
     await pickers.chooseImage(options, '', source)
     expect(pick).toHaveBeenLastCalledWith(expect.objectContaining(expected))
+  })
+
+  it('asks for the camera only where an app has to', async () => {
+    vi.spyOn(permissions, 'check').mockResolvedValue('prompt')
+    await pickers.chooseImage({ sourceType: ['camera'] })
+    expect(permissions.request).not.toHaveBeenCalled()
+    vi.spyOn(device, 'isNative', 'get').mockReturnValue(true)
+    await pickers.chooseImage({ sourceType: ['camera'] })
+    expect(vi.mocked(permissions.request).mock.calls).toEqual([['camera']])
   })
 
   it('leaves out what is too large and says so', async () => {

@@ -22,7 +22,12 @@ async function shipmentOf(path: string, options: UploadOptions): Promise<Shipmen
   if (empty(path) && !options.file) throw 'path is empty'
   const file = options.file ?? (await fileAt(path))
   const name = file instanceof File ? file.name : plainName((getFileName(path) || [])[3] ?? path)
-  return { file, path, name, options: { ...options, url, formData: { ...formData } } }
+  return {
+    file,
+    path: options.file ? '' : path,
+    name,
+    options: { ...options, url, formData: { ...formData } },
+  }
 }
 
 /** Adds what the service knows a file by: it may have it already. */

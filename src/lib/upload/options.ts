@@ -48,7 +48,7 @@ export type OnUploadProgress = (event: UploadProgress) => unknown
 /** One file on its way, with form fields of its own. */
 export interface Shipment {
   file: Blob
-  /** "" for a file object without a path. */
+  /** "" for a file object, which takes the place of what lies at a path. */
   path: string
   name: string
   options: UploadOptions & { url: string; formData: Row }

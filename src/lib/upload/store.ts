@@ -3,6 +3,7 @@ import { net } from '@/runtime/net'
 import { plugins, type ObjectStoreUploader, type StoreReport } from '@/runtime/plugins'
 import { getFileName, toAbsolutePath } from '../file'
 import { check, empty, parse, toNumber, toText, type Row } from '../utils'
+import { FAILED } from './form'
 import type { OnUploadProgress, Shipment, UploadProgress, UploadResult } from './options'
 
 const CREDENTIALS = '/api/Base/getObsTempAK'
@@ -76,7 +77,7 @@ function followed(
     const onReport = (report: StoreReport | null) => {
       const { code, data, msg } = report ?? { code: -1 }
       if (code === 0) return resolve(data)
-      if (code === -1) return reject(msg || '上传失败')
+      if (code === -1) return reject(msg || FAILED)
       if (code === 2) event.uploadId = data
       else {
         const { percent, transferredBytes, totalBytes } = parse<Row>(data, {})
@@ -121,6 +122,8 @@ export async function sendToStore(shipment: Shipment, onProgress?: OnUploadProgr
     ),
   )
   const url = objectKey ? `/${text('cloud') || 'obs'}/${objectKey.replace(/^\//, '')}` : toText(location)
+  // Nobody would ever find the file again.
+  if (!url) throw FAILED
   void net.request({ ...request, data: { ...request.data, fileurl: url } })
   return stored(url)
 }

@@ -208,6 +208,14 @@ describe('the object store', () => {
     expect(transfer).not.toHaveBeenCalled()
   })
 
+  it('takes the file object given, not what lies at the path', async () => {
+    await files.write('_doc/other.txt', 'other')
+    const transfer = bring(async (_, onReport) => onReport({ code: 0 }))
+    grant(credentials)
+    await upload('_doc/other.txt', { ...options, file: new File(['own'], 'own.txt') })
+    expect(transfer.mock.calls[0][0].filePath).toMatch(/apptemp.*own\.txt$/)
+  })
+
   it('gives way to the form, whatever goes wrong', async () => {
     await expect(s3UploaderFile(picked('a.jpg'), options)).rejects.toMatch(/^不支持:未引入原生./)
     bring(async (_, onReport) => onReport({ code: -1, msg: '网络中断' }))
