@@ -7,7 +7,7 @@ const SLOW_LINE = { offline: false, latency: 20, downloadThroughput: -1, uploadT
 
 journey('a photo goes out over a slow line, stops on request and starts afresh', async ({ phone }) => {
   const { page } = phone
-  await phone.open()
+  await phone.open('/pages/mine/mine')
   await page.waitForFunction(() => '$fn' in globalThis)
   const line = await page.context().newCDPSession(page)
   await line.send('Network.emulateNetworkConditions', SLOW_LINE)
@@ -46,7 +46,7 @@ journey('a photo goes out over a slow line, stops on request and starts afresh',
 
 journey('a video is made smaller before it is sent', async ({ phone }) => {
   const { page } = phone
-  await phone.open()
+  await phone.open('/pages/mine/mine')
   await page.waitForFunction(() => '$fn' in globalThis)
   const film = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 })

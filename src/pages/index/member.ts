@@ -52,7 +52,8 @@ export const member = defineComponent({
   watch: {
     /** Nothing of one member stays for the next. */
     uniquecode() {
-      Object.assign(this, { child: {}, classes: {}, classindex: 0, childArr: [] })
+      const schoolname = toText(this.vuex_user.school?.name)
+      Object.assign(this, { schoolname, child: {}, classes: {}, classindex: 0, childArr: [] })
       $uStore('vuex_classes', {})
     },
 

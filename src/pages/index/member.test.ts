@@ -1,0 +1,120 @@
+import { createApp, nextTick } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installLibrary } from '@/lib/install'
+import { feedback } from '@/runtime/feedback'
+import { callHook, installHooks } from '@/runtime/pages/hooks'
+import { $uStore, defaults, state, storeKeys, type ContactBook } from '@/store'
+import { member } from './member'
+
+const school = { id: 101, name: '青禾' }
+const place = (class_id: number) => ({ id: class_id * 10, class_id, fromid: `cls${class_id}` })
+const schoolClass = (id: number, more = {}) => ({
+  id,
+  fromid: `cls${id}`,
+  username: `${id}班`,
+  school_id: 101,
+  ...more,
+})
+
+const book: ContactBook = {
+  schooles: [{ id: 101, background: '{"a":{"url":"/1.png"}}' }],
+  classes: [schoolClass(1), schoolClass(2), schoolClass(3, { school_id: 102 })],
+  mems: [
+    { fromid: 'usr1', memid: 1, classes: [place(1), place(2)] },
+    { fromid: 'usr2', memid: 2, classes: [place(2)] },
+  ],
+  stumem: [
+    { fromid: 'stu1', username: '小明', firstparent: 7, school_id: 101, classes: [place(1)] },
+    { fromid: 'stu2', username: '小红', firstparent: 7, school_id: 102, classes: [place(3)] },
+  ],
+  parmem: [{ id: 7, memid: 7, fromid: 'par7' }],
+}
+
+const getSchool = vi.fn()
+const getNoticeList = vi.fn()
+let close = () => {}
+
+function openPage() {
+  const app = createApp({ mixins: [member], render: () => null })
+  installHooks(app)
+  installLibrary(app)
+  app.config.globalProperties.$app = { getSchool, getNoticeList, globalData: { unit: school } } as never
+  const page = app.mount(document.createElement('div')) as InstanceType<typeof member>
+  callHook(page, 'onLoad', {})
+  close = () => app.unmount()
+  return page
+}
+
+function signIn(uniquecode: string, mem_id: number, role = 'teach') {
+  const { school: unit, classArr, child } = state.vuex_user
+  $uStore('vuex_user', { school: unit, classArr, child, role, userInfo: { uniquecode, mem_id } })
+}
+
+beforeEach(() => {
+  const fresh = defaults()
+  for (const key of storeKeys) $uStore(key, fresh[key])
+  $uStore('vuex_user.school', school)
+  getSchool.mockReset().mockResolvedValue({})
+})
+afterEach(() => close())
+
+test('a teacher’s choice outlasts a silent sign-in and ends with the member', async () => {
+  signIn('usr1', 1)
+  const page = openPage()
+  $uStore('vuex_contact', book)
+  page.getUserContact(book)
+  page.changeClass({ tapIndex: 1 })
+  await nextTick()
+  expect(state.vuex_classes).toMatchObject({ id: 2, classname: '2班' })
+  expect(state.vuex_user.schoolArr).toMatchObject([{ background: ['/1.png'] }])
+
+  signIn('usr1', 1)
+  page.getUserContact()
+  await nextTick()
+  expect([page.classindex, state.vuex_classes.id]).toEqual([1, 2])
+  expect(getSchool).not.toHaveBeenCalled()
+
+  signIn('usr2', 2)
+  await nextTick()
+  expect([page.classes, state.vuex_classes]).toEqual([{}, {}])
+})
+
+test('the last findings serve until the address book comes', async () => {
+  signIn('usr1', 1)
+  $uStore('vuex_user.classArr', [{ ...schoolClass(1), classname: '1班' }])
+  openPage()
+  await nextTick()
+  expect(state.vuex_classes).toMatchObject({ classname: '1班' })
+})
+
+test('a parent’s child brings its class, and its school where that is another', async () => {
+  signIn('par7', 7, 'parent')
+  const page = openPage()
+  page.getUserContact(book)
+  await nextTick()
+  expect([page.childname, state.vuex_child.fromid, state.vuex_classes.id]).toEqual(['1班 小明', 'stu1', 1])
+
+  vi.spyOn(feedback, 'actionSheet').mockResolvedValue({ errMsg: '', tapIndex: 1 })
+  await page.changeChild()
+  await nextTick()
+  expect([state.vuex_child.fromid, state.vuex_classes.id]).toEqual(['stu2', 3])
+  expect(getSchool).toHaveBeenCalledWith({ unit_id: 102 })
+
+  // A child whose class nobody knows must not go on with the class of the other.
+  page.child = { fromid: 'stu3', classes: { fromid: 'cls9' } }
+  await nextTick()
+  expect([page.classes, state.vuex_classes]).toEqual([{}, {}])
+})
+
+test('what is new in a version is told once', async () => {
+  signIn('usr2', 2)
+  getSchool.mockImplementation(async () => ($uStore('vuex_user.appinfo', '更快了'), {}))
+  const page = openPage()
+  await page.getInit({ unit_id: 102 })
+  await page.getInit({ unit_id: 102 })
+  expect(getSchool).toHaveBeenCalledTimes(1)
+  expect([page.popShow, page.popData.content]).toEqual([true, '更快了'])
+  page.popShow = false
+  await page.getInit({})
+  expect(page.popShow).toBe(false)
+})
