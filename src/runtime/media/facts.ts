@@ -1,3 +1,4 @@
+import { assetUrl } from '../assets'
 import { clock } from '../clock'
 import { failure } from './failure'
 
@@ -23,7 +24,7 @@ const FAR_AWAY = 1e9
 
 export async function imageInfo(path: string): Promise<ImageFacts> {
   const image = new Image()
-  image.src = path
+  image.src = assetUrl(path)
   await image.decode().catch((error) => {
     throw failure('getImageInfo', error)
   })
@@ -51,7 +52,7 @@ export async function load<T extends HTMLMediaElement>(element: T, path: string)
   const loaded = once(element, 'loadedmetadata')
   element.preload = 'metadata'
   element.muted = true
-  element.src = path
+  element.src = assetUrl(path)
   await loaded
   // A fresh recording doesn't know its own length until somebody looks for its end.
   if (element.duration === Infinity) {
