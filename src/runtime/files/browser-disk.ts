@@ -91,7 +91,17 @@ export function browserDisk(): Disk {
   let tree: Tree = new Map()
   const urls = new Map<string, { time: number; url: string }>()
 
+  let isCutOff = false
+
+  async function connect(): Promise<void> {
+    database = await openDatabase().catch(() => undefined)
+    isCutOff = false
+    // A browser may end the connection by itself, an iPhone does while the app is in the background.
+    database?.addEventListener('close', () => (isCutOff = true))
+  }
+
   async function change(plan: (tree: Tree) => Changes): Promise<void> {
+    if (isCutOff) await connect()
     if (database) tree = await transact(database, plan)
     else apply(plan(tree), tree)
   }
@@ -104,9 +114,7 @@ export function browserDisk(): Disk {
       _www: '/data/www',
     },
 
-    async open() {
-      database = await openDatabase().catch(() => undefined)
-    },
+    open: connect,
 
     async scan(path) {
       await change(() => new Map())
