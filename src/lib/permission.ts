@@ -159,7 +159,6 @@ const OUTCOMES: Record<PermissionState, string> = {
   unsupported: 'unsupported',
 }
 
-/** One question after the other: a phone drops the second of two that come together. */
 async function askSystem(requested: string[]): Promise<SystemAnswer> {
   const answers = new Map<PermissionKind | undefined, PermissionState>()
   const stateOf = (name: string) => answers.get(kindOf(name))

@@ -1,3 +1,4 @@
+import { Filesystem } from '@capacitor/filesystem'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
@@ -5,7 +6,7 @@ vi.mock('@capacitor/local-notifications', () => ({
   LocalNotifications: { checkPermissions: vi.fn(), requestPermissions: vi.fn() },
 }))
 vi.mock('@capacitor/filesystem', () => ({
-  Filesystem: { checkPermissions: async () => ({ publicStorage: 'prompt' }) },
+  Filesystem: { checkPermissions: async () => ({ publicStorage: 'prompt' }), requestPermissions: vi.fn() },
 }))
 vi.mock('@capacitor/geolocation', () => ({
   Geolocation: { checkPermissions: () => Promise.reject(new Error('location services are off')) },
@@ -93,4 +94,23 @@ it('asks the phone inside the native shell', async () => {
   expect(permissions.state('files')).toBe('prompt')
   expect(await permissions.request('notifications')).toBe('denied')
   expect(permissions.isSwitchedOn('location')).toBe(false)
+})
+
+it('puts one question after the other to a phone', async () => {
+  vi.mocked(LocalNotifications.checkPermissions).mockResolvedValue({ display: 'prompt' })
+  let answer = (_: { display: 'granted' }) => {}
+  vi.mocked(LocalNotifications.requestPermissions).mockReturnValue(
+    new Promise((resolve) => (answer = resolve)),
+  )
+  const storage = vi.mocked(Filesystem.requestPermissions).mockResolvedValue({ publicStorage: 'granted' })
+  const permissions = await fresh()
+  const { device } = await import('./device')
+  device.isNative = true
+  const first = permissions.request('notifications')
+  await vi.waitFor(() => expect(LocalNotifications.requestPermissions).toHaveBeenCalled())
+  const second = permissions.request('files')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(storage).not.toHaveBeenCalled()
+  answer({ display: 'granted' })
+  expect(await Promise.all([first, second])).toEqual(['granted', 'granted'])
 })

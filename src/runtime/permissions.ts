@@ -20,13 +20,23 @@ function state(kind: PermissionKind): PermissionState {
   return snapshot.get(kind) ?? 'prompt'
 }
 
+let lastQuestion: Promise<unknown> = Promise.resolve()
+
+/** A phone answers the second of two questions that come together with no. A browser lets them stand side by side. */
+function inTurn(question: () => Promise<PermissionState>): Promise<PermissionState> {
+  if (!device.isNative) return question()
+  const answer = lastQuestion.then(question)
+  lastQuestion = answer
+  return answer
+}
+
 /** Puts the question to the person, unless the answer is known to be yes. */
 async function request(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
   const known = await check(kind)
   if (known === 'granted' || known === 'unsupported') return known
   // A plugin that can't ask (positioning is off, say) leaves the question open.
-  const answer = await source.ask().catch((): PermissionState => 'prompt')
+  const answer = await inTurn(() => source.ask().catch((): PermissionState => 'prompt'))
   snapshot.set(kind, answer)
   return answer
 }
