@@ -4,7 +4,7 @@ import createPurifier from 'dompurify'
 const TAGS =
   'a abbr article aside audio b bdi bdo big blockquote br caption center cite code col colgroup dd del details div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img ins kbd li main mark nav ol p pre q rp rt ruby s samp section small source span strike strong sub summary sup table tbody td tfoot th thead time tr tt u ul var video wbr'
 const ATTRIBUTES =
-  'align alt bgcolor border cellpadding cellspacing color colspan data-name dir face height href lang poster rowspan size src start style title type valign width'
+  'align alt bgcolor border cellpadding cellspacing color colspan controls data-name dir face height href lang mode poster rowspan size src start style title type valign width'
 /** Would let a part of the text lie over the rest. */
 const LIFTING = ['position', 'z-index', 'transform', 'translate', 'scale']
 

@@ -1,0 +1,126 @@
+import { getFileName } from '@/lib/file'
+import { attempt } from '@/lib/utils'
+import { mediaAddress } from '../address'
+import { cleanHtml } from '../html/clean'
+import { drawCard } from './cards'
+
+/**
+ * The editing surface holds text and pictures only. What else there is becomes a picture too, and each picture's address
+ * ends with what it was: so it outlives copying and undoing, and is stored as it came.
+ */
+const KEPT = '#kept='
+
+/** What the surface doesn't know by name, and how it looks without one. */
+const REPLACED: Record<string, [tag: string, style: string]> = {
+  mark: ['span', 'background-color: yellow'],
+  big: ['span', 'font-size: larger'],
+  center: ['div', 'text-align: center'],
+}
+/** The surface changes each of them by a name of its own. */
+const CLASSED = { color: 'color', 'background-color': 'highlight', 'letter-spacing': 'spacing' }
+const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
+/** Something to see without any letters. */
+const SEEN = 'img, audio, video, hr, li, table'
+
+const isBlank = (part: DocumentFragment | Element) => !part.textContent?.trim() && !part.querySelector(SEEN)
+
+/** Whether a picture stands for something else. */
+export const isCard = ({ src }: HTMLImageElement) => src.startsWith('data:') && src.includes(KEPT)
+
+function cardOf(element: Element): HTMLImageElement {
+  const picture = element.ownerDocument.createElement('img')
+  const [, , , fileName = ''] = getFileName(element.getAttribute('src')) || []
+  const name = element.getAttribute('name') || element.getAttribute('title') || fileName
+  picture.alt = name
+  picture.style.width = '100%'
+  picture.src = drawCard(element.localName, name) + KEPT + encodeURIComponent(element.outerHTML)
+  return picture
+}
+
+/** One span for each style, so that one can be changed without the others. */
+function splitStyles(span: HTMLElement): void {
+  const { style } = span
+  const found = Object.entries(CLASSED).filter(([property]) => style.getPropertyValue(property))
+  for (const [property, name] of found) {
+    const inner = span.ownerDocument.createElement('span')
+    inner.className = name
+    inner.style.setProperty(property, style.getPropertyValue(property))
+    style.removeProperty(property)
+    inner.append(...span.childNodes)
+    span.append(inner)
+  }
+}
+
+function rename(element: Element, tag: string): HTMLElement {
+  const renamed = element.ownerDocument.createElement(tag)
+  for (const { name, value } of element.attributes) renamed.setAttribute(name, value)
+  renamed.append(...element.childNodes)
+  element.replaceWith(renamed)
+  return renamed
+}
+
+/** A stored text, safe and ready for the surface. Addresses from the root are those of `domain`. */
+export function toSurface(html: string, domain?: string | null): DocumentFragment {
+  const content = cleanHtml(html)
+  for (const [tag, [known, style]] of Object.entries(REPLACED)) {
+    for (const element of content.querySelectorAll(tag)) rename(element, known).style.cssText += `;${style}`
+  }
+  for (const span of content.querySelectorAll<HTMLElement>('span[style]')) splitStyles(span)
+  for (const picture of content.querySelectorAll('img')) {
+    const address = picture.getAttribute('src') ?? ''
+    const shown = address.includes(KEPT) ? address : mediaAddress(address, domain)
+    picture.src = shown === address ? shown : shown + KEPT + encodeURIComponent(address)
+  }
+  for (const media of content.querySelectorAll('audio, video')) media.replaceWith(cardOf(media))
+  for (const line of content.querySelectorAll('hr')) {
+    const block = content.ownerDocument.createElement('p')
+    block.append(cardOf(line))
+    line.replaceWith(block)
+  }
+  return content
+}
+
+/** A line stands between paragraphs, never in one. */
+function liftLine(line: Element): void {
+  const block = line.closest(BLOCKS)
+  if (!block) return
+  if (block.textContent.trim() || block.querySelector('img, audio, video')) block.after(line)
+  else block.replaceWith(line)
+}
+
+function restore(picture: HTMLImageElement): void {
+  const [shown, kept] = (picture.getAttribute('src') ?? '').split(KEPT)
+  if (kept === undefined) return
+  const original = attempt(() => decodeURIComponent(kept), kept)
+  if (shown.startsWith('data:')) picture.replaceWith(cleanHtml(original))
+  else picture.setAttribute('src', original)
+}
+
+/** What the surface needs and the text doesn't: names, empty wrappers, and the break that ends a line anyway. */
+function dropRemains(content: DocumentFragment): void {
+  for (const element of content.querySelectorAll('[class], [style=""]')) {
+    element.removeAttribute('class')
+    if (!element.getAttribute('style')) element.removeAttribute('style')
+  }
+  for (const span of content.querySelectorAll('span')) {
+    if (!span.attributes.length) span.replaceWith(...span.childNodes)
+  }
+  for (const br of content.querySelectorAll('br:last-child')) {
+    if (!br.nextSibling && br.previousSibling && br.previousSibling.nodeName !== 'BR') br.remove()
+  }
+}
+
+/** What the surface holds, as it is stored: with styles in place of names, and nothing at all when it is empty. */
+export function fromSurface(html: string): string {
+  const template = document.createElement('template')
+  template.innerHTML = html
+  const { content } = template
+  for (const picture of content.querySelectorAll('img')) restore(picture)
+  for (const line of content.querySelectorAll('hr')) liftLine(line)
+  dropRemains(content)
+  // The surface keeps a free line at the end.
+  while (content.lastElementChild?.matches(BLOCKS) && isBlank(content.lastElementChild)) {
+    content.lastElementChild.remove()
+  }
+  return isBlank(content) ? '' : template.innerHTML
+}

@@ -1,0 +1,107 @@
+import { expect } from 'vitest'
+import { galleryJourney } from './journey.ts'
+import type { Phone } from './phone.ts'
+
+const PHOTO = {
+  name: '合影.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+
+const textbox = ({ page }: Phone, index: number) => page.locator('[contenteditable=true]').nth(index)
+
+/** As it is stored, once it holds those words. */
+async function stored({ page }: Phone, index: number, words: string): Promise<string> {
+  const output = page.locator('output').nth(index)
+  await output.filter({ hasText: words }).waitFor()
+  return (await output.textContent()) ?? ''
+}
+
+async function use({ page }: Phone, ...names: string[]) {
+  for (const name of names) {
+    await page.getByRole('toolbar').getByRole('button', { name, exact: true }).filter({ visible: true }).tap()
+  }
+}
+
+galleryJourney('a notice is written, with a picture that only arrives the second time', async ({ phone }) => {
+  const { page } = phone
+  const type = (words: string) => page.keyboard.insertText(words)
+  const nextLine = () => page.keyboard.press('Enter')
+  phone.expectTrouble(/ERR_FAILED|Base\/upload/)
+  await page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
+  await phone.open('/gallery?show=editor')
+  await textbox(phone, 0).tap()
+  await type('研学通知')
+  await use(phone, '二级标题', '格式', '居中')
+  await nextLine()
+  await use(phone, '左对齐', '字体')
+  await type('请带')
+  await use(phone, '加粗')
+  await type('雨具')
+  await use(phone, '加粗')
+  await type('：')
+  await nextLine()
+  await use(phone, '布局', '待办列表')
+  await type('水杯')
+  await nextLine()
+  await type('午餐')
+  await nextLine()
+  await nextLine()
+
+  const chosen = page.waitForEvent('filechooser')
+  await use(phone, '插入图片')
+  await phone.tap('相册中选择')
+  await (await chosen).setFiles(PHOTO)
+  await phone.sees('上传失败')
+  await phone.tap('重新上传')
+  expect(await stored(phone, 0, '/uploads/')).toMatch(
+    new RegExp(
+      '^<h2 style="text-align: center;">研学通知</h2><p style="text-align: left;">请带<b>雨具</b>：</p>' +
+        '<ul style="list-style-type: &quot;☐ &quot;;"><li>水杯</li><li>午餐</li></ul>' +
+        '<p><img src="/uploads/[^"]+png" alt="合影.png" style="max-width: 100%;"></p>$',
+    ),
+  )
+
+  await textbox(phone, 0).getByText('请带').tap()
+  await use(phone, '清空')
+  await phone.sees('请输入内容')
+  await use(phone, '撤销')
+  await stored(phone, 0, '研学通知')
+  await phone.tap('A notice to write')
+  await phone.seesNo('布局')
+})
+
+galleryJourney('whatever a stored text holds survives an edit', async ({ phone }) => {
+  const { page } = phone
+  await phone.open('/gallery?show=editor')
+  const given = await stored(phone, 1, '各位家长')
+  await textbox(phone, 1).getByText('各位家长').tap()
+  await page.keyboard.press('Home')
+  await page.keyboard.insertText('尊敬的')
+  const edited = await stored(phone, 1, '尊敬的')
+  for (const part of given.split('\n').filter((line) => !line.includes('各位家长'))) {
+    expect(edited).toContain(part)
+  }
+  expect(edited).toContain('<p style="line-height: 2">尊敬的各位家长')
+
+  // A sound moves like a word.
+  const sound = textbox(phone, 1).locator('img[alt=校长寄语]')
+  await sound.evaluate((card) => getSelection()?.getRangeAt(0).selectNode(card))
+  await page.keyboard.press('Control+x')
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.press('Control+v')
+  await stored(
+    phone,
+    1,
+    '<h3 style="text-align: center"><audio src="/uploads/notice.mp3" name="校长寄语" controls="">',
+  )
+
+  await textbox(phone, 1).getByText('研学安排表').tap()
+  await use(phone, '插入链接')
+  await phone.type('输入网址...', 'school.cn/plan')
+  await phone.tap('确定')
+  await stored(phone, 1, '<a href="http://school.cn/plan">研学安排表</a>')
+})
