@@ -1,5 +1,6 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { galleryJourney } from './journey.ts'
+import { PATIENCE } from './phone.ts'
 
 /** How much of the first page is printed on, by its first canvas. */
 function inkOf(): number {
@@ -19,7 +20,7 @@ galleryJourney('a Chinese document opens, draws what is looked at and can be enl
   const width = () => canvases.first().evaluate((canvas: HTMLCanvasElement) => canvas.width)
   const before = await width()
   await phone.page.locator('.view').dblclick()
-  await expect.poll(width).toBeGreaterThan(before * 2)
+  await vi.waitFor(async () => expect(await width()).toBeGreaterThan(before * 2), PATIENCE)
   await phone.page.locator('.view').evaluate((view) => view.scrollTo(0, view.scrollHeight))
   await phone.sees('12 / 12')
   expect(await canvases.count()).toBeLessThan(6)

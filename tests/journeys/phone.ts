@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 
 /** Far more than a person has: the machine may be small, or busy. */
-const PATIENCE = 30_000
+export const PATIENCE = 30_000
 /** A finger draws a line, it doesn't leap. */
 const DRAG_STEPS = 10
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const

@@ -1,7 +1,7 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { PASSWORD } from '../../service/seed/index.ts'
 import { journey } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { PATIENCE, type Phone } from './phone.ts'
 
 const SIGN_IN = '/pages/login/login'
 const HOME = '主页'
@@ -62,7 +62,10 @@ journey('who signs out is still signed out after a reload, and finds the own nam
   await isHome(phone)
   expect(await person(phone)).toBeUndefined()
   await phone.open(SIGN_IN)
-  await expect.poll(() => phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('office')
+  await vi.waitFor(
+    async () => expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('office'),
+    PATIENCE,
+  )
 })
 
 journey('a guest looks around without an account', async ({ phone }) => {
@@ -145,7 +148,7 @@ journey(
     await signIn(phone, 'teacher')
     await phone.tap('忘记密码')
     await phone.page.getByRole('heading', { name: '重置密码' }).first().waitFor()
-    await expect.poll(() => person(phone)).toBe('林晓琳')
+    await vi.waitFor(async () => expect(await person(phone)).toBe('林晓琳'), PATIENCE)
     await phone.page.goBack()
     await isHome(phone)
   },
