@@ -9,6 +9,7 @@ it('isFileType names the group or tells whether the file belongs there', () => {
   expect(isFileType('a.mp3', 'video|audio')).toBe(true)
   expect(isFileType('a.docx', 'doc')).toBe(true)
   expect(isFileType('a.zip', 'document')).toBe(false)
+  expect(isFileType('a.unknown', 'image,')).toBe(false)
   expect(isFileType('a.XLSX', '', ['xls', 'xlsx'])).toBe(true)
   expect(isFileType('a.pdf', 'image', 'xls,xlsx')).toBe(false)
   for (const path of ['photo', 'photo.', '', null, 5]) expect(isFileType(path, 'image')).toBe(false)

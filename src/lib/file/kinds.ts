@@ -107,7 +107,7 @@ export function isFileType(path: unknown, type = '', extensions: string | string
   if (!empty(extensions)) return split(extensions).includes(extension)
   const group = groupOf(extension)
   if (!type) return group
-  return type.split(/[,|]/).some((name) => (SHORT_NAMES[name] ?? name) === group)
+  return group !== '' && type.split(/[,|]/).some((name) => (SHORT_NAMES[name] ?? name) === group)
 }
 
 const MEGABYTE = 1024 * 1024
