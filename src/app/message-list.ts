@@ -20,6 +20,7 @@ import {
   type ChatMessage,
 } from './conversations'
 import { CHAT_PAGE } from './mixin-apppush'
+import { listOf, settingsOf } from './user-record'
 
 export interface MessageList {
   /** Files a message from the socket in the list of conversations, and tells the member of it. */
@@ -132,12 +133,13 @@ export default appService<MessageList>({
         return
       }
       const { chat, contact, note, res } = reply.data
-      if (!empty(chat)) $uStore('vuex_user.config', chat)
+      const settings = settingsOf(chat)
+      if (!empty(settings)) $uStore('vuex_user.config', settings)
       if (contact && !empty(contact)) {
         this.preContact(contact)
         this.joinGroup(contact)
       }
-      if (!empty(note)) $uStore('vuex_notelist', note)
+      if (!empty(note)) $uStore('vuex_notelist', listOf(note))
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
     },
 

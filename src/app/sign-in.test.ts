@@ -199,6 +199,21 @@ test.each([[null], ['text'], [[]], [{ uniquecode: '' }], [{ uniquecode: { a: 1 }
   },
 )
 
+test('lists stay lists, whatever the service makes of them', async () => {
+  const row = { id: 7, name: '审批' }
+  const lists = { nodes: { 3: row, 5: row }, dutyes: JSON.stringify([row]), reg: 'x', sender: [null, row] }
+  const account = { ...lists, uniquecode: 'usr1', school_id: 1, unitconfig: 'x', config: '5' }
+  // @ts-expect-error -- what a service must not send
+  opened.app.dealLoginInfo({ status: 200, token: 'T', data: account })
+  const { nodes, duty, regs, sender, unitconfig, config } = user()
+  expect({ nodes, duty, regs, sender }).toEqual({ nodes: [row, row], duty: [row], regs: [], sender: [row] })
+  expect([unitconfig, config]).toEqual([{}, {}])
+  const school = { grade: { 1: row }, subject: 'x', version: 5, appinfo: '更新' }
+  running.service.answer('GET /Unit.Member/getSchool', { body: { status: 200, data: school } })
+  await opened.app.getSchool()
+  expect(user()).toMatchObject({ grade: [row], subject: [], version: [], appinfo: '更新' })
+})
+
 test('another member finds nothing of the one before', async () => {
   await signedIn()
   $uStore('vuex_msglist', [{ id: 'usr9', content: 'private' }])

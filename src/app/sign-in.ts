@@ -7,7 +7,7 @@ import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
-import { signedOut } from './user-record'
+import { listOf, settingsOf, signedOut } from './user-record'
 
 /** A member as the sign-in replies tell it, with what the app keeps beside the member record. */
 export interface Account extends UserInfo {
@@ -64,7 +64,8 @@ interface SchoolData extends Open {
 
 const KEPT_FOR_SIGN_IN = 'username#pwd#openid#appleid#clientid#agree#clockable#clockmessage#clockSearchList'
 const BESIDE_THE_MEMBER = 'nodes,dutyes,sender,config,unitconfig,datatype,dictionary'
-const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,appinfo,version,bureau'
+const SCHOOL_FACTS = 'appinfo,bureau'
+const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,version'
 
 /** The credential of each way, and the words of a refusal that prove it wrong. */
 const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; words: RegExp }> = {
@@ -99,17 +100,17 @@ function ownConfig({ config, configcode }: User, { uniquecode }: Account): Open 
 
 /** The user record with what a sign-in reply says; what the reply leaves out is gone, except one's own settings. */
 function signedIn(user: User, account: Account, token?: string): User {
-  const { nodes, dutyes: duty, sender, unitconfig, reg: regs, totalconfig, config, port } = account
+  const { config, port } = account
   return {
     ...user,
-    nodes,
-    duty,
-    sender,
-    unitconfig,
-    regs,
-    totalconfig,
+    nodes: listOf(account.nodes),
+    duty: listOf(account.dutyes),
+    sender: listOf(account.sender),
+    regs: listOf(account.reg),
+    unitconfig: settingsOf(account.unitconfig),
+    totalconfig: settingsOf(account.totalconfig),
     token,
-    config: empty(config) ? ownConfig(user, account) : parse<Open>(config, {}),
+    config: empty(config) ? ownConfig(user, account) : settingsOf(config),
     configcode: account.uniquecode,
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
     role: roleOf(account.uniquecode),
@@ -248,6 +249,10 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
       else if (isRecord(data.school) && !empty(data.school))
         $uStore('vuex_user.school', withPictures(data.school))
       for (const field of DICTIONARIES.split(',')) {
+        const list = listOf(data[field])
+        if (list.length) $uStore(`vuex_user.${field}`, list)
+      }
+      for (const field of SCHOOL_FACTS.split(',')) {
         if (!empty(data[field])) $uStore(`vuex_user.${field}`, data[field])
       }
       return reply

@@ -11,6 +11,16 @@ const WORDS: Record<string, unknown> = { true: true, false: false }
 
 const EDITION_ROLES: Record<string, string> = { Pellaby: 'teach', Dorrimel: 'parent' }
 
+/** Screens take these apart, so they stay lists, even when the service sends one as JSON text or by numbers. */
+export function listOf(value: unknown): Open[] {
+  return Object.values(parse<object>(value, [])).filter((entry) => !empty(entry))
+}
+
+export function settingsOf(value: unknown): Open {
+  const settings = parse<Open>(value, {})
+  return check(settings, 'quote') ? settings : {}
+}
+
 function blanks({ school }: User): User {
   return {
     flag: 'leave',
