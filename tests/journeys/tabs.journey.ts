@@ -1,12 +1,13 @@
 import { expect, vi } from 'vitest'
-import { PASSWORD } from '../../service/seed/index.ts'
 import { journey } from './journey.ts'
+import { comeBackAs } from './member.ts'
 import type { Phone } from './phone.ts'
 
 async function walkThrough(phone: Phone, tabs: string[]) {
   const bar = phone.page.getByRole('tab')
-  await bar.first().waitFor()
-  expect((await bar.allInnerTexts()).map((text) => text.trim())).toEqual(tabs)
+  await vi.waitFor(async () => {
+    expect((await bar.allInnerTexts()).map((text) => text.trim())).toEqual(tabs)
+  }, 8000)
   for (const tab of tabs.toReversed()) {
     await phone.tap(tab)
     await phone.page.getByRole('tab', { name: tab, selected: true }).waitFor()
@@ -19,18 +20,29 @@ journey('the app opens for everybody, with three tabs', async ({ phone }) => {
 })
 
 journey('who was signed in comes back to all tabs, and hears of news', async ({ phone, school }) => {
-  await phone.open()
-  const code = await phone.page.evaluate(async (pwd) => {
-    const reply = await fetch(`/api/Unit.Member/pwdLogin?nick=teacher&pwd=${pwd}`)
-    const { token, data: userInfo } = await reply.json()
-    localStorage.setItem('lifeData.vuex_user', JSON.stringify({ token, userInfo, tabshow: 1 }))
-    return userInfo.uniquecode
-  }, PASSWORD)
-  await phone.page.reload()
+  await comeBackAs(phone, 'teacher', '/pages/index/index')
   await walkThrough(phone, ['主页', '微课', '工作台', '通讯录', '我的'])
+  const codes = school.school.members
+    .filter(({ nick }) => nick === 'teacher')
+    .map(({ uniquecode }) => uniquecode)
   // The connection logs in a moment later.
   await vi.waitFor(async () => {
-    school.live.tell([code], 'server', { type: 'Notice', toast: '放学了' })
+    school.live.tell(codes, 'server', { type: 'Notice', toast: '放学了' })
     expect(await phone.page.getByText('放学了').count()).toBe(1)
   }, 8000)
 })
+
+journey(
+  "the browser's back button answers a question with no before it leaves the app",
+  async ({ phone }) => {
+    await phone.page.goto('about:blank')
+    await phone.open('/pages/mine/mine')
+    await phone.tap('Torvane')
+    await phone.sees('确定重启')
+    await phone.page.goBack()
+    await phone.seesNo('确定重启')
+    await phone.page.getByRole('tab', { name: '我的', selected: true }).waitFor()
+    await phone.page.goBack()
+    expect(phone.page.url()).toBe('about:blank')
+  },
+)
