@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
 import { device } from '@/runtime/device'
 import { FakeAudio } from '../audio/sound.fixture'
+import { audioRegistry } from '../solo'
 import { show } from '../testing'
 import QorAudioList from './qor-audio-list.vue'
 import { pickRandom, trackName } from './tracks'
@@ -34,6 +35,8 @@ afterEach(() => {
 it('goes round in both directions, and plays on only if it played', async () => {
   const change = vi.fn()
   const { vm } = await open({ current: '7', onChange: change })
+  // Another page may have players of its own.
+  audioRegistry.set('other', { paused: true, pause: vi.fn() })
   FakeAudio.last.arrive(20)
   vm.clickPrev()
   FakeAudio.last.arrive(30)
@@ -44,6 +47,7 @@ it('goes round in both directions, and plays on only if it played', async () => 
   vm.clickNext()
   FakeAudio.last.arrive()
   expect(heard()).toBe('b plays')
+  audioRegistry.delete('other')
 })
 
 it.each([

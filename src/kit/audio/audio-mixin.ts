@@ -133,6 +133,7 @@ export const audioMixin = defineComponent({
   },
   beforeUnmount() {
     this.stopWatching()
+    clock.clearTimeout(this.setupTimer)
     this.hideToast()
     this.destroyAudio()
     for (const players of [audioRegistry, this.neighbours]) players.delete(this.uuid)
@@ -181,7 +182,6 @@ export const audioMixin = defineComponent({
       this.innerAudioContext = context
     },
     destroyAudio() {
-      clock.clearTimeout(this.setupTimer)
       clock.clearTimeout(this.errTimer)
       this.innerAudioContext?.destroy()
       this.innerAudioContext = undefined
@@ -209,9 +209,9 @@ export const audioMixin = defineComponent({
       this.setAudio()
     },
     setAudio() {
+      if (!this.innerAudioContext || !this.viewable) return
       clock.clearTimeout(this.setupTimer)
       clock.clearTimeout(this.errTimer)
-      if (!this.innerAudioContext || !this.viewable) return
       if (!this.realSrc) return this.emit('error', { code: NO_FILE, errMsg: errorOf(NO_FILE).errMsg })
       this.placeStart(this.innerAudioContext.src)
       Object.assign(this, {
@@ -258,6 +258,8 @@ export const audioMixin = defineComponent({
     fail(code?: number) {
       const error = errorOf(code)
       this.audioerr = error.errMsg
+      // Whoever waits for it may not even see the player.
+      if (this.playWanted) this.toast(error.errMsg)
       this.emit('error', error)
     },
     /** Loads again after an error. */

@@ -94,6 +94,7 @@ describe('loading', () => {
     vi.stubGlobal('IntersectionObserver', Observer)
     const [seen, asked] = [await hear({ observerable: true }), await hear({ observerable: true })]
     await asked.set({ src: '/b.mp3' })
+    const late = await hear({ observerable: true })
     vi.advanceTimersByTime(60000)
     expect(FakeAudio.loaded).toHaveLength(0)
 
@@ -104,6 +105,12 @@ describe('loading', () => {
     expect([seen.audio.src, came.mock.calls.length]).toEqual([`${$base.baseUrl}/uploads/a.mp3`, 1])
     asked.vm.play()
     expect(asked.audio.src).toBe(`${$base.baseUrl}/b.mp3`)
+
+    report([{ isIntersecting: true, target: observe.mock.calls[2][0] }])
+    // Another sound in the meantime doesn't cost it its turn.
+    await late.set({ src: '/c.mp3' })
+    vi.advanceTimersByTime(2000)
+    expect(late.audio.src).toBe(`${$base.baseUrl}/c.mp3`)
   })
 })
 
@@ -123,6 +130,14 @@ describe('a wish to play', () => {
     expect(last.paused).toBe(true)
     last.arrive()
     expect(last.paused).toBe(false)
+  })
+
+  it('needs no more than a phone loads by itself', async () => {
+    const { audio, vm } = await hear()
+    audio.duration = 10
+    audio.tell('loadedmetadata')
+    vm.play()
+    expect(audio.paused).toBe(false)
   })
 
   it('yields to the next one while it still waits', async () => {
@@ -205,6 +220,7 @@ describe('errors', () => {
     vm.play()
     vi.advanceTimersByTime(3000)
     expect(error).toHaveBeenCalledExactlyOnceWith({ detail: { errCode: -1, errMsg: '加载失败' } })
+    expect(toast).toHaveBeenLastCalledWith(expect.objectContaining({ title: '加载失败' }))
     audio.arrive()
     expect([vm.audioerr, audio.paused, canplay.mock.calls.length]).toEqual(['', false, 1])
     expect(ended).not.toHaveBeenCalled()
@@ -235,6 +251,18 @@ describe('the controls', () => {
     audio.tell('seeked')
     await set({})
     expect([audio.paused, vm.btntype]).toEqual([!wasPlaying, wasPlaying ? 'pause' : 'play'])
+  })
+
+  it('a tap on the knob, which changes nothing, stops nothing', async () => {
+    const { audio, find, set, vm } = await hear()
+    audio.arrive(60)
+    vm.play()
+    await set({})
+    // This is all that the browser tells of it.
+    for (const event of ['input', 'lostpointercapture']) find('input').dispatchEvent(new Event(event))
+    audio.tell('seeked')
+    audio.reach(5)
+    expect([audio.paused, vm.currentTime]).toEqual([false, 5])
   })
 
   it('one tap is one click', async () => {

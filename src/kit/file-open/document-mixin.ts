@@ -1,5 +1,5 @@
 import { defineComponent, type PropType } from 'vue'
-import { cancelDownload, download } from '@/lib/download'
+import { cancelDownload, download, type DownloadFailure } from '@/lib/download'
 import { openDocument, toast } from '@/lib/uniapi'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
@@ -61,17 +61,14 @@ export const documentMixin = defineComponent({
       const task = ++this.task
       if (this.downloadtip) feedback.loading({ title: '正在下载,请稍等', mask: true })
       Object.assign(this, { percent: 1, showprogress: !this.downloadtip && !follow })
-      try {
-        await this.handOver(task, url, follow)
-      } catch {
-        if (task !== this.task) return
-        if (url !== home) {
-          this.isCdnLost = true
-          return this.fetchFile(home, home, follow)
-        }
-      }
+      const failure = await this.handOver(task, url, follow).catch((failure: DownloadFailure) => failure)
       if (task !== this.task) return
+      if (failure && url !== home) {
+        this.isCdnLost = true
+        return this.fetchFile(home, home, follow)
+      }
       if (this.downloadtip) feedback.hideLoading()
+      if (failure) toast(failure.message)
       this.rest(task, DOWNLOAD_REST)
     },
     async handOver(task: number, url: string, follow?: Follow): Promise<void> {

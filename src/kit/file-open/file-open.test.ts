@@ -145,8 +145,8 @@ describe('a list', () => {
       ],
       1,
     ])
-    opener.previewMedia('/a.jpg,/b.pdf')
-    opener.previewMedia([{ url: '' }])
+    void opener.previewMedia('/a.jpg,/b.pdf')
+    void opener.previewMedia([{ url: '' }])
     expect(toasts).toEqual(['多媒体不符合格式', '多媒体路径不能为空'])
   })
 
@@ -216,7 +216,8 @@ describe('a document', () => {
       `${SCHOOL}/uploads/a.zip`,
       `${SCHOOL}/uploads/b.zip`,
     ])
-    expect(toasts).toEqual([])
+    // Only the last answer counts.
+    expect(toasts).toEqual(['文件不存在'])
   })
 
   it('that nobody waits for any more opens nothing and disturbs nothing', async () => {

@@ -33,6 +33,8 @@ export class Player {
     this.element.addEventListener('loadedmetadata', () => {
       if (this.startTime > 0) this.element.currentTime = this.startTime
       if (this.element.duration === Infinity) void this.measure()
+      // An iPhone loads no more than this before somebody plays it.
+      else this.events.emit('canplay')
     })
     this.element.addEventListener('error', () => {
       // Giving the source up is no error.
