@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import { keepConfig, keptConfig } from '@/common/kept-config'
 import { hasCredentials } from '@/app/sign-in'
+import { keepConfig, keptConfig } from '@/common/kept-config'
 import { api } from '@/lib/api/start-up'
 import { cache } from '@/lib/cache'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
-import { empty, isRecord, toText } from '@/lib/utils'
+import { empty, parse, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 import {
   bannerOf,
@@ -94,10 +94,16 @@ export const news = defineComponent({
 
   watch: {
     owner() {
+      this.departList = []
+      this.takeShortcuts()
       this.showKept()
+      void this.load()
     },
+    /** Out of a dead spot. */
     'vuex_device.netStatus'(status: number) {
-      if (status === 2 && this.failed) void this.load()
+      if (status !== 2) return
+      if (empty(this.vuex_user.school)) void this.$app.getSchool({})
+      else void this.load()
     },
   },
 
@@ -106,19 +112,23 @@ export const news = defineComponent({
   },
 
   onShow() {
-    const kept = keptConfig('departList')
-    if (Array.isArray(kept)) this.departList = kept.filter((department) => !empty(department))
+    this.takeShortcuts()
   },
 
   methods: {
+    takeShortcuts() {
+      const kept = keptConfig('departList')
+      if (Array.isArray(kept)) this.departList = kept.filter((department) => !empty(department))
+    },
+
     /** Shows what this member saw last; of another one nothing stays. */
     showKept() {
-      const kept = cache.get(KEPT) as Feed | null
-      const isOwn = isRecord(kept) && kept.owner === this.owner
-      this.boards = isOwn ? kept.boards : {}
-      this.campusCircleList = isOwn ? kept.campusCircleList : []
+      const kept = parse<Partial<Feed>>(cache.get(KEPT), {})
+      const isOwn = kept.owner === this.owner
+      this.boards = (isOwn && kept.boards) || {}
+      this.campusCircleList = (isOwn && kept.campusCircleList) || []
       this.failed = false
-      if (kept && !isOwn) cache.add(KEPT, null)
+      if (kept.owner && !isOwn) cache.add(KEPT, null)
     },
 
     keep() {

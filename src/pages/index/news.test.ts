@@ -1,0 +1,142 @@
+import { createApp, nextTick } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { api } from '@/lib/api'
+import { cache } from '@/lib/cache'
+import { installLibrary } from '@/lib/install'
+import { callHook, installHooks } from '@/runtime/pages/hooks'
+import { pages, type NavigateOptions } from '@/runtime/pages'
+import { $uStore, defaults, state, storeKeys } from '@/store'
+import { CHECKS, NOTICES } from './feed'
+import { news } from './news'
+
+const app$ = { signInCount: 1, logining: false, getSchool: vi.fn() }
+let close = () => {}
+
+function openPage() {
+  const app = createApp({ mixins: [news], render: () => null })
+  installHooks(app)
+  installLibrary(app)
+  app.config.globalProperties.$app = app$ as never
+  const page = app.mount(document.createElement('div')) as InstanceType<typeof news>
+  callHook(page, 'onLoad', {})
+  close = () => app.unmount()
+  return page
+}
+
+const entry = (title: string) => ({ id: title.length, title, content: '', create_time: 1760000000 })
+const reply = (...titles: string[]) => ({
+  status: '200',
+  data: { rows: titles.map((title) => ({ ...entry(title), timestamp: 1760000000 })), total: titles.length },
+})
+const titles = (rows: { title: string }[]) => rows.map(({ title }) => title)
+
+/** Answers in the order in which the test says so. */
+function slow(operation: 'noticeList' | 'checkList') {
+  const answers: ((value: object) => void)[] = []
+  vi.spyOn(api, operation).mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)))
+  return answers
+}
+
+beforeEach(() => {
+  const fresh = defaults()
+  for (const key of storeKeys) $uStore(key, fresh[key])
+  $uStore('vuex_user.school', { id: 101 })
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  cache.add('home', null)
+  Object.assign(app$, { signInCount: 1, logining: false })
+  vi.spyOn(api, 'circleList').mockResolvedValue(reply('post') as never)
+})
+afterEach(() => close())
+
+test('only the last answer counts, and each list keeps its own rows', async () => {
+  const notices = slow('noticeList')
+  const checks = slow('checkList')
+  const page = openPage()
+  page.selectMenu(NOTICES)
+  page.selectMenu(CHECKS)
+  page.selectMenu(NOTICES)
+  notices[1](reply('new'))
+  checks[0](reply('check'))
+  await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['new']))
+  notices[0](reply('old'))
+  await nextTick()
+  expect([titles(page.dataList), titles(page.boards[CHECKS] ?? [])]).toEqual([['new'], ['check']])
+})
+
+test('what was seen last is there at once, for the same member alone', async () => {
+  vi.spyOn(api, 'noticeList').mockResolvedValue(reply('seen') as never)
+  const page = openPage()
+  await page.load()
+  close()
+  expect(titles(openPage().dataList)).toEqual(['seen'])
+  close()
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr2' })
+  expect(openPage().dataList).toEqual([])
+  expect(cache.get('home')).toBeNull()
+})
+
+test('who signs out still sees the campus circle, and nothing of the notices', async () => {
+  const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('secret') as never)
+  const page = openPage()
+  await page.load()
+  noticeList.mockResolvedValue(reply() as never)
+  $uStore('vuex_user.userInfo', {})
+  await nextTick()
+  expect(page.dataList).toEqual([])
+  await vi.waitFor(() => expect(titles(page.campusCircleList)).toEqual(['post']))
+})
+
+test('while a silent sign-in is due nothing is asked with yesterday’s token', async () => {
+  const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('new') as never)
+  $uStore('vuex_user.username', 'lin')
+  $uStore('vuex_user.pwd', 'secret')
+  app$.signInCount = 0
+  const page = openPage()
+  await page.load()
+  expect(noticeList).not.toHaveBeenCalled()
+  app$.signInCount = 1
+  await page.load()
+  expect(titles(page.dataList)).toEqual(['new'])
+})
+
+test('the bureau’s first departments become shortcuts beside what the workbench keeps', async () => {
+  $uStore('vuex_user.port', 'bureau')
+  $uStore('vuex_user.config', { top: 'cls1', config: { workbench: [1] } })
+  const types = Array.from({ length: 18 }, (_, at) => ({
+    id: at + 1,
+    name: `${at}`,
+    avatar: at ? '' : '/a.png',
+  }))
+  const data = { types, rows: [entry('notice')] }
+  vi.spyOn(api, 'bureauNoticeIndex').mockResolvedValue({ status: 200, data } as never)
+  const page = openPage()
+  await page.getData()
+  expect(page.departList.map(({ avatar }) => avatar)).toEqual([
+    '/a.png',
+    '/static/app/images/depart1.png',
+    '/static/app/images/depart2.png',
+  ])
+  expect(page.moreList[17].avatar).toBe('/static/app/images/depart0.png')
+  const { top, config } = state.vuex_user.config ?? {}
+  expect([top, config]).toEqual(['cls1', { workbench: [1], departList: page.departList }])
+  expect(page.tagOf({ ...page.dataList[0], departname: '办公室', level: 0 })).toBe('办')
+})
+
+test('a second entry waits until the first is open, or failed to open', () => {
+  const opened: NavigateOptions[] = []
+  vi.spyOn(pages, 'navigateTo').mockImplementation((options) => {
+    opened.push(options)
+    return new Promise(() => {})
+  })
+  const page = openPage()
+  $uStore('vuex_user.token', 'T')
+  const row = { id: 5, title: 'A&B#1%', content: '' }
+  page.goDetail(row, CHECKS)
+  page.goDetail(row, CHECKS)
+  expect(opened).toHaveLength(1)
+  expect(opened[0].query).toMatchObject({ item: { id: 5, title: 'A&B#1%' }, tabitem: { node: 'check' } })
+  opened[0].complete?.({ errMsg: 'navigateTo:fail' })
+  page.goDetail(row, 1)
+  page.goDetail(row, NOTICES)
+  expect(opened).toHaveLength(2)
+})
