@@ -199,7 +199,7 @@ describe('the queue', () => {
     line().open()
     const endless: Record<string, unknown> = {}
     endless.self = endless
-    for (const message of [[], new Date(), endless, { data: 5n }]) {
+    for (const message of [[], new Date(), endless, { data: 5n }, { data: '长'.repeat(300_000) }]) {
       await expect(client.send(message)).rejects.toBe('请检查发送消息格式')
     }
     void client.ping()

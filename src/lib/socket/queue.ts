@@ -22,6 +22,8 @@ interface Entry {
 }
 
 const ITEM = 'unsent'
+/** A service hangs up on a frame beyond its limit: waiting here, such a message would hold up all others for ever. */
+const LONGEST_TEXT = 300_000
 
 /** A message is known by its sender, its conversation and its `uuid`, as the service knows it. */
 function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string | undefined {
@@ -51,7 +53,7 @@ export class SendQueue {
   /** Takes a copy, since pages write their next message into the same record. False for what isn't a message. */
   add(message: unknown, fields: string, now: number): boolean {
     const text = isRecord(message) && attempt(() => textOf(message), '')
-    if (!text) return false
+    if (!text || text.length > LONGEST_TEXT) return false
     // No two messages have the same stamp: after a restart it tells their order.
     this.lastStamp = Math.max(now, this.lastStamp + 1)
     const known = this.entries.find((entry) => entry.text === text)
