@@ -37,8 +37,8 @@ describe('modal', () => {
       ...props,
     })
     await modal.set({})
-    const find = (selector: string) => document.querySelector<HTMLElement>(`.mask ${selector}`)
-    const mask = () => document.querySelector<HTMLElement>('.mask')
+    const find = (selector: string) => document.querySelector<HTMLElement>(`.layer ${selector}`)
+    const mask = () => document.querySelector<HTMLElement>('.layer')
     return { modal, told, find, mask }
   }
   const closed = [
@@ -86,7 +86,7 @@ describe('modal', () => {
       { title: '邮箱', type: 'email' },
     ]
     const { modal, told, find } = await open('input', { content: fields })
-    expect(document.querySelectorAll('.mask input')).toHaveLength(1)
+    expect(document.querySelectorAll('.layer input')).toHaveLength(1)
     const field = find('input') as HTMLInputElement
     field.value = '李雷'
     field.dispatchEvent(new Event('input'))
@@ -94,7 +94,7 @@ describe('modal', () => {
     expect(told[0]).toEqual(['onConfirm', fields])
     expect(fields[0].content).toBe('李雷')
     await modal.set({ modelValue: false })
-    expect(find('input')).toBeNull()
+    await vi.waitFor(() => expect(find('input')).toBeNull())
   })
 
   it('closes by the back key', async () => {
@@ -108,6 +108,6 @@ describe('modal', () => {
       new DOMRect(0, 64, 360, innerHeight - 64 - 50),
     )
     const { mask } = await open('custom', undefined, { navCustom: true, tabbarHeight: 20 })
-    expect(mask()?.style).toMatchObject({ top: '64px', bottom: '30px' })
+    expect(mask()?.style.inset).toBe('64px 0 30px')
   })
 })
