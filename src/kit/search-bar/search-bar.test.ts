@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { show } from '../testing'
 import QorSearchBar from './qor-search-bar.vue'
 
@@ -59,6 +59,14 @@ it('cancels a search with its text still bound, and searches again only if there
   told()
   await cancel()
   expect(told()).toEqual(['cancel (期末)', 'search ()'])
+})
+
+it('tells what was typed, not the letters on their way to a word', async () => {
+  const typed = vi.fn()
+  const { field, type } = searchPage({ onInput: typed })
+  field.dispatchEvent(new InputEvent('input', { isComposing: true }))
+  await type('期末')
+  expect(typed.mock.calls).toEqual([['期末']])
 })
 
 it('clears by a button while there is text, unless there is to be none', async () => {
