@@ -68,7 +68,10 @@ export const documentMixin = defineComponent({
         return this.fetchFile(home, home, follow)
       }
       if (this.downloadtip) feedback.hideLoading()
-      if (failure) toast(failure.message)
+      if (failure) {
+        this.showprogress = false
+        toast(failure.message)
+      }
       this.rest(task, DOWNLOAD_REST)
     },
     async handOver(task: number, url: string, follow?: Follow): Promise<void> {
