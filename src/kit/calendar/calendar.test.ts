@@ -270,6 +270,17 @@ it('selects a day of the shown month for a page', () => {
   ])
 })
 
+it('shows the week of a day that a page selects', async () => {
+  const { calendar, rows, title, having } = open({ shrinkState: 'week' })
+  calendar.selectDay('2024-04-17')
+  await nextTick()
+  expect([rows(), title(), having('is-sel')]).toEqual([
+    ['15 16 17 18 19 20 21'],
+    '2024年04月(第16周)',
+    ['17'],
+  ])
+})
+
 it.each([
   ['日', '5日'],
   ['a,b', '5b'],
