@@ -7,7 +7,7 @@ import type { Conversation } from '@/store'
 
 const CONTACT_TAB = 3
 
-const count = (value: unknown) => Math.max(0, toNumber(value ?? 0) || 0)
+const count = (value: unknown) => Math.max(0, toNumber(value) || 0)
 
 /** What a conversation adds to the badge: a group also counts its mails and notices. */
 function unread({ type, num, email, notice }: Conversation): number {

@@ -141,6 +141,21 @@ test('an arrangement that arrives late shows at once, but takes no tick out of o
   await nextTick()
   await tap(`${OFFICE}设置`)
   expect(kept()).toEqual([['/pages_teach/task/index', '/pages_work/salary/salary']])
+
+  await tap(`${OFFICE}设置`)
+  $uStore('vuex_user.config', hide('/pages_tool/enroll/enroll'))
+  await nextTick()
+  await tap(`${OFFICE}设置`)
+  expect([sees('报名服务'), sees('任务分配'), kept().length]).toEqual([false, true, 1])
+})
+
+test('a unit that is told late takes no tick out of one’s hands', async () => {
+  await tap(`${OFFICE}设置`)
+  await tap('薪资查询')
+  $uStore('vuex_user.school', { id: 102 })
+  await nextTick()
+  await tap(`${OFFICE}设置`)
+  expect(kept()).toEqual([['/pages_work/salary/salary']])
 })
 
 test('the next member starts afresh: own tab, no tick of somebody else', async () => {
@@ -164,6 +179,13 @@ test('projects that a dead spot kept away come when the page is shown again', as
   vi.mocked(api.evaluateIndex).mockResolvedValue({ status: 200, data: { rows } })
   hook('onShow')
   await vi.waitFor(() => expect(sees('德育工作')).toBe(true))
+})
+
+test('whoever has no unit yet isn’t told to wait', async () => {
+  $uStore('vuex_user', { ...state.vuex_user, port: 'bureau', school: {} })
+  await nextTick()
+  expect([sees('签到打卡'), host.innerText.includes('加载中')]).toEqual([true, false])
+  expect(api.evaluateIndex).not.toHaveBeenCalled()
 })
 
 test('a unit without a bureau above it has no tabs', async () => {
