@@ -48,7 +48,7 @@ describe('choice', () => {
     expect(host.textContent).toBe('数学')
   })
 
-  it.each([{ disabled: true }, { range: [] }, { range: [{ classname: '' }] }])(
+  it.each([{ disabled: true }, { range: null }, { range: [{ classname: '' }, null] }])(
     'opens nothing with %o',
     (props) => {
       const open = vi.spyOn(feedback, 'actionSheet')

@@ -3,8 +3,8 @@ import { toText } from '@/lib/utils'
 /** A text, or a record that holds its text in a field. */
 export type SheetItem = string | number | Record<string, unknown>
 
-export function textOf(item: SheetItem | undefined, key: string): string {
-  return toText(typeof item === 'object' ? item[key] : item)
+export function textOf(item: SheetItem | null | undefined, key: string): string {
+  return toText(typeof item === 'object' ? item?.[key] : item)
 }
 
 /** What is offered, and at which position of the range each text stands. */

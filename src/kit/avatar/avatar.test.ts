@@ -57,6 +57,7 @@ describe('avatar', () => {
       await avatar.set({})
     }
     await fail()
+    await avatar.set({ imageArr: members(2) })
     expect(sources(avatar)).toEqual(['data:,1'])
     await fail()
     expect(sources(avatar)).toEqual(['data:,none'])

@@ -38,7 +38,7 @@ export function sideStyle(look: BarLook, side: 'marginLeft' | 'marginRight', mar
     height,
     lineHeight: height,
     fontSize: unit(look.size),
-    ...(!empty(margin) && { [side]: unit(margin) }),
+    ...(margin && { [side]: unit(margin) }),
   }
 }
 
