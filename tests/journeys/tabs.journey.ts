@@ -4,7 +4,7 @@ import { comeBackAs } from './member.ts'
 import type { Phone } from './phone.ts'
 
 async function walkThrough(phone: Phone, tabs: string[]) {
-  const bar = phone.page.getByRole('tab')
+  const bar = phone.page.getByRole('tablist', { name: '主导航' }).getByRole('tab')
   await vi.waitFor(async () => {
     expect((await bar.allInnerTexts()).map((text) => text.trim())).toEqual(tabs)
   }, 8000)

@@ -1,0 +1,107 @@
+import { createApp } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installLibrary } from '@/lib/install'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { pages, type NavigateOptions } from '@/runtime/pages'
+import { callHook, installHooks, listenFor } from '@/runtime/pages/hooks'
+import { $uStore, defaults, state, storeKeys } from '@/store'
+import HomePage from './index.vue'
+
+const app$ = {
+  globalData: { unit: {} },
+  signInCount: 1,
+  getSchool: vi.fn(async () => ({})),
+  loginSocket: vi.fn(),
+  setTabBarItem: vi.fn(async () => {}),
+  getMsgList: vi.fn(),
+  getChatTo: ({ id }: { id?: string }) => id && { id, type: 'friend' },
+}
+let opened: NavigateOptions[]
+let toasts: string[]
+let close = () => {}
+
+/** The page without its look: what it does when something happens. */
+function openPage() {
+  const app = createApp({ extends: HomePage, render: () => null })
+  installHooks(app)
+  installLibrary(app)
+  app.config.globalProperties.$app = app$ as never
+  const page = app.mount(document.createElement('div')) as InstanceType<typeof HomePage>
+  const stop = listenFor(page)
+  close = () => {
+    stop()
+    app.unmount()
+  }
+  return page
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const fresh = defaults()
+  for (const key of storeKeys) $uStore(key, fresh[key])
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1', pushercode: 'P1' })
+  $uStore('vuex_user.token', 'T')
+  $uStore('vuex_user.notice', 1)
+  $uStore('vuex_device.route', '/pages/index/index')
+  opened = []
+  toasts = []
+  vi.spyOn(pages, 'navigateTo').mockImplementation(async (options) => (opened.push(options), {} as never))
+  vi.spyOn(feedback, 'toast').mockImplementation(({ title }) => void toasts.push(title))
+})
+afterEach(() => {
+  close()
+  vi.useRealTimers()
+})
+
+test('a pull loads anew after three seconds, and a second one within ten is refused', () => {
+  const page = openPage()
+  const load = vi.spyOn(page, 'load').mockResolvedValue()
+  callHook(page, 'onPullDownRefresh')
+  expect([app$.loginSocket.mock.calls.length, load.mock.calls.length]).toEqual([1, 0])
+  vi.advanceTimersByTime(3000)
+  expect(load).toHaveBeenCalledOnce()
+  callHook(page, 'onPullDownRefresh')
+  expect(toasts).toEqual(['请不要频繁刷新'])
+  vi.advanceTimersByTime(7000)
+  callHook(page, 'onPullDownRefresh')
+  expect(app$.loginSocket).toHaveBeenCalledTimes(2)
+})
+
+test('a tapped notification opens its page, unless that is open or the App’s own matter', () => {
+  openPage()
+  const tap = (payload: unknown, type = 'click') => events.emit('push-message', { type, data: { payload } })
+  tap({ page: '/pages_mine/message?x=1' }, 'receive')
+  tap({ page: '/pages_work/clock/index' })
+  tap({ page: '/pages/index/index?x=1' })
+  tap({ page: '/pages_index/message/chat' })
+  tap({})
+  expect(opened).toEqual([])
+  tap({ page: '/pages_mine/message?x=1' })
+  tap('{"page":"/pages_index/message/chat","id":"usr2","username":"A&B"}')
+  tap({ page: '/pages_index/message/chat', id: 'usr2' })
+  expect(opened.map(({ url, query }) => [url, query])).toEqual([
+    ['/pages_mine/message', {}],
+    ['/pages_index/message/chat', { username: 'A&B' }],
+  ])
+  expect(state.vuex_chat.to).toMatchObject({ id: 'usr2' })
+})
+
+test('who follows no official account is led there once', async () => {
+  openPage()
+  events.emit('contact-init', {})
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1', pushercode: 'UID_7' })
+  events.emit('contact-init', {})
+  events.emit('contact-init', {})
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([toasts, opened.map(({ url }) => url)]).toEqual([['请关注公众号'], ['/pages_mine/pushercode']])
+})
+
+test('tabs that were refused are drawn again, with what they show', async () => {
+  openPage()
+  events.emit('set-tabbar-item', false)
+  events.emit('set-tabbar-item', true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(app$.setTabBarItem.mock.calls).toEqual([[false], [true]])
+  expect(app$.getMsgList).toHaveBeenCalledOnce()
+})
