@@ -29,20 +29,29 @@ beforeEach(() => {
   vi.spyOn(api, 'evaluateIndex').mockResolvedValue({ status: 200, data: { rows: [] } })
   vi.spyOn(pages, 'navigateTo').mockResolvedValue({ errMsg: '', eventChannel: undefined! })
   vi.spyOn(feedback, 'toast').mockReturnValue()
+  open()
+})
+afterEach(() => close())
+
+function open() {
   const app = createApp(Workbench)
   installHooks(app)
   installLibrary(app)
   app.config.globalProperties.$app = phone as never
+  // A page is first shown before anything of it is drawn.
+  app.mixin({
+    beforeMount() {
+      callHook(this, 'onShow')
+    },
+  })
   host = document.body.appendChild(document.createElement('div'))
   const vm = app.mount(host)
   hook = (name) => callHook(vm, name)
-  hook('onShow')
-  close = () => app.unmount()
-})
-afterEach(() => {
-  close()
-  host.remove()
-})
+  close = () => {
+    app.unmount()
+    host.remove()
+  }
+}
 
 const controls = () => [...host.querySelectorAll<HTMLElement>('button, label')]
 const nameOf = (control: HTMLElement) => control.getAttribute('aria-label') ?? control.innerText.trim()
@@ -186,6 +195,21 @@ test('whoever has no unit yet isn’t told to wait', async () => {
   await nextTick()
   expect([sees('签到打卡'), host.innerText.includes('加载中')]).toEqual([true, false])
   expect(api.evaluateIndex).not.toHaveBeenCalled()
+})
+
+test('a guest finds the subjects that the service has, and the grades of one', async () => {
+  const physics = { subject_id: 5, subject_name: '物理', avatar: '/p.png' }
+  const lists = { in: [physics], paper: [], out: [] }
+  vi.spyOn(api, 'getSchoolSubjectList').mockResolvedValue({ status: 200, data: lists })
+  const grades = vi.spyOn(api, 'getSchoolSubjectView').mockResolvedValue({ status: 200, data: [] })
+  close()
+  $uStore('vuex_user.userInfo', { uniquecode: 'gst1', guest: 1 })
+  open()
+  await vi.waitFor(() => expect(controls().map(nameOf)).toEqual(['物理']))
+  await tap('物理')
+  await vi.waitFor(() => expect(opened()).toEqual(['/pages_study/outclass/outclass']))
+  expect(grades).toHaveBeenCalledWith({ subject_id: 5 })
+  expect(vi.mocked(pages.navigateTo).mock.lastCall?.[0].query).toEqual({ subject_id: 5, tabIndex: 1 })
 })
 
 test('a unit without a bureau above it has no tabs', async () => {
