@@ -19,6 +19,8 @@ const REPLACED: Record<string, [tag: string, style: string]> = {
 /** The surface changes each of them by a name of its own. */
 const CLASSED = { color: 'color', 'background-color': 'highlight', 'letter-spacing': 'spacing' }
 const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
+/** What the surface may leave with nothing in it. */
+const WRAPPERS = 'span, b, i, u, s, sub, sup'
 /** Something to see without any letters. */
 const SEEN = 'img, audio, video, hr, li, table'
 
@@ -102,8 +104,11 @@ function dropRemains(content: DocumentFragment): void {
     element.removeAttribute('class')
     if (!element.getAttribute('style')) element.removeAttribute('style')
   }
-  for (const span of content.querySelectorAll('span')) {
-    if (!span.attributes.length) span.replaceWith(...span.childNodes)
+  // From the inside out: one that held only an empty one is then empty too.
+  for (const wrapper of [...content.querySelectorAll(WRAPPERS)].reverse()) {
+    if (!wrapper.hasChildNodes()) wrapper.remove()
+    else if (wrapper.localName === 'span' && !wrapper.attributes.length)
+      wrapper.replaceWith(...wrapper.childNodes)
   }
   for (const br of content.querySelectorAll('br:last-child')) {
     if (!br.nextSibling && br.previousSibling && br.previousSibling.nodeName !== 'BR') br.remove()

@@ -11,6 +11,7 @@ import { isWanted } from './tools'
 it('stores nothing when there is nothing to see, and nothing that only the editor needs', () => {
   expect(['', '<p><br></p>', '<p> </p><p>\u00a0</p>'].map(fromSurface)).toEqual(['', '', ''])
   expect(fromSurface('<p class="a">好<span class="b">的</span><br></p><p><br></p>')).toBe('<p>好的</p>')
+  expect(fromSurface('<p>好<span style="color: red"><b></b></span></p>')).toBe('<p>好</p>')
 })
 
 it('tells which formats are on where the cursor is', () => {
