@@ -37,6 +37,12 @@ it('chooses one of those offered', async () => {
   expect([told, chosen()]).toEqual([[2], ['二']])
 })
 
+it('only shows the choice when it is read-only', async () => {
+  const { told, tap, chosen } = open({ modelValue: 1, readonly: true })
+  await tap('二')
+  expect([told, chosen()]).toEqual([[], ['一']])
+})
+
 it.each([
   ['a list', {}, [2]],
   ['a text', { returnType: 'string' }, '2'],

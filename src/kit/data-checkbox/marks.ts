@@ -26,9 +26,13 @@ export function valuesOf(model: unknown, multiple: boolean): string[] {
 }
 
 /** The options as they are shown for a model value. */
-export function getDataList(options: readonly CheckOption[], model: unknown, multiple: boolean): Mark[] {
+export function getDataList(
+  options: readonly CheckOption[] | null,
+  model: unknown,
+  multiple: boolean,
+): Mark[] {
   const values = valuesOf(model, multiple)
-  return options.map((option) => ({
+  return (options ?? []).map((option) => ({
     ...option,
     disabled: Boolean(option.disable || option.disabled),
     show: option.show === undefined || Boolean(option.show),

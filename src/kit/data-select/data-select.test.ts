@@ -115,6 +115,21 @@ describe('select', () => {
     expect(news()).toEqual([])
   })
 
+  it('has not been left while its list is open', async () => {
+    const { host, box, options } = open({ localdata: null })
+    const left = vi.fn()
+    host.addEventListener('focusout', left)
+    const leave = () => box.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+    box.click()
+    await nextTick()
+    leave()
+    expect([options(), left.mock.calls]).toEqual([[], []])
+    box.click()
+    await nextTick()
+    leave()
+    expect(left).toHaveBeenCalledTimes(1)
+  })
+
   it('keeps between least and most, and what is locked', async () => {
     const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
     const { tap, news, find } = open({ multiple: true, min: 1, max: '3', lockdata: 'a', modelValue: 'a' })

@@ -14,9 +14,11 @@ export type Option = Row
 const NAMELESS = '未命名'
 const NO_SUCH_FIELD = '键名不存在'
 
-/** A plain value stands for an option whose value and text it is. */
-export function toOptions(localdata: readonly unknown[], { valuekey, textkey }: Keys): Option[] {
-  return localdata.map((entry) => (check(entry, 'object') ? entry : { [valuekey]: entry, [textkey]: entry }))
+/** A plain value stands for an option whose value and text it is. A list that hasn't come yet offers nothing. */
+export function toOptions(localdata: readonly unknown[] | null, { valuekey, textkey }: Keys): Option[] {
+  const toOption = (entry: unknown) =>
+    check(entry, 'object') ? entry : { [valuekey]: entry, [textkey]: entry }
+  return localdata?.map(toOption) ?? []
 }
 
 /** Whether two lists offer the same, in whatever order. */
