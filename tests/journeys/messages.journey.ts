@@ -27,6 +27,19 @@ journey('a message that was read leaves the pending ones', async ({ phone }) => 
 })
 
 journey(
+  'a message that is still being marked counts right in the other tab too',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'teacher', '/pages_mine/message')
+    await pendingTab(phone, 2).click()
+    await phone.page.getByRole('button', { name: '更多' }).first().click()
+    school.delay = 1000
+    await phone.tap('标记已读')
+    await phone.tap('已处理')
+    await pendingTab(phone, 1).waitFor()
+  },
+)
+
+journey(
   'sixteen messages: one goes, those in sight are read at once, the last follows',
   async ({ phone }) => {
     const { page } = phone
