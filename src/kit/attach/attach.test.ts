@@ -76,6 +76,7 @@ describe('attachment texts', () => {
     expect(page.getAttachData(list.slice(0, 1), 'name', 'image', '|,')).toBe(
       'image|/u/a%2Cb%7Cc.jpg|一，二｜三.jpg',
     )
+    expect(page.getAttachData([{ url: 'uploads/a,b.jpg', name: 7 }])).toBe('uploads/a%2Cb.jpg,7')
     expect(page.getAttachData('/u/a.jpg')).toBe('')
   })
 
@@ -120,6 +121,16 @@ describe('files in a rich text', () => {
       ['audio', '/u/c.mp3', 'c.mp3'],
       ['video', '/u/b.mp4', 'b.mp4'],
     ])
+  })
+
+  it('may have come from the service without a name, or with a number for one', () => {
+    const records = [
+      { url: '/u/a.jpg', name: null },
+      { url: '/u/b.pdf', name: 2024 },
+    ]
+    expect(page.getHtmlMediaData(records)).toBe(
+      '<p><img src="/u/a.jpg" alt="" mode="widthFix"></img></p><p><a href="/u/b.pdf">2024</a></p>',
+    )
   })
 
   it('are told apart from links and pictures that are no files', () => {

@@ -1,5 +1,6 @@
 import { getFileName, isFileType } from '@/lib/file'
 import { delMedia, getVal } from '@/lib/html'
+import { toText } from '@/lib/utils'
 import { shownKind, type AttachItem } from './item'
 import { storedItems } from './text'
 
@@ -10,10 +11,10 @@ const ESCAPES: Record<string, string> = {
   '"': '&quot;',
   "'": '&#39;',
 }
-const escape = (text = '') => text.replace(/[&<>"']/g, (sign) => ESCAPES[sign])
+const escape = (text: unknown) => toText(text).replace(/[&<>"']/g, (sign) => ESCAPES[sign])
 
 /** What takes media out of a text again knows a link as a whole only while its words hold no slash. */
-const linkText = (name?: string) => escape(name).replaceAll('/', '&#47;')
+const linkText = (name: unknown) => escape(name).replaceAll('/', '&#47;')
 
 type Paragraph = (url: string, item: AttachItem, poster: string) => string
 

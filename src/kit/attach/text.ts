@@ -56,8 +56,8 @@ const ADDRESS = /^(\/|\w+:\/\/)/
 const wide = (sign: string) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)
 
 /** A separator inside a value would break its item apart. */
-function without(separators: string[], value: string): string {
-  const replace = ADDRESS.test(value) ? encodeURIComponent : wide
+function without(separators: string[], value: string, isAddress: boolean): string {
+  const replace = isAddress ? encodeURIComponent : wide
   return separators.reduce((text, sign) => text.replaceAll(sign, replace(sign)), value)
 }
 
@@ -65,9 +65,11 @@ export function writeAttachText(list: unknown, { fields = '', kind = '', pair = 
   const [field, item] = pair.length < 2 ? USUAL_PAIR : pair
   const valuesOf = (record: AttachItem) =>
     fieldsOf(fields)
-      .map((name) => record[name])
-      .filter(Boolean)
-      .map((value) => without([field, item], toText(value)))
+      .filter((name) => record[name])
+      .map((name) => {
+        const value = toText(record[name])
+        return without([field, item], value, name === 'url' || ADDRESS.test(value))
+      })
   return storedItems(list)
     .map((record) => [kind, ...valuesOf(record)].filter(Boolean).join(field))
     .join(item)
