@@ -74,7 +74,9 @@ function page(props: object = {}) {
 }
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
-const line = (number: number) => vi.waitUntil(() => lines[number - 1])
+/** The first file waits for the module that reads it. */
+const until = <T>(come: () => T) => vi.waitUntil(come, { timeout: 4000 })
+const line = (number: number) => until(() => lines[number - 1])
 
 describe('files on their way', () => {
   it('go one after the other; a failed one holds nobody up and is sent again at a tap', async () => {
@@ -93,7 +95,7 @@ describe('files on their way', () => {
     await tap('重新上传1.jpg')
     expect(told()).toBe('正在上传...')
     ;(await line(3)).answer(stored('c.jpg'))
-    await vi.waitUntil(() => diary.includes('End'))
+    await until(() => diary.includes('End'))
     await settle()
 
     expect(diary.filter((entry) => typeof entry === 'string')).toEqual([
@@ -114,7 +116,7 @@ describe('files on their way', () => {
 
     await tap('重新上传1.jpg')
     ;(await line(4)).answer(stored('a.jpg'))
-    await vi.waitUntil(() => lastValue()[0]?.url)
+    await until(() => lastValue()[0]?.url)
     expect(lastValue()[0]).toMatchObject({ name: '1.jpg', url: '/uploads/a.jpg' })
     expect(lastValue()[0]).not.toHaveProperty('msg')
     close()
@@ -133,7 +135,7 @@ describe('files on their way', () => {
     expect(second.abort).toHaveBeenCalled()
     expect(lastValue()).toMatchObject([{ name: '3.jpg' }])
     third.answer(stored('c.jpg'))
-    await vi.waitUntil(() => diary.includes('End'))
+    await until(() => diary.includes('End'))
     expect(lastValue()).toMatchObject([{ name: '3.jpg', url: '/uploads/c.jpg' }])
     expect(diary).not.toContain('Error')
     close()
@@ -144,11 +146,19 @@ describe('files on their way', () => {
     await picker.choose()
     await line(1)
     await set({ modelValue: [{ url: '/uploads/next.jpg' }] })
-    await vi.waitUntil(() => diary.includes('End'))
+    await until(() => diary.includes('End'))
     expect(lines).toHaveLength(1)
     expect(lastValue()).toEqual([{ url: '/uploads/next.jpg', name: 'next.jpg' }])
     close()
   })
+})
+
+it('a picker that is taken away keeps no form waiting', async () => {
+  const { picker, diary, close } = page()
+  await picker.choose()
+  await line(1)
+  close()
+  expect(diary).toEqual(['Uploading', true, 'Uploading', false])
 })
 
 describe('the list', () => {
