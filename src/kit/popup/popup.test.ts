@@ -44,7 +44,12 @@ it('opens and closes by reference, by its button and beside it', async () => {
   await nextTick()
   dialog()?.click()
   vm.open()
-  vm.close()
+  await nextTick()
+  const veil = document.querySelector<HTMLElement>('.layer:last-of-type')
+  veil?.click()
+  await nextTick()
+  // A second tap, while it is on its way out.
+  veil?.click()
   expect(told).toEqual([true, false, true, false, true, false])
   popup.close()
 })
