@@ -89,6 +89,15 @@ it('the end of a range doesn’t pass its start, and a start that passes the end
   picker.close()
 })
 
+it('a list that the page writes anew at each drawing leaves the wheels where they are', async () => {
+  const { picker, told, tap } = open({ mode: 'range', modelValue: ['2024-03-05', '2024-03-08'] })
+  await tap('06日')
+  await picker.set({ modelValue: ['2024-03-05', '2024-03-08'] })
+  await tap('确定')
+  expect(told).toContainEqual(['model', ['2024-03-06', '2024-03-08']])
+  picker.close()
+})
+
 it('several days: adding begins anew, and never overwrites what is chosen', async () => {
   const toast = vi.spyOn(feedback, 'toast').mockImplementation(() => {})
   const { picker, told, tap } = open({
