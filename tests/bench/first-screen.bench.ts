@@ -21,7 +21,9 @@ export default async function firstScreen(): Promise<Figure[]> {
     const page = await browser.newPage()
     const loaded: Promise<Buffer>[] = []
     page.on('response', (response) => {
-      if (/\.(js|css)$/.test(new URL(response.url()).pathname)) loaded.push(response.body())
+      if (!/\.(js|css)$/.test(new URL(response.url()).pathname)) return
+      // What is still on its way at the end goes with the browser.
+      loaded.push(response.body().catch(() => Buffer.alloc(0)))
     })
     await page.goto(app.resolvedUrls?.local[0] ?? '')
     await page.getByRole('button', { name: '校务平台' }).waitFor()

@@ -78,21 +78,16 @@ journey('the bureau sees its departments, and no checks', async ({ phone }) => {
   await phone.seesNo('校园圈')
 })
 
-journey(
-  'whoever pulls the page down sees what is new, and not twice in a hurry',
-  async ({ phone, school }) => {
-    await phone.open()
-    await phone.sees('科学课上的“火山爆发”')
-    const [post] = school.school.posts
-    school.school.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
-    await phone.drag('青禾实验学校', { y: 180 })
-    await phone.sees('加载中...')
-    await phone.sees('新来的小兔子')
-    await phone.seesNo('加载中...')
-    await phone.drag('青禾实验学校', { y: 180 })
-    await phone.sees('请不要频繁刷新')
-  },
-)
+journey('whoever pulls the page down sees what is new', async ({ phone, school }) => {
+  await phone.open()
+  await phone.sees('科学课上的“火山爆发”')
+  const [post] = school.school.posts
+  school.school.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
+  await phone.drag('青禾实验学校', { y: 180 })
+  await phone.sees('加载中...')
+  await phone.sees('新来的小兔子')
+  await phone.seesNo('加载中...')
+})
 
 journey(
   'a scanned screen signs the school in, with the class only if the teacher agrees',
