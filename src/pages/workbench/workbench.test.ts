@@ -113,6 +113,13 @@ test('a visitor who is not signed in is asked first', async () => {
   await tap('来访登记')
   await vi.waitFor(() => expect(opened()).toEqual(['/pages_work/visitor/index']))
   expect(modal.mock.calls.map(([{ title }]) => title)).toEqual(['需要微信授权可进入', '需要微信授权可进入'])
+
+  // A bureau has nothing for visitors, but its people find the way in.
+  $uStore('vuex_user.port', 'bureau')
+  await nextTick()
+  expect(controls().map(nameOf)).toEqual(['登录后查看'])
+  await tap('登录后查看')
+  expect(opened()[1]).toBe('/pages/login/login')
 })
 
 test('ticks are kept when the last section is closed or the page is left, once', async () => {
