@@ -14,7 +14,7 @@ export const NO_STORAGE = '请授权存储读取权限'
 
 const PERMISSIONS = { album: '请授权访问相册权限', camera: '请授权访问摄像头权限' }
 
-/** Gives anything when the files need nothing more from the picker. */
+/** Gives anything, at once or later, when the files need nothing more from the picker. */
 type Handler = (result: PickResult, options: PickOptions) => unknown
 type Sources = string | string[]
 
@@ -128,7 +128,7 @@ export const choosingMixin = defineComponent({
       const source = sourceOf(sources, this.webview)
       const options = chooserOptions(this.$props, this.currentKind, source, this.room())
       const result = await this.pick(options, source)
-      if (!result || !empty(handler?.(result, options))) return
+      if (!result || !empty(await handler?.(result, options))) return
       const { currentKind, type, maxes, most } = this
       const rules = { type, kind: currentKind, maxes, options, limit: most, room: this.room() }
       const files = sift(result.tempFiles, rules)

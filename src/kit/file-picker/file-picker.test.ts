@@ -222,7 +222,7 @@ describe('choosing', () => {
 
   it('hands the files to a page that wants them for itself, from a picker that nobody sees', async () => {
     const { picker, host, close } = page({ hidden: true })
-    const handler = vi.fn(() => true)
+    const handler = vi.fn(async () => true)
     await picker.chooseFile('image', handler, 'album')
     expect(handler).toHaveBeenCalledWith(
       expect.objectContaining({ tempFilePaths: expect.arrayContaining([expect.stringContaining('2.jpg')]) }),
