@@ -7,6 +7,16 @@ import type { Figure } from './figure.ts'
 
 const KILOBYTE = 1024
 
+/** Runs in the page: notes what has been loaded when the first module can be tapped. */
+function watchFirstScreen() {
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector('[aria-label="常用功能"] button')) return
+    observer.disconnect()
+    const files = performance.getEntriesByType('resource').map(({ name }) => name)
+    Object.assign(window, { needed: files.filter((name) => /\.(js|css)$/.test(name)) })
+  }).observe(document, { childList: true, subtree: true })
+}
+
 /** What a phone loads before the home page can be used. */
 export default async function firstScreen(): Promise<Figure[]> {
   const app = await preview({
@@ -19,24 +29,21 @@ export default async function firstScreen(): Promise<Figure[]> {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const page = await browser.newPage()
-    const loaded: Promise<Buffer>[] = []
-    page.on('response', (response) => {
-      if (!/\.(js|css)$/.test(new URL(response.url()).pathname)) return
-      // What is still on its way at the end goes with the browser.
-      loaded.push(response.body().catch(() => Buffer.alloc(0)))
-    })
+    await page.addInitScript(watchFirstScreen)
     await page.goto(app.resolvedUrls?.local[0] ?? '')
-    await page.getByRole('button', { name: '校务平台' }).waitFor()
-    const bodies = await Promise.all([...loaded])
-    const size = bodies.reduce((sum, body) => sum + gzipSync(body).length, 0)
+    const needed = await page.waitForFunction(() => (window as { needed?: string[] }).needed)
+    const files = (await needed.jsonValue()) ?? []
+    const sizes = await Promise.all(
+      files.map(async (name) => gzipSync(await (await fetch(name)).arrayBuffer()).length),
+    )
     return [
       {
         what: 'Script and style of the first screen, compressed',
-        value: size / KILOBYTE,
+        value: sizes.reduce((sum, size) => sum + size, 0) / KILOBYTE,
         unit: 'KB',
         budget: 120,
       },
-      { what: '… in how many files', value: bodies.length, unit: '' },
+      { what: '… in how many files', value: files.length, unit: '' },
     ]
   } finally {
     await browser.close()
