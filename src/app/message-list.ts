@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { dueConfig, sendConfig, takeConfig } from '@/common/kept-config'
 import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
@@ -122,6 +123,7 @@ export default appService<MessageList>({
       if (!mid) return
       const missed: ChatMessage[] = []
       arrivals.add(missed)
+      const due = dueConfig()
       const reply = await api.getMsgList<MsgListData>({ ...params, mid })
       arrivals.delete(missed)
       callback?.(reply)
@@ -134,7 +136,8 @@ export default appService<MessageList>({
       }
       const { chat, contact, note, res } = reply.data
       const settings = settingsOf(chat)
-      if (!empty(settings)) $uStore('vuex_user.config', settings)
+      if (!empty(settings)) takeConfig(settings, due)
+      void sendConfig()
       if (contact && !empty(contact)) {
         this.preContact(contact)
         this.joinGroup(contact)

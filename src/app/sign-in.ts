@@ -1,3 +1,4 @@
+import { withDue } from '@/common/kept-config'
 import { $base } from '@/config/base'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/arr'
@@ -93,14 +94,17 @@ function roleOf(code = ''): string {
   return code.startsWith('par') ? 'parent' : 'teach'
 }
 
-/** The settings on this device, unless somebody else left them here. */
-function ownConfig({ config, configcode }: User, { uniquecode }: Account): Open | undefined {
-  return configcode && configcode !== uniquecode ? {} : config
+/** The member's settings, with what the service hasn't taken yet. Those that somebody else left here are gone. */
+function ownSettings(user: User, { config, uniquecode }: Account): Pick<User, 'config' | 'configdue'> {
+  const { configcode, configdue = {} } = user
+  const isOwn = !configcode || configcode === uniquecode
+  if (!isOwn) return { config: settingsOf(config), configdue: {} }
+  return { config: empty(config) ? user.config : withDue(settingsOf(config), configdue), configdue }
 }
 
 /** The user record with what a sign-in reply says; what the reply leaves out is gone, except one's own settings. */
 function signedIn(user: User, account: Account, token?: string): User {
-  const { config, port } = account
+  const { port } = account
   return {
     ...user,
     nodes: listOf(account.nodes),
@@ -110,7 +114,7 @@ function signedIn(user: User, account: Account, token?: string): User {
     unitconfig: settingsOf(account.unitconfig),
     totalconfig: settingsOf(account.totalconfig),
     token,
-    config: empty(config) ? ownConfig(user, account) : settingsOf(config),
+    ...ownSettings(user, account),
     configcode: account.uniquecode,
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
     role: roleOf(account.uniquecode),

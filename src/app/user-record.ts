@@ -4,7 +4,7 @@ import type { Open, User } from '@/store'
 
 /** What belongs to the device or to the school, whoever signs in: "field" or "field|value when empty". */
 const KEPT =
-  'tabshow#pushid#uniqueid#vibrate#ringtone#download#role|teach#config#configcode#leave#ver#notice#help#agree' +
+  'tabshow#pushid#uniqueid#vibrate#ringtone#download#role|teach#config#configcode#configdue#leave#ver#notice#help#agree' +
   '#clockable#clockmessage#clockSearchList#grade#subject#userArr#checked#version#port#dictionary'
 
 const WORDS: Record<string, unknown> = { true: true, false: false }

@@ -8,14 +8,14 @@ test.each([
 ])('a screen keeps its own and leaves the others alone, whether they came as %s', (_, config) => {
   $uStore('vuex_user.config', config)
   expect(keptConfig('departList')).toEqual([1])
-  const whole = keepConfig('workbench', ['a'])
-  expect(whole).toEqual({ top: 'usr1', config: { departList: [1], workbench: ['a'] } })
-  expect(state.vuex_user.config).toEqual(whole)
+  keepConfig('workbench', ['a'])
+  expect(state.vuex_user.config).toEqual({ top: 'usr1', config: { departList: [1], workbench: ['a'] } })
   expect(keptConfig('workbench')).toEqual(['a'])
 })
 
 test.each([[null], [''], ['{'], [[]], ['5'], [{ config: 'text' }]])('%j holds nothing yet', (config) => {
   $uStore('vuex_user.config', config)
   expect(keptConfig('workbench')).toBeUndefined()
-  expect(keepConfig('workbench', [])).toEqual({ config: { workbench: [] } })
+  keepConfig('workbench', [])
+  expect(state.vuex_user.config).toEqual({ config: { workbench: [] } })
 })

@@ -56,7 +56,6 @@ export const api = Object.assign(
     setChatPublic: 'POST /Chat/setChatPublic',
     setChatRead: 'POST /Chat/setChatRead',
     getChatRead: 'GET /Chat/getChatRead',
-    chatConfig: 'POST /Chat/chatConfig',
     setNoticeAllRead: 'POST /Chat/setNoticeAllRead',
     chatGroupAdd: 'POST /Chat/chatGroupAdd',
     chatGroupUpdate: 'POST /Chat/chatGroupUpdate',

@@ -51,6 +51,8 @@ export interface User extends Open {
   config?: Open
   /** Whose settings `config` holds: they outlast a sign-out. */
   configcode?: string
+  /** What of them the service hasn't taken yet, by the names of `keptConfig`. */
+  configdue?: Open
   unitconfig?: Open
   totalconfig?: Open | string
   userInfo?: UserInfo

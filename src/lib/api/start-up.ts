@@ -11,6 +11,7 @@ export const api = operationsOf({
   appleLogin: 'GET /Unit.Member/appleLogin',
   getMsgList: 'GET /Chat/getMsgList',
   chatMessage: 'POST /Chat/chatMessage',
+  chatConfig: 'POST /Chat/chatConfig',
   noticeList: 'GET /Electronic.Notice/index',
   checkList: 'GET /Electronic.Check/index',
   circleList: 'GET /Electronic.Circle/index',
