@@ -1,19 +1,12 @@
-import { chromium } from 'playwright-core'
-import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 type Groups = typeof import('../../src/app/contact-groups.ts')
 type Conversations = typeof import('../../src/app/conversations.ts')
 
 /** What a large school's address book and a long list of conversations cost. */
-export default async function contacts(): Promise<Figure[]> {
-  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const page = await browser.newPage()
-    const address = server.resolvedUrls?.local[0] ?? ''
+export default function contacts(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
     await page.goto(`${address}package.json`)
     const groups = await page.evaluateHandle<Groups>(`import('${address}src/app/contact-groups.ts')`)
     const lists = await page.evaluateHandle<Conversations>(`import('${address}src/app/conversations.ts')`)
@@ -27,10 +20,7 @@ export default async function contacts(): Promise<Figure[]> {
       { what: '… against a school of half the size', value: large / small, unit: '×', budget: 3 },
       { what: 'One more message among 300 conversations', value: message, unit: 'ms' },
     ]
-  } finally {
-    await browser.close()
-    await server.close()
-  }
+  })
 }
 
 /** Runs in the page. Every tenth person teaches; each pupil has one guardian. */

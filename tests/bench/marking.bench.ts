@@ -1,6 +1,5 @@
-import { chromium, type Page } from 'playwright-core'
-import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import type { Page } from 'playwright-core'
+import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 const STROKES = 200
@@ -55,19 +54,11 @@ async function drawLine(page: Page): Promise<number> {
 }
 
 /** However much stands on a marking board, the finger draws nothing but its own stroke. */
-export default async function marking(): Promise<Figure[]> {
-  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const page = await browser.newPage({
-      viewport: { width: 390, height: 844 },
-      deviceScaleFactor: 2,
-      permissions: ['notifications'],
-    })
+export default function marking(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
     await page.addInitScript(countCalls)
     await page.addInitScript(fillBoard, [STROKES, POINTS])
-    await page.goto(`${server.resolvedUrls?.local[0]}#/gallery?show=mark`)
+    await page.goto(`${address}#/gallery?show=mark`)
     const figures: Figure[] = []
     for (const shape of ['curve', 'hollow-circle']) {
       await page.getByRole('button', { name: shape, exact: true }).click()
@@ -82,8 +73,5 @@ export default async function marking(): Promise<Figure[]> {
       await page.reload()
     }
     return figures
-  } finally {
-    await browser.close()
-    await server.close()
-  }
+  })
 }

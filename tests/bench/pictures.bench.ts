@@ -1,6 +1,4 @@
-import { chromium } from 'playwright-core'
-import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 const FAR_DOWN = 6000
@@ -17,13 +15,9 @@ function countPictures(): { asked: number; seen: number } {
 }
 
 /** A list of 500 pictures asks for those in sight and at most one more, also after a long way down. */
-export default async function pictures(): Promise<Figure[]> {
-  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
-    await page.goto(`${server.resolvedUrls?.local[0]}#/gallery?show=image`)
+export default function pictures(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
+    await page.goto(`${address}#/gallery?show=image`)
     await page.locator('.list').waitFor()
     await page.locator('.scroller').evaluate((scroller, top) => scroller.scrollTo(0, top), FAR_DOWN)
     await page.locator('.list img').first().waitFor()
@@ -31,8 +25,5 @@ export default async function pictures(): Promise<Figure[]> {
     return [
       { what: `Pictures asked for, of 500 with ${seen} in sight`, value: asked, unit: '', budget: seen + 1 },
     ]
-  } finally {
-    await browser.close()
-    await server.close()
-  }
+  })
 }

@@ -1,19 +1,12 @@
-import { chromium } from 'playwright-core'
-import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 type Store = typeof import('../../src/store/index.ts')
 
 /** The cost of a store write in a browser, with a long contact list lying in the storage. */
-export default async function storeWrites(): Promise<Figure[]> {
-  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const page = await browser.newPage()
+export default function storeWrites(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
     // A file without script: only the store itself runs here.
-    const address = server.resolvedUrls?.local[0] ?? ''
     await page.goto(`${address}package.json`)
     const store = await page.evaluateHandle<Store>(`import('${address}src/store/index.ts')`)
     const times = await page.evaluate(measure, store)
@@ -27,10 +20,7 @@ export default async function storeWrites(): Promise<Figure[]> {
         budget: 1.5,
       },
     ]
-  } finally {
-    await browser.close()
-    await server.close()
-  }
+  })
 }
 
 /** Runs in the page. */

@@ -1,6 +1,4 @@
-import { chromium } from 'playwright-core'
-import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { onPhone } from './app.ts'
 import { median, type Figure } from './figure.ts'
 
 const TAPS = 9
@@ -38,14 +36,10 @@ function tapBubble(index: number): Promise<number> {
 }
 
 /** Voice messages in a chat cost no player each, and one still starts at a tap. */
-export default async function voices(): Promise<Figure[]> {
-  const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
+export default function voices(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
     await page.addInitScript(countPlayers)
-    await page.goto(`${server.resolvedUrls?.local[0]}#/gallery`)
+    await page.goto(`${address}#/gallery`)
     const entry = page.getByRole('button', { name: 'voices' })
     await entry.waitFor()
     // The app keeps one for its own sounds.
@@ -65,8 +59,5 @@ export default async function voices(): Promise<Figure[]> {
         budget: AT_ONCE,
       },
     ]
-  } finally {
-    await browser.close()
-    await server.close()
-  }
+  })
 }
