@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { boxesFor, displayName } from './mine'
 
 const shown = (role: string, port: string) =>
-  boxesFor(role, port).map(({ title, shortcuts }) => [title, ...shortcuts.map((entry) => entry.title)].join())
+  boxesFor(role, port).map(({ title, shortcuts }) => [title, ...shortcuts.map(({ name }) => name)].join())
 
 test('everybody finds the shortcuts that their role and portal may use', () => {
   const forAll = '我的服务,客服中心,帮助中心,设置'

@@ -1,8 +1,8 @@
 import { toText } from '@/lib/utils'
 import type { UserInfo } from '@/store'
 
-export interface Shortcut {
-  title: string
+interface Shortcut {
+  name: string
   icon: string
   /** The glyph's font, where it isn't the built-in one. */
   prefix?: 'iconfont'
@@ -21,27 +21,27 @@ export const SERVICES = '我的服务'
 
 const services: Shortcut[] = [
   {
-    title: '客服中心',
+    name: '客服中心',
     icon: 'icon-kefurexian',
     prefix: 'iconfont',
     color: '#5784f7',
     path: '/pages_mine/kefu/kefu',
   },
   {
-    title: '帮助中心',
+    name: '帮助中心',
     icon: 'help',
     color: '#ff8d1a',
     path: '/pages_mine/agreement?web=/docs/teacher&tourl=help',
   },
-  { title: '文件管理', icon: 'folder-add', color: '#22a06b', path: '/pages_tool/filelist', role: 'teach' },
-  { title: '设置', icon: 'gear', color: '#7a6ff0', path: '/pages_mine/setting' },
+  { name: '文件管理', icon: 'folder-add', color: '#22a06b', path: '/pages_tool/filelist', role: 'teach' },
+  { name: '设置', icon: 'gear', color: '#7a6ff0', path: '/pages_mine/setting' },
 ]
 
 const tools: Shortcut[] = [
-  { title: '教学辅助', icon: 'paperclip', color: '#00a3b4', path: '/pages_tool/sharepwd', role: 'teach' },
-  { title: '文件投送', icon: 'paperplane', color: '#5784f7', path: '/pages_tool/sendfile', role: 'teach' },
+  { name: '教学辅助', icon: 'paperclip', color: '#00a3b4', path: '/pages_tool/sharepwd', role: 'teach' },
+  { name: '文件投送', icon: 'paperplane', color: '#5784f7', path: '/pages_tool/sendfile', role: 'teach' },
   {
-    title: '倒计日',
+    name: '倒计日',
     icon: 'icon-clock',
     prefix: 'iconfont',
     color: '#e86a7a',
@@ -52,7 +52,7 @@ const tools: Shortcut[] = [
 
 const health: Shortcut[] = [
   {
-    title: 'Orlin运动',
+    name: 'Orlin运动',
     icon: 'icon-cadence',
     prefix: 'iconfont',
     color: '#3778ff',
