@@ -122,6 +122,11 @@ describe('go', () => {
     vi.mocked(pages.current).mockReturnValue(at($base.login.slice(1)))
     vi.runAllTimers()
     expect(travelled).toHaveLength(1)
+    // Whoever shows "under way" until then must hear that it is over.
+    const complete = vi.fn()
+    onPage.go('/pages_work/clock/index', { complete })
+    vi.runAllTimers()
+    expect([travelled.length, complete.mock.calls.length]).toEqual([1, 1])
   })
 
   it('lets them go back, read what is open to all, and get help with signing in', () => {

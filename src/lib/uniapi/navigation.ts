@@ -47,10 +47,19 @@ function isClosed(receiver: unknown): boolean {
 }
 
 function signInFirst(options: NavigateOptions): void {
-  if (!$base.login) return toast('登录方可访问')
+  const stay = () => {
+    const error = { errMsg: 'navigateTo:fail not signed in' }
+    options.fail?.(error)
+    options.complete?.(error)
+  }
+  if (!$base.login) {
+    toast('登录方可访问')
+    return stay()
+  }
   toast('前往登录...', LOGIN_TOAST_TIME, () => {
     // Whoever tapped again meanwhile is there already.
-    if (!page($base.login)) travel('navigateTo', Object.assign(options, { url: $base.login }))
+    if (page($base.login)) stay()
+    else travel('navigateTo', Object.assign(options, { url: $base.login }))
   })
 }
 

@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { installLibrary } from '@/lib/install'
+import { $native } from '@/lib/native'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { pages, type NavigateOptions } from '@/runtime/pages'
@@ -56,11 +57,12 @@ afterEach(() => {
 
 test('a pull loads anew after three seconds, and a second one within ten is refused', () => {
   const page = openPage()
-  const load = vi.spyOn(page, 'load').mockResolvedValue()
+  const getData = vi.spyOn(page, 'getData').mockResolvedValue()
+  const circleData = vi.spyOn(page, 'circleData').mockResolvedValue()
   callHook(page, 'onPullDownRefresh')
-  expect([app$.loginSocket.mock.calls.length, load.mock.calls.length]).toEqual([1, 0])
+  expect([app$.loginSocket.mock.calls.length, getData.mock.calls.length]).toEqual([1, 0])
   vi.advanceTimersByTime(3000)
-  expect(load).toHaveBeenCalledOnce()
+  expect([getData.mock.calls.length, circleData.mock.calls.length]).toEqual([1, 1])
   callHook(page, 'onPullDownRefresh')
   expect(toasts).toEqual(['请不要频繁刷新'])
   vi.advanceTimersByTime(7000)
@@ -95,6 +97,27 @@ test('who follows no official account is led there once', async () => {
   events.emit('contact-init', {})
   await vi.advanceTimersByTimeAsync(3000)
   expect([toasts, opened.map(({ url }) => url)]).toEqual([['请关注公众号'], ['/pages_mine/pushercode']])
+})
+
+test('whoever gets no notifications is asked once, however often the address book comes', async () => {
+  openPage()
+  $uStore('vuex_user.notice', '')
+  vi.spyOn($native, 'getNotice').mockReturnValue(false)
+  const openNotice = vi.spyOn($native, 'openNotice').mockReturnValue(true)
+  let answer = (_confirm: boolean) => {}
+  const modal = vi
+    .spyOn(feedback, 'modal')
+    .mockImplementation(
+      () =>
+        new Promise((resolve) => (answer = (confirm) => resolve({ errMsg: '', confirm, cancel: !confirm }))),
+    )
+  events.emit('contact-init', {})
+  events.emit('contact-init', {})
+  expect(modal).toHaveBeenCalledOnce()
+  answer(true)
+  await vi.advanceTimersByTimeAsync(0)
+  events.emit('contact-init', {})
+  expect([modal.mock.calls.length, openNotice.mock.calls.length, state.vuex_user.notice]).toEqual([1, 1, 1])
 })
 
 test('tabs that were refused are drawn again, with what they show', async () => {

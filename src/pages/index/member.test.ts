@@ -100,10 +100,15 @@ test('a parent’s child brings its class, and its school where that is another'
   expect([state.vuex_child.fromid, state.vuex_classes.id]).toEqual(['stu2', 3])
   expect(getSchool).toHaveBeenCalledWith({ unit_id: 102 })
 
-  // A child whose class nobody knows must not go on with the class of the other.
-  page.child = { fromid: 'stu3', classes: { fromid: 'cls9' } }
-  await nextTick()
-  expect([page.classes, state.vuex_classes]).toEqual([{}, {}])
+  // A child whose class nobody knows, or that waits for one, must not go on with the class of the other.
+  for (const classes of [{ fromid: 'cls9' }, { classid: '' }]) {
+    page.child = page.childArr[0]
+    await nextTick()
+    expect(state.vuex_classes.id).toBe(1)
+    page.child = { fromid: 'stu3', classes }
+    await nextTick()
+    expect([page.classes, state.vuex_classes]).toEqual([{}, {}])
+  }
 })
 
 test('what is new in a version is told once', async () => {

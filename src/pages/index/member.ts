@@ -59,7 +59,8 @@ export const member = defineComponent({
 
     child(child: ChildEntry) {
       $uStore('vuex_child', { ...child })
-      if (empty(child.classes) || !this.classArr.length) return
+      if (empty(child) || !this.classArr.length) return
+      // One that waits for its class must not go on with the class of the other.
       const own = this.classArr.find(({ fromid }) => !empty(fromid) && fromid === child.classes?.fromid)
       this.classes = own ?? {}
       $uStore('vuex_classes', { ...own })

@@ -6,7 +6,7 @@ import { installLibrary } from '@/lib/install'
 import { callHook, installHooks } from '@/runtime/pages/hooks'
 import { pages, type NavigateOptions } from '@/runtime/pages'
 import { $uStore, defaults, state, storeKeys } from '@/store'
-import { CHECKS, NOTICES } from './feed'
+import { CHECKS, CIRCLE, NOTICES } from './feed'
 import { news } from './news'
 
 const app$ = { signInCount: 1, logining: false, getSchool: vi.fn() }
@@ -73,6 +73,35 @@ test('what was seen last is there at once, for the same member alone', async () 
   $uStore('vuex_user.userInfo', { uniquecode: 'usr2' })
   expect(openPage().dataList).toEqual([])
   expect(cache.get('home')).toBeNull()
+})
+
+test('a list that doesn’t come is said to be missing, whatever came for the others', async () => {
+  vi.spyOn(api, 'noticeList').mockResolvedValue({} as never)
+  const checkList = vi.spyOn(api, 'checkList').mockResolvedValue({ status: 200 } as never)
+  const page = openPage()
+  await page.getData()
+  await page.circleData()
+  expect(page.failed).toMatchObject({ [NOTICES]: true, [CIRCLE]: false })
+  page.selectMenu(CHECKS)
+  expect(page.failed[CHECKS]).toBeFalsy()
+  await vi.waitFor(() => expect(page.failed[CHECKS]).toBe(true))
+  checkList.mockResolvedValue(reply('check') as never)
+  await page.getData()
+  expect(page.failed[CHECKS]).toBe(false)
+})
+
+test('after a dead spot nobody waits for what was asked before it', async () => {
+  const notices = slow('noticeList')
+  const page = openPage()
+  void page.load()
+  void page.load()
+  expect(notices).toHaveLength(1)
+  $uStore('vuex_device.netStatus', 0)
+  await nextTick()
+  $uStore('vuex_device.netStatus', 2)
+  await nextTick()
+  notices[1](reply('new'))
+  await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['new']))
 })
 
 test('who signs out still sees the campus circle, and nothing of the notices', async () => {

@@ -54,12 +54,12 @@ export const news = defineComponent({
     boards: {} as Boards,
     campusCircleList: [] as CircleRow[],
     departList: [] as Department[],
-    /** The last load brought nothing. */
-    failed: false,
+    /** The lists whose last load brought nothing. */
+    failed: {} as Record<number, boolean>,
     /** For whom both lists are on their way. */
     loadingFor: '',
     /** How often each list was asked for: only the last answer counts. */
-    asked: {} as Record<string, number>,
+    asked: {} as Record<number, number>,
     /** The entry whose page is opening. */
     detailid: 0 as unknown,
     /** All departments of the bureau. */
@@ -97,12 +97,14 @@ export const news = defineComponent({
       this.departList = []
       this.takeShortcuts()
       this.showKept()
-      void this.load()
+      // The school itself may still be on its way.
+      if (!empty(this.vuex_user.school)) void this.load()
     },
     /** Out of a dead spot. */
     'vuex_device.netStatus'(status: number) {
-      if (status !== 2) return
-      if (empty(this.vuex_user.school)) void this.$app.getSchool({})
+      // What is on its way may never come.
+      if (status !== 2) this.loadingFor = ''
+      else if (empty(this.vuex_user.school)) void this.$app.getSchool({})
       else void this.load()
     },
   },
@@ -127,7 +129,7 @@ export const news = defineComponent({
       const isOwn = kept.owner === this.owner
       this.boards = (isOwn && kept.boards) || {}
       this.campusCircleList = (isOwn && kept.campusCircleList) || []
-      this.failed = false
+      this.failed = {}
       if (kept.owner && !isOwn) cache.add(KEPT, null)
     },
 
@@ -154,17 +156,17 @@ export const news = defineComponent({
 
     /** What a list's answer holds, unless it comes too late: for somebody who has gone, or after a newer question. */
     async ask<T>(
-      name: string,
+      list: number,
       request: (query: Open) => Promise<Reply<T>>,
       query: Open,
     ): Promise<T | undefined> {
       if (this.isSignInDue()) return undefined
       const { owner } = this
-      const turn = (this.asked[name] = (this.asked[name] ?? 0) + 1)
+      const turn = (this.asked[list] = (this.asked[list] ?? 0) + 1)
       const { school } = this.vuex_user
       const reply = await request({ ...query, schoolid: school?.id, page: 1, limit: ROWS })
-      if (owner !== this.owner || turn !== this.asked[name]) return undefined
-      this.failed = !succeeded(reply)
+      if (owner !== this.owner || turn !== this.asked[list]) return undefined
+      this.failed[list] = !succeeded(reply) || !reply.data
       // Without anything to tell the service may leave its lists out.
       return succeeded(reply) ? (reply.data ?? undefined) : undefined
     },
@@ -179,7 +181,7 @@ export const news = defineComponent({
       const { menuid } = this
       const memcode = this.vuex_user.userInfo?.uniquecode
       const isCheck = menuid === CHECKS
-      const data = await this.ask<Paged<Entry>>(String(menuid), isCheck ? api.checkList : api.noticeList, {
+      const data = await this.ask<Paged<Entry>>(menuid, isCheck ? api.checkList : api.noticeList, {
         ...query,
         menuid,
         memcode,
@@ -192,7 +194,7 @@ export const news = defineComponent({
 
     async getBureauData(query: Open = {}) {
       const memcode = this.vuex_user.userInfo?.uniquecode
-      const data = await this.ask<Paged<Entry> & { types?: Department[] }>('bureau', api.bureauNoticeIndex, {
+      const data = await this.ask<Paged<Entry> & { types?: Department[] }>(BUREAU, api.bureauNoticeIndex, {
         ...query,
         memcode,
       })
@@ -213,7 +215,7 @@ export const news = defineComponent({
 
     async circleData(query: Open = {}) {
       if (this.port === 'bureau') return
-      const data = await this.ask<Paged<Post>>('circle', api.circleList, query)
+      const data = await this.ask<Paged<Post>>(CIRCLE, api.circleList, query)
       if (!data) return
       this.campusCircleList = (data.rows ?? []).map((row) => circleRow(row, this.getBackimg()))
       this.keep()

@@ -123,7 +123,11 @@ function credentials({ username, pwd, openid, userInfo, role }: User, child: Chi
 
 /** Opens the scanner. Whoever closes it again hears nothing more. */
 export async function scanCode(this: ScanPage): Promise<void> {
-  const code = await this.$app.scan().catch(() => undefined)
+  const code = await this.$app.scan().catch((reason: unknown) => {
+    // A text tells what the person did, a record that the scanner itself is missing.
+    if (typeof reason !== 'string') toast('请检查网络是否正常')
+    return undefined
+  })
   if (code) await scanOption.call(this, code.result)
 }
 
