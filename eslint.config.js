@@ -1,26 +1,38 @@
+import { resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import prettier from 'eslint-config-prettier'
 
-// Arrows point down only: a folder may import from those before it in this list, never from those after it.
-const floors = ['runtime', 'config', 'store', 'lib', 'kit', 'common', 'app', 'pages*']
+// Arrows point down only: a folder of src may import from those before it in this list, never from those after it.
+const floors = ['runtime', 'config', 'store', 'lib', 'bluetooth', 'kit', 'common', 'app', 'pages']
 
-const borders = floors.slice(0, -1).map((floor, level) => ({
-  files: [`src/${floor}/**`],
-  rules: {
-    'no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          {
-            group: floors.slice(level + 1).flatMap((above) => [`@/${above}/**`, `**/../${above}/**`]),
-            message: `${floor}/ stands below this folder.`,
-          },
-        ],
-      },
-    ],
+const SOURCE = fileURLToPath(new URL('./src/', import.meta.url))
+
+/** The folder right below src in which a file lies. */
+const folderOf = (path) => (path.startsWith(SOURCE) ? path.slice(SOURCE.length).split('/')[0] : '')
+
+/** "pages_mine" stands on the floor of the pages. */
+const levelOf = (folder) => floors.indexOf(folder.replace(/^pages_.*/, 'pages'))
+
+const borders = {
+  create({ filename, report }) {
+    const own = folderOf(filename)
+    const check = ({ source }) => {
+      const path = source?.value
+      if (typeof path !== 'string' || !/^(@|\.\.?)(\/|$)/.test(path)) return
+      const target = folderOf(path.startsWith('@') ? SOURCE + path.slice(2) : resolve(filename, '..', path))
+      if (target === own || levelOf(own) < 0 || levelOf(target) < levelOf(own)) return
+      report({ node: source, message: `${own}/ may not use ${target}/: it doesn't stand below.` })
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportAllDeclaration: check,
+      ExportNamedDeclaration: check,
+    }
   },
-}))
+}
 
 export default ts.config(
   { ignores: ['dist', 'src/kit/components.d.ts'] },
@@ -42,6 +54,6 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', caughtErrors: 'none' }],
     },
   },
-  ...borders,
+  { plugins: { house: { rules: { borders } } }, rules: { 'house/borders': 'error' } },
   prettier,
 )

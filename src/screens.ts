@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { pagesConfig } from './routes'
+import { pagesConfig } from './config/routes'
 
 type Load = () => Promise<{ default: Component }>
 
