@@ -1,3 +1,5 @@
+import { appId } from '../../capacitor.config.json'
+
 // Settings of a deployment come from .env; without any, the app talks to the host it was loaded from.
 const env = import.meta.env
 
@@ -30,7 +32,7 @@ export const $base = {
   softupdateurl: '/Base/getSoftUpdate',
   softupdatetype: 'solicit',
   /** Package id and app-store id. */
-  softpackage: env.VITE_PACKAGE || 'app.torvane.campus,',
+  softpackage: env.VITE_PACKAGE || `${appId},`,
   /** The edition: "Torvane" for everybody, "Pellaby" for staff, "Dorrimel" for parents. */
   softname: env.VITE_SOFTNAME || 'Torvane',
   /** Each edition's id at the market service and in the App Store. */
