@@ -29,14 +29,14 @@ function guardiansOf(school: School, children: Member[]): Member[] {
 }
 
 /** One's own classes; a parent's are the children's, a head's are all of the school. */
-export function classesOf(school: School, member: Member): SchoolClass[] {
+function classesOf(school: School, member: Member): SchoolClass[] {
   if (headsSchool(member)) return school.classes.filter(({ school_id }) => school_id === member.school_id)
   const people = member.uniquecode.startsWith('par') ? childrenOf(school, member) : [member]
   const ids = new Set(people.flatMap((person) => person.classes.map(({ class_id }) => class_id)))
   return school.classes.filter(({ id }) => ids.has(id))
 }
 
-export function isOnDuty(school: School, member: Member, day = new Date()): boolean {
+function isOnDuty(school: School, member: Member, day = new Date()): boolean {
   const weekday = day.toLocaleDateString('en', { weekday: 'long' }).toLowerCase()
   const roster = school.duty.find(({ unit_id }) => unit_id === member.school_id)
   const today = Object.entries(roster ?? {}).find(([name]) => name === weekday)
@@ -61,7 +61,7 @@ export function knows(member: Member, other: Member): boolean {
   return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
 }
 
-export function groupsOf(school: School, member: Member): ChatGroup[] {
+function groupsOf(school: School, member: Member): ChatGroup[] {
   return school.groups.filter(({ fromid }) => inGroup(school, member, fromid))
 }
 

@@ -171,7 +171,7 @@ function typeHeaders(type: string) {
 }
 
 /** One range, as players ask for it; anything else is answered with the whole file. */
-export function readRange(header: string | undefined, size: number) {
+function readRange(header: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined
   const start = first ? Number(first) : Math.max(size - Number(last), 0)

@@ -11,11 +11,9 @@ import { SCHOOL_ID, seedBureaus, seedClasses, seedDepartments, seedSchools } fro
 export { ACCOUNTS, PASSWORD } from './people.ts'
 export type { Announcement } from './announcements.ts'
 export type { ChatGroup, ChatMessage } from './chats.ts'
-export type { ClockRule } from './clockin.ts'
-export type { Evaluation } from './evaluations.ts'
-export type { ClassMembership, Member } from './register.ts'
+export type { Member } from './register.ts'
 export type { SystemMessage } from './notices.ts'
-export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
+export type { Bureau, SchoolClass, Unit } from './units.ts'
 
 export interface Session {
   member: Member

@@ -57,7 +57,7 @@ function campus(name: string): string | undefined {
 }
 
 /** By the number of a department's picture; 0 stands for all others. */
-export const MATTERS = [
+const MATTERS = [
   basic['more-filled'],
   ...[app['icon-office'], bureau['icon-cadre'], app['icon-salary'], bureau['icon-teach'], app['icon-baoxiu']],
   ...[

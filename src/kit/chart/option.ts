@@ -40,7 +40,7 @@ const FAINT = '#9aa1ad'
 const LINE = '#ebedf0'
 const SMALL = 11
 
-export function gradient(color: ChartColor): string | LinearGradientObject {
+function gradient(color: ChartColor): string | LinearGradientObject {
   if (typeof color === 'string') return color
   const colorStops = color.map((stop, offset) => ({ offset, color: stop }))
   return { type: 'linear', x: 0, y: 0, x2: 0, y2: 1, colorStops, global: false }

@@ -1,8 +1,6 @@
 import { getNumber } from '@/lib/str'
 import { empty } from '@/lib/utils'
 
-export type Status = 'normal' | 'success' | 'exception'
-
 export interface RingLook {
   type: string
   showInfo: boolean

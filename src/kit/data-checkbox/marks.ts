@@ -19,7 +19,7 @@ export interface Mark extends CheckOption {
 }
 
 /** The chosen values of a model: a list or a text joined by ",", or for a single choice one value. */
-export function valuesOf(model: unknown, multiple: boolean): string[] {
+function valuesOf(model: unknown, multiple: boolean): string[] {
   if (Array.isArray(model)) return (multiple ? model : model.slice(0, 1)).map(toText)
   const text = toText(model)
   return multiple ? split(text) : [text]

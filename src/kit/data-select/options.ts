@@ -27,7 +27,7 @@ export function sameOptions(one: Option[], other: Option[], { valuekey }: Keys):
 }
 
 /** The values of a model text. Zero is one of them, though it counts as empty. */
-export function valuesOf(model: unknown, multiple: boolean): string[] {
+function valuesOf(model: unknown, multiple: boolean): string[] {
   const text = toText(model)
   if (empty(model) && text !== '0') return []
   return multiple ? split(text) : [text]

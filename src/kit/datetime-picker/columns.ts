@@ -76,7 +76,7 @@ function lastOf(field: Field, { year, month }: FullRecord): number {
 /**
  * What a wheel offers while the others stand as in `at`. The end of a range begins `from` its start.
  */
-export function valuesOf(field: Field, at: FullRecord, { min, max }: Bounds, from?: FullRecord): number[] {
+function valuesOf(field: Field, at: FullRecord, { min, max }: Bounds, from?: FullRecord): number[] {
   const isAt = (edge: FullRecord) => LARGER[field].every((larger) => at[larger] === edge[larger])
   const first = ['hour', 'minute', 'second'].includes(field) ? 0 : 1
   const least = isAt(min) ? min[field] : first

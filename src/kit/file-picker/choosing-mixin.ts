@@ -9,7 +9,7 @@ import { sift } from './sift'
 import { KINDS, kindsOffered, sourceOf, SOURCES, sourcesOffered } from './sources'
 
 const MEGABYTE = 1024 * 1024
-export const PLEASE_WAIT = '请等待上传完成'
+const PLEASE_WAIT = '请等待上传完成'
 export const NO_STORAGE = '请授权存储读取权限'
 
 const PERMISSIONS = { album: '请授权访问相册权限', camera: '请授权访问摄像头权限' }

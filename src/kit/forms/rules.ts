@@ -20,7 +20,7 @@ export interface Fault {
 }
 
 /** Zero is an answer, blanks are none. */
-export function isMissing(value: unknown): boolean {
+function isMissing(value: unknown): boolean {
   if (Array.isArray(value)) return value.length === 0
   return value === undefined || value === null || (typeof value === 'string' && !value.trim())
 }

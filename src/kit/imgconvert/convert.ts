@@ -2,7 +2,7 @@ import { getFileName } from '@/lib/file'
 import { files } from '@/runtime/files'
 
 /** Many a browser can't show these, nor can those who mark homework on them. */
-export const FOREIGN_TYPES = ['heic', 'heif', 'webp']
+const FOREIGN_TYPES = ['heic', 'heif', 'webp']
 const HEIC_TYPES = ['heic', 'heif']
 /** What a HEIC file calls itself. */
 const HEIC_BRANDS = /^(hei[cmsx]|hev[cmsx]|m[is]f1)/

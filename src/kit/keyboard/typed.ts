@@ -24,7 +24,7 @@ const BEFORE = {
 }
 
 /** The text with the key in place of the character there, or else behind it. */
-export function put(text: string, key: string, place = -1): string {
+function put(text: string, key: string, place = -1): string {
   const characters = [...text]
   if (place < 0 || place >= characters.length) return text + key
   return characters.with(place, key).join('')

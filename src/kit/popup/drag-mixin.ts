@@ -14,7 +14,7 @@ function pointOf({ touches, changedTouches }: TouchEvent): Point {
 }
 
 /** As far as the window reaches; what is larger than the window keeps its beginning in sight. */
-export function keepWithin(start: number, size: number, room: number): number {
+function keepWithin(start: number, size: number, room: number): number {
   return Math.max(0, Math.min(start, room - size))
 }
 

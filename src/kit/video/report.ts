@@ -1,5 +1,5 @@
 /** What is told of a video once it knows itself. */
-export function videoInfo(video: HTMLVideoElement) {
+function videoInfo(video: HTMLVideoElement) {
   const { id, currentSrc, poster, videoWidth, videoHeight, currentTime, duration } = video
   const { autoplay, loop, paused, ended, seeking, volume, muted, playbackRate, controls, hidden } = video
   return {

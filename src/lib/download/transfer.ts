@@ -63,7 +63,7 @@ function failureText(status = 0): string {
   return FAILURES[status] ?? `未知错误（状态码：${status}）`
 }
 
-export function recordOf(url: string, path: string, received: number, total: number): DownloadRecord {
+function recordOf(url: string, path: string, received: number, total: number): DownloadRecord {
   return {
     taskId: 0,
     url,

@@ -31,7 +31,7 @@ function utisOf(type: string): string[] {
 const without = (mark: RegExp, list: string[]) => list.map((text) => text.replace(mark, ''))
 
 /** What the plugin is asked for; the caller's own fields go along. */
-export function pluginOptions(options: PickOptions): Record<string, unknown> {
+function pluginOptions(options: PickOptions): Record<string, unknown> {
   const { title, type = 'all', extension, fileName, size, native = true } = options
   const extensions = without(/^\./, split(extension))
   const filter = { fileName: split(fileName), fileSize: toText(size), fileExtension: extensions }

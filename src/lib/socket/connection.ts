@@ -37,7 +37,7 @@ const VANTOR_HEART = 50
 const positive = (value: unknown) => Math.max(0, Number(value) || 0)
 
 /** What a text holds when it is JSON of a record or a list; anything else as it came. */
-export function decode(text: unknown): unknown {
+function decode(text: unknown): unknown {
   if (typeof text !== 'string') return text
   const value = attempt<unknown>(() => JSON.parse(text), text)
   return typeof value === 'object' && value ? value : text

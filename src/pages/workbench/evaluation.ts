@@ -88,7 +88,7 @@ export interface Opening {
   subEvaluate?: Open[]
 }
 
-export function subItems({ sub }: EvaluationProject): Open[] {
+function subItems({ sub }: EvaluationProject): Open[] {
   const items = empty(sub) ? [] : parse<unknown>(sub, [])
   return Array.isArray(items) ? items : []
 }

@@ -41,7 +41,7 @@ export function isInside(path: string, folder: string): boolean {
 }
 
 /** A text that isn't well encoded stays as it is: a file may be called "100%.txt". */
-export function decode(text: string): string {
+function decode(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

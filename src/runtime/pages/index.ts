@@ -5,8 +5,7 @@ import { installHooks } from './hooks'
 import { PageStack } from './stack'
 import type { NavigateOptions, Outcome, Pages, PagesSetup } from './types'
 
-export type { EventChannel } from './channel'
-export type { LaunchOptions, LifeCycle } from './hooks'
+export type { LaunchOptions } from './hooks'
 export type * from './types'
 
 export const stack = new PageStack({ ...device, clock, window })

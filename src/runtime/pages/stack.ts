@@ -420,6 +420,6 @@ export class PageStack {
   }
 }
 
-export function fail(call: string, reason: string): Outcome {
+function fail(call: string, reason: string): Outcome {
   return { errMsg: `${call}:fail ${reason}` }
 }
