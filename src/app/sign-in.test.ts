@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
+import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
 import { events } from '@/runtime/events'
 import { net } from '@/runtime/net'
+import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { openApp } from './testing'
 
@@ -99,6 +101,25 @@ describe('a silent sign-in', () => {
     opened.app._initLogin()
     await vi.waitFor(() => expect(opened.app.logining).toBe(false))
     expect([user().token, opened.app.isLogin, user().pwd]).toEqual([token, true, PASSWORD])
+  })
+
+  test('takes the place of a session that the service forgot: what one was about to send goes through', async () => {
+    const token = await signedIn()
+    opened.hook('onLaunch')
+    const go = vi.spyOn(pages, 'reLaunch')
+    const { sessions, settings } = running.service.school
+    const { uniquecode: mid } = person('teacher')
+    const save = (top: string) => api.chatConfig({ mid, data: JSON.stringify({ top }) })
+    sessions.clear()
+    running.service.delay = 20
+    const replies = await Promise.all([save('usr1'), save('usr1'), api.getMessage({ mid })])
+    expect(replies.map(({ status }) => status)).toEqual([200, 200, 200])
+    expect([settings.get(mid), user().token === token, sessions.size]).toEqual([{ top: 'usr1' }, false, 1])
+
+    // Forgotten again at once, it would go on for ever: now the person is asked.
+    sessions.clear()
+    expect([await save('usr2'), sessions.size]).toEqual([{}, 0])
+    await vi.waitFor(() => expect(go).toHaveBeenCalledOnce(), 3000)
   })
 
   test('that breaks off leaves room for the next', async () => {

@@ -2,9 +2,10 @@ import { withDue } from '@/common/kept-config'
 import { $base } from '@/config/base'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/arr'
-import { succeeded, type Reply } from '@/lib/http'
+import { http, succeeded, type Reply } from '@/lib/http'
 import { getSystem, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
@@ -28,9 +29,13 @@ export interface SignIn {
   logining: boolean
   /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
   signInCount: number
+  /** When a forgotten session was last replaced (ms). */
+  renewedAt: number
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
   _stayIn(): void
+  /** The service has forgotten the session: signs in again, unseen. False when only the person can. */
+  _renewSession(): Promise<boolean>
   /** Nobody is signed in any more; what a next silent sign-in needs stays. */
   _endSession(): void
   _signInAgain(way: SilentWay, credentials: Open): Promise<void>
@@ -74,6 +79,9 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
   wxLogin: { credential: 'openid', words: /未绑定/ },
   appleLogin: { credential: 'appleid', words: /未绑定/ },
 }
+
+/** In ms. A service that refuses so new a session would have the app sign in for ever. */
+const FRESH_TIME = 60_000
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
@@ -136,8 +144,12 @@ function unitOf({ userInfo, role, child: children }: User): unknown {
   return state.vuex_child.school_id || first || userInfo?.school_id
 }
 
-export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
-  data: () => ({ logining: false, signInCount: 0 }),
+export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>>({
+  data: () => ({ logining: false, signInCount: 0, renewedAt: -FRESH_TIME }),
+
+  onLaunch() {
+    http.setConfig({ signIn: () => this._renewSession() })
+  },
 
   methods: {
     _initLogin() {
@@ -160,6 +172,19 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount'>>({
       $uStore('vuex_chat.mine', identityOf(userInfo))
       events.emit('user-login', userInfo)
       void this.loginSocket()
+    },
+
+    async _renewSession() {
+      const isFresh = clock.now() - this.renewedAt < FRESH_TIME
+      const { token } = state.vuex_user
+      if (!this.logining && (isFresh || !hasCredentials(state.vuex_user))) return false
+      const isOver = new Promise<void>((resolve) => {
+        this.$watch('signInCount', () => resolve(), { once: true })
+      })
+      this._initLogin()
+      await isOver
+      if (token !== state.vuex_user.token) this.renewedAt = clock.now()
+      return true
     },
 
     // What was signed in stays in use until the reply: nobody's request is refused, no page closes.

@@ -156,8 +156,10 @@ describe('an expired sign-in', () => {
 
     const late = api.getTask()
     $uStore('vuex_user.token', 'T3')
-    await late
+    request.mockResolvedValue(answer({ status: 200, data: 'under T3' }))
+    expect(await late).toMatchObject({ data: 'under T3' })
     vi.runAllTimers()
+    request.mockResolvedValue(expired)
 
     await api.getTask()
     vi.spyOn(pages, 'current').mockReturnValue({

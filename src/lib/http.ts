@@ -67,6 +67,8 @@ const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
 const settings = {
   baseUrl: $base.apiUrl,
   header: { 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
+  /** The App's silent sign-in; false when only the person can sign in. */
+  signIn: async () => false,
 }
 
 /** Whether the service did what was asked; `data` then is what the operation promises. */
@@ -204,15 +206,39 @@ function afterReply(result: NetReply | false, request: RequestDescription): unkn
 
 const interceptor = { request: beforeRequest, response: afterReply }
 
+function isExpired(result: NetReply | false, { url }: RequestDescription): boolean {
+  const body = result && result.statusCode === SUCCESS && result.data
+  return (
+    check(body, 'object') &&
+    Number(body[$base.apistatus || 'status']) === SIGN_IN_EXPIRED &&
+    !SIGN_INS.test(url)
+  )
+}
+
+/** Whether the app signed in again unseen, or tried to: then no page has to close with a draft in it. */
+async function isSignedInAgain({ header }: RequestDescription): Promise<boolean> {
+  if (header.Authorization !== state.vuex_user.token) return Boolean(state.vuex_user.token)
+  $uStore('vuex_device.netStatus', 2)
+  return settings.signIn()
+}
+
 function sender(method: RequestDescription['method']) {
-  /** Always resolves: with the service's envelope, or with an empty record. */
-  return async <T = Open>(url: string, data?: object): Promise<Reply<T>> => {
-    const described = { url, method, header: { ...settings.header }, data: { ...data } }
+  const send = async (url: string, data?: object, isRepeated = false): Promise<unknown> => {
+    const described: RequestDescription = { url, method, header: { ...settings.header }, data: { ...data } }
     const request = interceptor.request(described)
     const result = request && (await net.request({ ...request, url: addressOf(request.url) }))
-    // What comes from outside gets its type here; callers look at its status before they use it.
-    return interceptor.response(result, described) as Reply<T>
+    if (!isRepeated && isExpired(result, described) && (await isSignedInAgain(described))) {
+      const isOwn = senders.get(described) === currentMember()
+      const isRenewed = described.header.Authorization !== state.vuex_user.token
+      // The service hasn't looked at it yet, so nothing is done twice.
+      return isOwn && isRenewed ? send(url, data, true) : {}
+    }
+    return interceptor.response(result, described)
   }
+  /** Always resolves: with the service's envelope, or with an empty record. */
+  return async <T = Open>(url: string, data?: object): Promise<Reply<T>> =>
+    // What comes from outside gets its type here; callers look at its status before they use it.
+    (await send(url, data)) as Reply<T>
 }
 
 const addressOf = (url: string) => (isFullAddress(url) ? url : settings.baseUrl + url)
