@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
-import { empty, unit } from '@/lib/utils'
+import { unit } from '@/lib/utils'
+import { cssLength } from '../length'
 
 export type SoundMode = 'normal' | 'mini' | 'trumpet'
 /** Where the arcs of the loudspeaker point. */
@@ -28,8 +29,6 @@ const SHORTEST_BUBBLE = '60px'
 const SMALLEST_WITH_CONTROLS = '5em'
 
 const ANGLES: Record<Direction, number> = { right: 0, top: 90, left: 180, '': 180, bottom: 270 }
-
-const length = (value: unknown) => (empty(value) ? undefined : unit(value))
 
 export const isUpright = (direction?: Direction) => direction === 'top' || direction === 'bottom'
 
@@ -62,11 +61,11 @@ function tileStyle({ size, controls, poster }: SoundLook): CSSProperties {
 }
 
 export function boxStyle(look: SoundLook, seconds: number, status: string): CSSProperties {
-  const border = length(look.border)
+  const border = cssLength(look.border)
   return {
     ...(look.mode === 'trumpet' && bubbleStyle(look, seconds, status)),
     ...(look.mode === 'mini' && tileStyle(look)),
-    margin: length(look.margin),
+    margin: cssLength(look.margin),
     ...(border && { border }),
     ...(look.hidden && { display: 'none' }),
     ...look.styles,

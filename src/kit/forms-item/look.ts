@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'vue'
-import { empty, parse, unit } from '@/lib/utils'
+import { parse } from '@/lib/utils'
 import type { FormContainer } from '../forms/form'
+import { cssLength } from '../length'
 
 type Length = string | number
 type Side = '' | 'left' | 'top'
@@ -34,14 +35,12 @@ export function labelPosition(own: Side, form?: LabelSettings): 'left' | 'top' {
   return own || form?.labelPosition || 'left'
 }
 
-const spacing = (value: Length | null) => (empty(value) ? undefined : unit(value))
-
 /** `isNoted`: the row leaves room for a line under its field. */
 export function rowStyle(look: RowLook, isNoted: boolean): CSSProperties {
   return {
     ...parse<CSSProperties>(look.styles, {}),
-    margin: spacing(look.margin),
-    padding: spacing(look.padding),
+    margin: cssLength(look.margin),
+    padding: cssLength(look.padding),
     ...(isNoted && { marginBottom: '1.8em' }),
     ...(look.contentAlign && { textAlign: look.contentAlign as CSSProperties['textAlign'] }),
   }

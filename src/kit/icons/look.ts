@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
 import { empty, parse, unit } from '@/lib/utils'
+import { cssLength } from '../length'
 
 export interface IconLook {
   color?: string | null
@@ -40,7 +41,6 @@ function borderLine(border = ''): CSSProperties {
   return Object.hasOwn(BORDERS, side) ? { [BORDERS[side]]: unit(line || '1px solid') } : {}
 }
 
-const length = (value: unknown) => (empty(value) ? undefined : unit(value))
 const text = (value?: string | null) => (empty(value) ? undefined : (value ?? undefined))
 
 export function containerStyle(look: IconLook): CSSProperties {
@@ -50,10 +50,10 @@ export function containerStyle(look: IconLook): CSSProperties {
       : {}),
     color: look.filter ? 'inherit' : text(look.color),
     fontWeight: empty(look.bold) ? undefined : look.bold,
-    fontSize: length(look.size),
+    fontSize: cssLength(look.size),
     transform: transform(look),
-    margin: length(look.margin),
-    padding: length(look.padding),
+    margin: cssLength(look.margin),
+    padding: cssLength(look.padding),
     filter: look.filter ? 'grayscale(1) contrast(999) invert(1)' : undefined,
     ...borderLine(look.border),
     ...parse<CSSProperties>(look.containerStyles, {}),
@@ -62,7 +62,7 @@ export function containerStyle(look: IconLook): CSSProperties {
 
 export function glyphStyle(look: IconLook): CSSProperties {
   return {
-    fontSize: length(look.iconsize),
+    fontSize: cssLength(look.iconsize),
     color: look.filter ? undefined : text(look.color),
     fontFamily: text(look.fontFamily),
     ...look.styles,

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
 import { empty, toNumber, unit } from '@/lib/utils'
+import { cssLength } from '../length'
 
 export interface Size {
   width: number
@@ -43,14 +44,10 @@ const FILTERS: Record<string, string> = {
   h: 'blur(3px)',
 }
 
-function lengthOf(value: unknown): string | undefined {
-  return empty(value) ? undefined : unit(value)
-}
-
 /** The parts of "min,max"; nothing for a single length. */
 function rangeOf(value: string | number): (string | undefined)[] | undefined {
   const parts = String(value).split(',')
-  return parts.length > 1 ? parts.map((part) => lengthOf(part.trim())) : undefined
+  return parts.length > 1 ? parts.map((part) => cssLength(part.trim())) : undefined
 }
 
 /** "3:2" as two numbers, "1" as a square; nothing where a part is missing or 0. */
@@ -62,7 +59,7 @@ function givenRatio(ratio: string): Size | undefined {
 function widthStyle({ mode, width }: ImageLook): CSSProperties {
   const range = rangeOf(width)
   if (range) return { width: unit(USUAL_WIDTH), minWidth: range[0], maxWidth: range[1] }
-  return { width: mode === 'heightFix' && width === WHOLE ? 'auto' : lengthOf(width) }
+  return { width: mode === 'heightFix' && width === WHOLE ? 'auto' : cssLength(width) }
 }
 
 function heightStyle({ mode, height, ratio }: ImageLook, natural?: Size): CSSProperties {
@@ -72,7 +69,7 @@ function heightStyle({ mode, height, ratio }: ImageLook, natural?: Size): CSSPro
     const most = [range[1], givenRatio(ratio) && natural && unit(natural.height)].filter(Boolean)
     return { minHeight: range[0], maxHeight: most.length > 1 ? `min(${most.join(', ')})` : most[0] }
   }
-  return { height: mode === 'widthFix' && height === WHOLE ? 'auto' : lengthOf(height) }
+  return { height: mode === 'widthFix' && height === WHOLE ? 'auto' : cssLength(height) }
 }
 
 /**
@@ -86,20 +83,20 @@ export function boxStyle(look: ImageLook, natural?: Size): CSSProperties {
     ...widthStyle(look),
     ...heightStyle(look, natural),
     aspectRatio: `${width} / ${height}`,
-    margin: lengthOf(look.margin),
+    margin: cssLength(look.margin),
     // The pictures fill the padding box, so the space around them is a border that can't be seen.
     border: empty(look.padding) ? undefined : 'solid transparent',
-    borderWidth: lengthOf(look.padding),
+    borderWidth: cssLength(look.padding),
     // It doesn't make a picture of a fixed size smaller.
     boxSizing: String(look.width).endsWith('%') ? undefined : 'content-box',
-    borderRadius: lengthOf(look.radius),
+    borderRadius: cssLength(look.radius),
   }
 }
 
 export function pictureStyle(look: ImageLook): CSSProperties {
   return {
     objectFit: FITS[look.mode] ?? 'none',
-    borderRadius: lengthOf(look.radius),
+    borderRadius: cssLength(look.radius),
     border: empty(look.border) ? undefined : (look.border ?? undefined),
     filter: FILTERS[look.filters],
     ...look.styles,

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'vue'
-import { empty, unit } from '@/lib/utils'
+import { cssLength } from '../length'
 
 export interface Shape {
   width: string | number
@@ -17,10 +17,6 @@ export interface VideoLook extends Shape {
 const USUAL_RATIO = '16 / 10'
 const LEAST_HEIGHT = '200px'
 
-export function lengthOf(value: unknown): string | undefined {
-  return empty(value) ? undefined : unit(value)
-}
-
 function aspectOf(ratio: string): string | undefined {
   const parts = ratio.split(':')
   return parts.length === 2 && parts.every((part) => Number(part) > 0) ? parts.join(' / ') : undefined
@@ -30,12 +26,12 @@ function aspectOf(ratio: string): string | undefined {
 export function shapeStyle({ width, height, ratio }: Shape): CSSProperties {
   if (ratio === 'fill') return { width: '100%', height: '100%' }
   const aspectRatio = aspectOf(ratio)
-  const own = height === 'auto' ? undefined : lengthOf(height)
-  if (own && !aspectRatio) return { width: lengthOf(width), height: own }
-  return { width: lengthOf(width), aspectRatio: aspectRatio ?? USUAL_RATIO }
+  const own = height === 'auto' ? undefined : cssLength(height)
+  if (own && !aspectRatio) return { width: cssLength(width), height: own }
+  return { width: cssLength(width), aspectRatio: aspectRatio ?? USUAL_RATIO }
 }
 
 /** Controls need their room: only who says so gets a lower video. */
 export function videoStyle({ radius, styles, ...shape }: VideoLook): CSSProperties {
-  return { minHeight: LEAST_HEIGHT, ...shapeStyle(shape), borderRadius: lengthOf(radius), ...styles }
+  return { minHeight: LEAST_HEIGHT, ...shapeStyle(shape), borderRadius: cssLength(radius), ...styles }
 }
