@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { dueConfig, sendConfig, takeConfig } from '@/common/kept-config'
+import { CONTACT_TAB } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
@@ -59,8 +60,6 @@ interface NoticeData extends Open {
   send?: Open[]
   total?: Loose
 }
-
-const CONTACT_TAB = 3
 
 /** The records themselves, read without the store's watchers. */
 const stored = toRaw(state)

@@ -1,11 +1,10 @@
 import { defineComponent } from 'vue'
 import { $base } from '@/config/base'
+import { CONTACT_TAB } from '@/config/routes'
 import { empty, toNumber } from '@/lib/utils'
 import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
 import type { Conversation } from '@/store'
-
-const CONTACT_TAB = 3
 
 const count = (value: unknown) => Math.max(0, toNumber(value) || 0)
 

@@ -229,6 +229,8 @@ const tabs: TabItem[] = [
   tab('pages/contact/index', '通讯录', 'contact'),
   tab('pages/mine/mine', '我的', 'mine'),
 ]
+/** The tab that tells of unread messages. */
+export const CONTACT_TAB = 3
 
 function tab(pagePath: string, text: string, icon: string): TabItem {
   const iconPath = `/static/images/${icon}.png`

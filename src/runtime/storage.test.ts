@@ -1,17 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { credentials } from './credentials'
 import { storage } from './storage'
-
-/** The same storage, with no room for another write. */
-const withoutRoom = (storage: Storage) =>
-  new Proxy(storage, {
-    get: (target, name) =>
-      name === 'setItem'
-        ? () => {
-            throw new DOMException('full', 'QuotaExceededError')
-          }
-        : Reflect.get(target, name),
-  })
+import { withoutRoom } from './storage.fixture'
 
 beforeEach(() => localStorage.clear())
 

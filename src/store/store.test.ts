@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { watchEffect } from 'vue'
+import { withoutRoom } from '@/runtime/storage.fixture'
 
 const kept = (key: string) => JSON.parse(localStorage.getItem(`lifeData.${key}`) ?? 'null')
 
@@ -20,17 +21,6 @@ async function launch() {
   await store.restore()
   return store
 }
-
-/** The same storage, with no room for another write. */
-const withoutRoom = (storage: Storage) =>
-  new Proxy(storage, {
-    get: (target, name) =>
-      name === 'setItem'
-        ? () => {
-            throw new DOMException('full', 'QuotaExceededError')
-          }
-        : Reflect.get(target, name),
-  })
 
 beforeEach(() => {
   localStorage.clear()

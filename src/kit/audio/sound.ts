@@ -1,5 +1,6 @@
 import { format } from '@/lib/time'
 import { toNumber } from '@/lib/utils'
+import type { PlayerError } from '@/runtime/media'
 
 export const LOADING = '加载中'
 
@@ -13,17 +14,12 @@ const ERRORS: Record<number, string> = {
   [UNKNOWN_ERROR]: '加载失败',
 }
 
-export interface SoundError {
-  errCode: number
-  errMsg: string
-}
-
-export function errorOf(code = UNKNOWN_ERROR): SoundError {
+export function errorOf(code = UNKNOWN_ERROR): PlayerError {
   const errCode = code in ERRORS ? code : UNKNOWN_ERROR
   return { errCode, errMsg: ERRORS[errCode] }
 }
 
-const RATES = [0.5, 0.8, 1, 1.25, 1.5, 2]
+export const RATES = [0.5, 0.8, 1, 1.25, 1.5, 2]
 
 export function nextRate(rate: number): number {
   const position = RATES.indexOf(rate)

@@ -1,9 +1,8 @@
 import type Squire from 'squire-rte'
 import { date } from '@/lib/time'
-import { toSurface } from './content'
+import { BLOCKS, toSurface } from './content'
 import { UNCHECKED } from './formats'
 
-const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
 const WITH_BLOCKS = `${BLOCKS}, ul, ol, table`
 /** Two letters wide, as a Chinese paragraph begins. */
 const INDENT = 2

@@ -18,7 +18,7 @@ const REPLACED: Record<string, [tag: string, style: string]> = {
 }
 /** The surface changes each of them by a name of its own. */
 const CLASSED = { color: 'color', 'background-color': 'highlight', 'letter-spacing': 'spacing' }
-const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
+export const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
 /** What the surface may leave with nothing in it. */
 const WRAPPERS = 'span, b, i, u, s, sub, sup'
 /** Something to see without any letters. */

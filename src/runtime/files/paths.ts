@@ -1,3 +1,5 @@
+import { decode } from '../decode'
+
 /** The phone's folders; "_www" holds the app's own resources and is read only. */
 export const ROOTS = ['_doc', '_documents', '_downloads', '_www'] as const
 export type Root = (typeof ROOTS)[number]
@@ -38,15 +40,6 @@ export function nameOf(path: string): string {
 
 export function isInside(path: string, folder: string): boolean {
   return path.startsWith(`${folder}/`)
-}
-
-/** A text that isn't well encoded stays as it is: a file may be called "100%.txt". */
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 export function isShellFile(address: string): boolean {

@@ -1,3 +1,5 @@
+import { decode } from '../decode'
+
 export interface Address {
   /** 'pages/index/index' */
   route: string
@@ -46,13 +48,4 @@ export function addQuery(query: string, values: Record<string, unknown> = {}): s
 
 function textOf(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
-}
-
-/** A value that was never encoded ("满50%减10") is taken as it stands. */
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
