@@ -3,6 +3,7 @@ import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
 import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
+import { upload } from '@/lib/upload'
 import { events } from '@/runtime/events'
 import { net } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
@@ -112,7 +113,14 @@ describe('a silent sign-in', () => {
     const save = (top: string) => api.chatConfig({ mid, data: JSON.stringify({ top }) })
     sessions.clear()
     running.service.delay = 20
-    const replies = await Promise.all([save('usr1'), save('usr1'), api.getMessage({ mid })])
+    // As a page that was opened before has it.
+    const uploadConfig = { url: `${running.url}/api/Base/upload`, header: { Authorization: token! } }
+    const file = new File(['voice'], 'a.mp3')
+    const replies = await Promise.all([
+      save('usr1'),
+      api.getMessage({ mid }),
+      upload('', { ...uploadConfig, file }).then(({ data }) => data),
+    ])
     expect(replies.map(({ status }) => status)).toEqual([200, 200, 200])
     expect([settings.get(mid), user().token === token, sessions.size]).toEqual([{ top: 'usr1' }, false, 1])
 

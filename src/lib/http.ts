@@ -62,7 +62,7 @@ const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
 
 /** Whose requests they are: what comes back after somebody signed out must not sign the next one in. */
 const senders = new WeakMap<RequestDescription, string>()
-const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
+export const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
 
 const settings = {
   baseUrl: $base.apiUrl,
@@ -206,32 +206,38 @@ function afterReply(result: NetReply | false, request: RequestDescription): unkn
 
 const interceptor = { request: beforeRequest, response: afterReply }
 
-function isExpired(result: NetReply | false, { url }: RequestDescription): boolean {
-  const body = result && result.statusCode === SUCCESS && result.data
-  return (
-    check(body, 'object') &&
-    Number(body[$base.apistatus || 'status']) === SIGN_IN_EXPIRED &&
-    !SIGN_INS.test(url)
-  )
+/** The service refused a request, unread, since it no longer knows the token. */
+export function isExpired(body: unknown): boolean {
+  return check(body, 'object') && Number(body[$base.apistatus || 'status']) === SIGN_IN_EXPIRED
 }
 
-/** Whether the app signed in again unseen, or tried to: then no page has to close with a draft in it. */
-async function isSignedInAgain({ header }: RequestDescription): Promise<boolean> {
-  if (header.Authorization !== state.vuex_user.token) return Boolean(state.vuex_user.token)
-  $uStore('vuex_device.netStatus', 2)
-  return settings.signIn()
+/**
+ * Signs in again unseen, so that no page closes with a draft in it. 'done': what `member` was about to send can go out
+ * under the new token. 'impossible': only the person can sign in.
+ */
+export async function renewSession(
+  expired: string | undefined,
+  member: string,
+): Promise<'done' | 'failed' | 'impossible'> {
+  if (!expired) return 'impossible'
+  if (expired === state.vuex_user.token) {
+    $uStore('vuex_device.netStatus', 2)
+    if (!(await settings.signIn())) return 'impossible'
+  }
+  const { token } = state.vuex_user
+  return token && token !== expired && member === currentMember() ? 'done' : 'failed'
 }
 
 function sender(method: RequestDescription['method']) {
   const send = async (url: string, data?: object, isRepeated = false): Promise<unknown> => {
     const described: RequestDescription = { url, method, header: { ...settings.header }, data: { ...data } }
+    const member = currentMember()
     const request = interceptor.request(described)
     const result = request && (await net.request({ ...request, url: addressOf(request.url) }))
-    if (!isRepeated && isExpired(result, described) && (await isSignedInAgain(described))) {
-      const isOwn = senders.get(described) === currentMember()
-      const isRenewed = described.header.Authorization !== state.vuex_user.token
-      // The service hasn't looked at it yet, so nothing is done twice.
-      return isOwn && isRenewed ? send(url, data, true) : {}
+    if (!isRepeated && !SIGN_INS.test(url) && result && isExpired(result.data)) {
+      const renewal = await renewSession(described.header.Authorization, member)
+      if (renewal === 'done') return send(url, data, true)
+      if (renewal === 'failed') return {}
     }
     return interceptor.response(result, described)
   }

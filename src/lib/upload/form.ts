@@ -1,8 +1,9 @@
 import { clock, type Timer } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { net, type NetReply } from '@/runtime/net'
+import { state } from '@/store'
 import { isFileType } from '../file'
-import { succeeded } from '../http'
+import { currentMember, isExpired, renewSession, succeeded } from '../http'
 import { check, parse, toText, type Row } from '../utils'
 import type { OnUploadProgress, Shipment, UploadOptions, UploadReply, UploadResult } from './options'
 
@@ -59,11 +60,20 @@ function judge({ statusCode, data, errMsg }: NetReply, poster: UploadOptions['po
   return { statusCode, data: { ...body, progress: 100, ...posterOf(body, poster) } }
 }
 
+/** A page takes the token when it opens, and the service may have forgotten it since. */
+async function hasNewToken({ data }: NetReply, options: UploadOptions, member: string): Promise<boolean> {
+  if (!isExpired(parse<unknown>(data, {}))) return false
+  if ((await renewSession(options.header?.Authorization, member)) !== 'done') return false
+  options.header = { ...options.header, Authorization: state.vuex_user.token ?? '' }
+  return true
+}
+
 /** Sends the file as a form, the ordinary way. */
 export async function sendForm(
   { file, name, options }: Shipment,
   onProgress?: OnUploadProgress,
 ): Promise<UploadResult | typeof START_AGAIN> {
+  const member = currentMember()
   const { url, header, formData, poster, timeout = TIMEOUT } = options
   const isVideo = isFileType(name, 'video')
   let waits = false
@@ -82,5 +92,5 @@ export async function sendForm(
   )
   const reply = await transfer.done
   if (waits) hideTranscoding()
-  return again ? START_AGAIN : judge(reply, poster)
+  return again || (await hasNewToken(reply, options, member)) ? START_AGAIN : judge(reply, poster)
 }
