@@ -111,6 +111,30 @@ test('a parent’s child brings its class, and its school where that is another'
   }
 })
 
+test('of two schools asked for in turn the one of the last choice stays', async () => {
+  signIn('usr1', 1)
+  $uStore('vuex_user.classArr', [schoolClass(1), schoolClass(3, { school_id: 102 })])
+  const answers: (() => void)[] = []
+  getSchool.mockImplementation(
+    ({ unit_id }) =>
+      new Promise((resolve) =>
+        answers.push(() => resolve({ done: $uStore('vuex_user.school', { id: unit_id }) })),
+      ),
+  )
+  const page = openPage()
+  await nextTick()
+  page.changeClass({ tapIndex: 1 })
+  await nextTick()
+  page.changeClass({ tapIndex: 0 })
+  await nextTick()
+  answers[0]()
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[1]()
+  await nextTick()
+  expect(getSchool.mock.calls).toEqual([[{ unit_id: 102 }], [{ unit_id: 101 }]])
+  expect([state.vuex_user.school?.id, state.vuex_classes.id]).toEqual([101, 1])
+})
+
 test('what is new in a version is told once', async () => {
   signIn('usr2', 2)
   getSchool.mockImplementation(async () => ($uStore('vuex_user.appinfo', '更快了'), {}))

@@ -151,9 +151,11 @@ export const member = defineComponent({
     },
 
     async changeChild() {
-      if (this.childArr.length < 2) return
-      const choice = await showActionSheet(this.childArr.map(childName)).catch(() => undefined)
-      const child = choice && this.childArr[choice.tapIndex]
+      // The address book may come anew while the sheet is open.
+      const children = this.childArr
+      if (children.length < 2) return
+      const choice = await showActionSheet(children.map(childName)).catch(() => undefined)
+      const child = choice && children[choice.tapIndex]
       if (!child) return
       this.child = child
       if (empty(child.classmemstatus)) this.classes = child.classes ?? {}
@@ -172,6 +174,9 @@ export const member = defineComponent({
       if (now - (this.askedAt.get(query.unit_id) ?? 0) < SAME_QUESTION_TIME) return
       this.askedAt.set(query.unit_id, now)
       const reply = await this.$app.getSchool(query).catch(() => undefined)
+      // Meanwhile another class may have been picked, and this school has just taken the place of its own.
+      const { school_id } = this.classes
+      if (!empty(school_id) && toText(school_id) !== toText(query.unit_id)) this.followSchool({ school_id })
       if (!reply) return
       this.tellNews()
       void this.$app.getNoticeList({}, true)

@@ -1,4 +1,4 @@
-import { createApp, nextTick } from 'vue'
+import { createApp, nextTick, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { api } from '@/lib/api'
 import { cache } from '@/lib/cache'
@@ -9,7 +9,7 @@ import { $uStore, defaults, state, storeKeys } from '@/store'
 import { CHECKS, CIRCLE, NOTICES } from './feed'
 import { news } from './news'
 
-const app$ = { signInCount: 1, logining: false, getSchool: vi.fn() }
+const app$ = reactive({ signInCount: 1, logining: false, getSchool: vi.fn() })
 let close = () => {}
 
 function openPage() {
@@ -124,8 +124,7 @@ test('while a silent sign-in is due nothing is asked with yesterday’s token', 
   await page.load()
   expect(noticeList).not.toHaveBeenCalled()
   app$.signInCount = 1
-  await page.load()
-  expect(titles(page.dataList)).toEqual(['new'])
+  await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['new']))
 })
 
 test('the bureau’s first departments become shortcuts beside what the workbench keeps', async () => {

@@ -81,6 +81,11 @@ export const news = defineComponent({
       const { userInfo, school } = this.vuex_user
       return [userInfo?.uniquecode, school?.id, this.port].join()
     },
+    /** A stored token may be yesterday's: while a silent sign-in is due, its end brings the news. */
+    isSignInDue(): boolean {
+      const { signInCount, logining } = this.$app
+      return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
+    },
     allList(): Record<number, (NoticeRow | CircleRow)[]> {
       return { [NOTICES]: this.boards[NOTICES] ?? [], [CIRCLE]: this.campusCircleList }
     },
@@ -99,6 +104,10 @@ export const news = defineComponent({
       this.showKept()
       // The school itself may still be on its way.
       if (!empty(this.vuex_user.school)) void this.load()
+    },
+    /** Also when it brought no answer. */
+    isSignInDue(isDue: boolean) {
+      if (!isDue) void this.load()
     },
     /** Out of a dead spot. */
     'vuex_device.netStatus'(status: number) {
@@ -148,19 +157,13 @@ export const news = defineComponent({
       if (this.loadingFor === owner) this.loadingFor = ''
     },
 
-    /** A stored token may be yesterday's: while a silent sign-in is due, its end brings the news. */
-    isSignInDue(): boolean {
-      const { signInCount, logining } = this.$app
-      return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
-    },
-
     /** What a list's answer holds, unless it comes too late: for somebody who has gone, or after a newer question. */
     async ask<T>(
       list: number,
       request: (query: Open) => Promise<Reply<T>>,
       query: Open,
     ): Promise<T | undefined> {
-      if (this.isSignInDue()) return undefined
+      if (this.isSignInDue) return undefined
       const { owner } = this
       const turn = (this.asked[list] = (this.asked[list] ?? 0) + 1)
       const { school } = this.vuex_user
