@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startService } from '../../service/index.ts'
-import { PASSWORD } from '../../service/seed/index.ts'
 import { keptConfig, saveConfig } from '@/common/kept-config'
 import { http } from '@/lib/http'
 import { net } from '@/runtime/net'
 import { $uStore, state } from '@/store'
+import { startService } from '../../service/index.ts'
+import { PASSWORD } from '../../service/seed/index.ts'
 import { openApp } from './testing'
 
 let running: Awaited<ReturnType<typeof startService>>

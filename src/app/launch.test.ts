@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startService } from '../../service/index.ts'
-import { PASSWORD } from '../../service/seed/index.ts'
 import { $base } from '@/config/base'
 import { http } from '@/lib/http'
 import { device } from '@/runtime/device'
@@ -9,6 +7,8 @@ import { net } from '@/runtime/net'
 import { permissions } from '@/runtime/permissions'
 import { plugins } from '@/runtime/plugins'
 import { $uStore, state } from '@/store'
+import { startService } from '../../service/index.ts'
+import { PASSWORD } from '../../service/seed/index.ts'
 import { openApp } from './testing'
 
 let running: Awaited<ReturnType<typeof startService>>

@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { startService } from '../../service/index.ts'
-import { PASSWORD } from '../../service/seed/index.ts'
 import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
 import { upload } from '@/lib/upload'
@@ -8,6 +6,8 @@ import { events } from '@/runtime/events'
 import { net } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
+import { startService } from '../../service/index.ts'
+import { PASSWORD } from '../../service/seed/index.ts'
 import { openApp } from './testing'
 
 let running: Awaited<ReturnType<typeof startService>>

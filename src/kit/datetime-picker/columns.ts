@@ -1,4 +1,5 @@
 import { addZero, getMonthDays, getQuarter, getWeekIndex, getWeekTotal } from '@/lib/time'
+import { empty } from '@/lib/utils'
 import {
   entryOf,
   FIRST_YEAR,
@@ -11,7 +12,6 @@ import {
   type Field,
   type FullRecord,
 } from './entry'
-import { empty } from '@/lib/utils'
 
 /** The earliest and the latest that can be chosen. */
 export interface Bounds {

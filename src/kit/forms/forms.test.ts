@@ -1,8 +1,8 @@
 import { defineComponent, nextTick } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { show } from '../testing'
-import QorForms from './qor-forms.vue'
 import QorFormsItem from '../forms-item/qor-forms-item.vue'
+import QorForms from './qor-forms.vue'
 import { converted, faultOf, type FormRule } from './rules'
 
 const message = { errorMessage: 'no' }

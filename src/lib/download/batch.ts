@@ -1,7 +1,7 @@
-import { download, type DownloadOptions } from './start'
 import { ScreenList } from '../screen-list'
 import { toast } from '../uniapi'
 import { check, type Row } from '../utils'
+import { download, type DownloadOptions } from './start'
 import type { DownloadFailure, DownloadRecord } from './transfer'
 
 export interface DownloadItem extends Row {

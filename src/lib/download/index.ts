@@ -1,11 +1,3 @@
 export { downloadAll, type DownloadItem } from './batch'
-export {
-  cancelDownload,
-  download,
-  getDownload,
-  initDownload,
-  startDownload,
-  type DownloaderOptions,
-  type DownloadOptions,
-} from './start'
-export { systemDownload, type DownloadFailure, type DownloadRecord, type OnProgress } from './transfer'
+export { cancelDownload, download, getDownload, initDownload, startDownload } from './start'
+export { systemDownload, type DownloadFailure, type DownloadRecord } from './transfer'

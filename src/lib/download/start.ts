@@ -1,6 +1,8 @@
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { files, plainName } from '@/runtime/files'
+import { judgePermission } from '../permission'
+import { attempt, toText } from '../utils'
 import { cancelRunning, cancelTagged, inLine, setMostAtOnce, tasks, type TaskParameters } from './queue'
 import {
   completeRecord,
@@ -9,8 +11,6 @@ import {
   type DownloadRecord,
   type OnProgress,
 } from './transfer'
-import { judgePermission } from '../permission'
-import { attempt, toText } from '../utils'
 
 export interface DownloadOptions {
   url?: string

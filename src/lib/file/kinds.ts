@@ -1,6 +1,6 @@
 import { empty, toText } from '../utils'
-import { getFileName } from './paths'
 import { split } from '../text'
+import { getFileName } from './paths'
 
 /** The first group that holds an extension is the file's group. */
 export const fileTypeGroups: Record<string, { value: string[] }> = {

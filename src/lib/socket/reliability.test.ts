@@ -1,10 +1,10 @@
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket as Peer } from 'ws'
-import { startService } from '../../../service/index.ts'
 import { clock, type Clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { storage } from '@/runtime/storage'
+import { startService } from '../../../service/index.ts'
 import { SocketClient } from '../socket'
 import { isRecord } from '../utils'
 

@@ -1,9 +1,9 @@
 import { late } from '@/runtime/late'
-import { FAILED } from './form'
 import { run } from '../gates'
 import { ScreenList } from '../screen-list'
 import { toast } from '../uniapi/dialogs'
 import { check, empty, type Row } from '../utils'
+import { FAILED } from './form'
 import type { UploadOptions } from './options'
 
 const { upload } = late(() => import('.'))

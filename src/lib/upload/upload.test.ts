@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { startService } from '../../../service'
-import { PASSWORD } from '../../../service/seed'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { net } from '@/runtime/net'
 import { plugins, type ObjectStoreUploader } from '@/runtime/plugins'
+import { startService } from '../../../service'
+import { PASSWORD } from '../../../service/seed'
 import { s3UploaderFile, upload, uploadAll, type UploadItem, type UploadOptions } from '.'
 
 let running: Awaited<ReturnType<typeof startService>>
