@@ -3,13 +3,13 @@ import type { Live } from './live.ts'
 import type { Member, School } from './seed/index.ts'
 
 /** What an operation is handed: the caller's fields, the school's data, the connected devices. */
-export interface OpenCall {
+interface OpenCall {
   params: Fields
   school: School
   live: Live
   member?: Member
 }
-export interface Call extends OpenCall {
+interface Call extends OpenCall {
   member: Member
 }
 

@@ -56,7 +56,7 @@ function limitOf(type: string): number {
 }
 
 /** An HTTP answer to an upload: the app tells the reasons apart by status and text. */
-export interface UploadAnswer {
+interface UploadAnswer {
   httpStatus: number
   body: string | (Envelope & { url: string })
 }

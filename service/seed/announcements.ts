@@ -20,14 +20,14 @@ export interface Announcement {
   open: boolean
 }
 
-export interface BureauNotice extends Announcement {
+interface BureauNotice extends Announcement {
   depart: number
   /** 0 the bureau itself, 1 and the bureaus below, 2 and the schools */
   scope: number
 }
 
 /** A post of the campus circle. */
-export interface Post {
+interface Post {
   id: number
   school_id: number
   title: string

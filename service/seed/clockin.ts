@@ -1,7 +1,7 @@
 import type { Member } from './register.ts'
 
 /** Which days, times and places count for a punch. */
-export interface ClockRule {
+interface ClockRule {
   id: number
   school_id: number
   uniquecode: string

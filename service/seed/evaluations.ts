@@ -1,7 +1,7 @@
 import { BUREAU_ID, DICTIONARY, DISTRICT_ID } from './units.ts'
 
 /** What a bureau evaluates; `pid` names the project that a sub-project belongs to. */
-export interface Evaluation {
+interface Evaluation {
   id: number
   pid: number
   /** The bureau that evaluates. */

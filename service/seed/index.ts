@@ -15,7 +15,7 @@ export type { Member } from './register.ts'
 export type { SystemMessage } from './notices.ts'
 export type { Bureau, SchoolClass, Unit } from './units.ts'
 
-export interface Session {
+interface Session {
   member: Member
   since: number
 }

@@ -1,7 +1,7 @@
 import { SCHOOL_ID } from './units.ts'
 import type { Bureau, Department, SchoolClass, Unit } from './units.ts'
 
-export interface ClassMembership {
+interface ClassMembership {
   id: number
   class_id: number
   fromid: string
@@ -11,7 +11,7 @@ export interface ClassMembership {
   note: string
 }
 
-export interface GroupMembership {
+interface GroupMembership {
   group_id: number
   fromid: string
   level: number

@@ -273,7 +273,7 @@ interface PageStyle extends Look {
   navigationBarTitleText: string
 }
 
-export interface PageEntry {
+interface PageEntry {
   path: string
   /** Absent on the platform's own pages. */
   style?: PageStyle
@@ -321,7 +321,7 @@ export const pagesConfig = {
   router: {},
 }
 
-export interface RouteEntry extends PageRoute {
+interface RouteEntry extends PageRoute {
   isNative?: true
   /** A root page: back leads to no earlier page of the app. */
   isQuit?: true

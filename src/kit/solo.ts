@@ -1,5 +1,5 @@
 /** What playing alone needs to know of a player. */
-export interface SoloPlayer {
+interface SoloPlayer {
   readonly paused: boolean
   pause(): void
 }

@@ -21,7 +21,7 @@ export interface Paged<Row = Open> {
   total: number
 }
 
-export interface RequestDescription {
+interface RequestDescription {
   url: string
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   header: Record<string, string>

@@ -11,7 +11,7 @@ const { checkAndroid, judgePermission, openSettings } = late(() => import('./per
 const { openMarket, update } = late(() => import('./updater'))
 
 /** What a folder holds, as `File.getFileList` gives it. */
-export interface FolderEntry {
+interface FolderEntry {
   children: { name: string; fullPath: string; time: Date; size: number; mime: string }[]
 }
 

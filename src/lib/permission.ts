@@ -2,7 +2,7 @@ import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 
-export interface PermissionEntry {
+interface PermissionEntry {
   text: string
   /** Android's names without their prefix, joined by ",". */
   permission: string
@@ -21,7 +21,7 @@ interface SystemAnswer {
   deniedPresent: string[]
 }
 
-export interface RequestResult extends PermissionResult {
+interface RequestResult extends PermissionResult {
   result: SystemAnswer
   granted: string[]
   deniedPresent: string[]
@@ -53,7 +53,7 @@ export const permissionKeywords = {
   memo: entry('备忘录'),
 }
 
-export type PermissionKeyword = keyof typeof permissionKeywords
+type PermissionKeyword = keyof typeof permissionKeywords
 
 const names = (...short: string[]) => short.map((name) => PREFIX + name)
 
@@ -74,7 +74,7 @@ export const permissionGroups = {
   STORAGE_ALL_FILES: names(),
 }
 
-export type PermissionGroup = keyof typeof permissionGroups
+type PermissionGroup = keyof typeof permissionGroups
 
 const GROUP_NAMES: Record<PermissionGroup, string> = {
   CAMERA: '摄像头',

@@ -13,7 +13,7 @@ export interface SizeLimits {
 }
 
 /** What a page's list (reference `paging`) can do. */
-export interface PagedList {
+interface PagedList {
   /** The rows of one page; without a total no further page follows. Without rows the load has failed. */
   complete(rows?: unknown[], total?: number): void
   /** From page 1, for another question. */

@@ -16,7 +16,7 @@ export interface UpdateInfo extends Row {
 }
 
 /** Answers true when the update may be offered. */
-export type UpdateHandler = (info?: UpdateInfo) => unknown
+type UpdateHandler = (info?: UpdateInfo) => unknown
 
 /** "2.10" is newer than "2.9.3". */
 export function isNewer(version: string, than: string): boolean {

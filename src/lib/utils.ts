@@ -10,7 +10,7 @@ export { debounce, doFn, throttle } from './gates'
 export type Row = Record<string, unknown>
 
 /** What a failed platform call rejects with. */
-export interface ErrorRecord {
+interface ErrorRecord {
   errMsg: string
   msg?: string
   data?: unknown

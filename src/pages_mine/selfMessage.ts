@@ -4,7 +4,7 @@ export interface AccountRow {
   path?: string
 }
 
-export interface AccountOwner {
+interface AccountOwner {
   role?: string
   /** The messaging platform's app is on this phone. */
   hasMessenger: boolean

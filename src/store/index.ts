@@ -7,7 +7,7 @@ import { defaults, type StoreKey, type StoreState } from './state'
 export * from './state'
 
 /** A store key, or a dotted path below one: "vuex_device.netStatus". */
-export type StoreName = StoreKey | `${StoreKey}.${string}`
+type StoreName = StoreKey | `${StoreKey}.${string}`
 
 /**
  * The kept record. Each of its fields is an item of its own in the storage: a browser takes 40 ms to write a long

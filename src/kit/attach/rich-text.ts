@@ -46,7 +46,7 @@ export interface MediaGroups {
   video: AttachItem[]
 }
 
-export interface FoundMedia {
+interface FoundMedia {
   /** All in the order of their discovery. */
   list: AttachItem[]
   groups: MediaGroups

@@ -37,7 +37,7 @@ export const soundEvents = [
 ] as const
 type SoundEvent = (typeof soundEvents)[number]
 
-export interface SoundRecord {
+interface SoundRecord {
   src: string
   /** Seconds; 0 until it is known. */
   duration: number

@@ -7,7 +7,7 @@ export type Page = Cell[][]
 
 export const isDay = (cell: Cell): cell is DayCell => cell !== null && !Array.isArray(cell)
 
-export interface CellLook {
+interface CellLook {
   shape: 'circle' | 'rect'
   dayType: string
   weekend: boolean
@@ -119,7 +119,7 @@ export function drawPage(page: Page, look: CellLook): DrawnPage {
   return { rows, subject }
 }
 
-export interface Measures {
+interface Measures {
   mode: Mode
   shape: 'circle' | 'rect'
   ratio: string

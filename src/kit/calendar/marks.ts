@@ -3,14 +3,14 @@ import { getDate, isdate, isdatestr } from '@/lib/time'
 import { empty } from '@/lib/utils'
 
 /** What a page puts on a day. */
-export interface Mark {
+interface Mark {
   /** Stands under the day's number. */
   title?: string | number
   info?: unknown
   [field: string]: unknown
 }
 /** By date, "2024-03-05". */
-export type Marks = Record<string, Mark>
+type Marks = Record<string, Mark>
 
 export interface DayCell extends DayRecord {
   /** What stands under the day's number. */

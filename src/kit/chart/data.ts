@@ -6,7 +6,7 @@ export type ChartType = 'ring' | 'pie' | 'arcbar' | 'circle' | 'column' | 'line'
 export type ChartColor = string | [top: string, bottom: string]
 
 /** A part of a ring or pie, or a value with a colour of its own. */
-export interface ChartItem {
+interface ChartItem {
   name?: string
   value: number | string | null
   color?: ChartColor

@@ -14,7 +14,7 @@ export type ChartOption = ComposeOption<
 >
 
 /** How lines and columns stand on their axes. */
-export interface AxisLook {
+interface AxisLook {
   type: 'column' | 'line'
   min?: number
   max?: number

@@ -7,7 +7,7 @@ export interface Color {
 }
 
 /** Hue 0 to 360, saturation and brightness 0 to 100. */
-export interface Hsb {
+interface Hsb {
   h: number
   s: number
   b: number

@@ -7,7 +7,7 @@ import { stateOf } from './tools'
 /** Each step back is a copy of the text: of a long one (in bytes) only so many are kept. */
 const UNDO = { documentSizeThreshold: 100_000, undoLimit: 50 }
 
-export interface SurfaceHooks {
+interface SurfaceHooks {
   input(): void
   /** The cursor moved, or the formats under it changed. */
   status(): void

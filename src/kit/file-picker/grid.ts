@@ -1,6 +1,6 @@
 import { toNumber } from '@/lib/utils'
 
-export interface GridWishes {
+interface GridWishes {
   column: number | string
   /** Of a cell; the number of columns follows. */
   columnWidth: number | string

@@ -12,14 +12,14 @@ export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
   return MEDIA.includes(group) ? group : type || usual || 'file'
 }
 
-export interface Surroundings {
+interface Surroundings {
   files: AttachItem[]
   /** Of files that say nothing themselves. */
   usualKind: string
   addressOf(file: AttachItem): string
 }
 
-export interface Opening {
+interface Opening {
   filetype: string
   /** The address of the one that was tapped, and its place among all that open with it. */
   url?: string

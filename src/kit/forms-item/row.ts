@@ -1,7 +1,7 @@
 import { inject } from 'vue'
 
 /** What a control may know of the row that it stands in. */
-export interface FormItem {
+interface FormItem {
   readonly label: string
   /** What is wrong with the field. */
   readonly msg: string

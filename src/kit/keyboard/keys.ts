@@ -3,7 +3,7 @@ import { lenes } from '@/lib/arr'
 export type KeyboardMode = 'normal' | 'car' | 'number' | 'card'
 
 /** What a keyboard shows besides the keys of its mode. */
-export interface Side {
+interface Side {
   /** A plate's letters and digits, not its provinces. */
   isLettered: boolean
   isUpper: boolean

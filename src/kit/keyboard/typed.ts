@@ -2,7 +2,7 @@ import { checkCardid, checkForm } from '@/lib/utils'
 import { provinces, type KeyboardMode } from './keys'
 
 /** What comes of a key: the new text, unless the key was refused, and what the person should read. */
-export interface Typed {
+interface Typed {
   text?: string
   message?: string
 }

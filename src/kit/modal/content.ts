@@ -15,7 +15,7 @@ export interface ModalItem {
   placeholder?: string
 }
 
-export interface ModalTexts {
+interface ModalTexts {
   title?: string
   content?: string | ModalItem[]
   src?: string

@@ -3,7 +3,7 @@ import { Answers, type Answer } from './answers'
 import { idOf, onlyNew, passKeys } from './keys'
 
 /** From page 1; the next page; the pages that are held, anew. */
-export type Load = 'reload' | 'more' | 'refresh'
+type Load = 'reload' | 'more' | 'refresh'
 
 interface Source<Row> {
   /** The rows that are shown; the page may have changed them since the last load. */

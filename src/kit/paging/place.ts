@@ -1,6 +1,6 @@
 import { keyOf } from './keys'
 
-export interface Seen {
+interface Seen {
   key: number
   /** Its position in the list. */
   index: number

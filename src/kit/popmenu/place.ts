@@ -1,5 +1,5 @@
 /** In px. */
-export interface Size {
+interface Size {
   width: number
   height: number
 }
@@ -9,7 +9,7 @@ export interface Area extends Size {
   left: number
 }
 
-export interface Point {
+interface Point {
   x: number
   y: number
 }

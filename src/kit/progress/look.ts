@@ -1,6 +1,6 @@
 import { getNumber } from '@/lib/str'
 
-export interface ProgressLook {
+interface ProgressLook {
   type: string
   status: string
   strokeWidth: string | number

@@ -1,11 +1,11 @@
 import { clock, type Timer } from '@/runtime/clock'
 
-export interface Point {
+interface Point {
   x: number
   y: number
 }
 
-export interface Swipe {
+interface Swipe {
   start: Point
   end: Point
   direction: 'left' | 'right' | 'top' | 'bottom'

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'vue'
 import { cssLength } from '../length'
 
-export interface Shape {
+interface Shape {
   width: string | number
   /** Counts where the ratio says nothing. */
   height: string | number

@@ -2,7 +2,7 @@ import type { Open } from '@/store'
 import { http, type Reply } from '../http'
 
 /** `leaveIndex<Paged<Leave>>({ page, limit })`: the type says what `data` holds after success. */
-export type Operation = <T = Open>(params?: object) => Promise<Reply<T>>
+type Operation = <T = Open>(params?: object) => Promise<Reply<T>>
 
 function operation(route: string): Operation {
   const [method, path] = route.split(' ')

@@ -117,7 +117,7 @@ export function download(
   return startDownload(url, options, onProgress, onStart, ask)
 }
 
-export interface DownloaderOptions {
+interface DownloaderOptions {
   /** How many run at once. */
   maxTasker?: number
   obstruct?: boolean

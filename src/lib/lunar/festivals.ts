@@ -1,7 +1,7 @@
 import { monthDays } from './months'
 
 /** By month and day, "1-1". */
-export type Festivals = Record<string, string>
+type Festivals = Record<string, string>
 
 const TOMB_SWEEPING = '清明节'
 

@@ -4,7 +4,7 @@ import { getFileName, isFileType, isLocalPath, mimeOf, toAliasPath } from '../fi
 import { check, empty, retMsg, toNumber, type Row } from '../utils'
 
 /** What is known of a file; what isn't is left out. */
-export interface FileInfo extends Row {
+interface FileInfo extends Row {
   size?: number
   filePath?: string
   url?: string
@@ -51,7 +51,7 @@ export async function getFileInfo(path: string, more?: string | Row): Promise<Fi
   return Object.fromEntries(Object.entries({ ...info, ...seen }).filter(([, value]) => !empty(value)))
 }
 
-export interface Compressed extends FileInfo {
+interface Compressed extends FileInfo {
   tempFilePath: string
   srcpath: string
 }

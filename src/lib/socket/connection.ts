@@ -6,7 +6,7 @@ import { from as deviceKind } from '../uniapi'
 import { attempt, empty, isRecord, type Row } from '../utils'
 import { SendQueue, type WaitingChat } from './queue'
 
-export interface SocketOptions {
+interface SocketOptions {
   url: string
   protocols?: string | string[]
   /** "vantor": a sports device, which has frames of its own. */
@@ -18,7 +18,7 @@ export interface SendResult {
 }
 
 /** Called on this connection and on those that follow it. */
-export type Callbacks = [
+type Callbacks = [
   onOpen?: ((client: SocketConnection) => void) | null,
   onError?: ((event: Event) => void) | null,
   onClose?: ((reason: string) => void) | null,

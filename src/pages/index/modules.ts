@@ -35,7 +35,7 @@ export interface Visitor {
   child: ChildEntry
 }
 
-export interface Way {
+interface Way {
   url: string
   query?: Record<string, unknown>
 }

@@ -23,7 +23,7 @@ import {
   type Post,
 } from './feed'
 
-export interface Department {
+interface Department {
   id: Loose
   name: string
   avatar: string

@@ -7,7 +7,7 @@ import { signInAt, type Asker } from './terminal'
 import type { ChildEntry, OwnClass } from './user-contact'
 
 /** The page whose scan button was tapped. */
-export interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
+interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
   classes: Partial<OwnClass>
   child: ChildEntry
 }
@@ -22,7 +22,7 @@ export interface Scanner {
 }
 
 /** What a scanned text sets off. */
-export type Scan =
+type Scan =
   | { act: 'open'; url: string; query: Record<string, string>; words?: string }
   | { act: 'copy'; words: string }
   | { act: 'say'; words: string }

@@ -2,7 +2,7 @@ import { empty, isRecord, parse } from '@/lib/utils'
 import type { WorkbenchItem, WorkbenchSection } from './catalogue'
 
 /** A section as it is kept on the server; its entries are known by their paths. */
-export interface SavedSection {
+interface SavedSection {
   title: string
   functionList: Pick<WorkbenchItem, 'path' | 'show'>[]
 }
