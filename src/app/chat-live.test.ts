@@ -122,3 +122,15 @@ test('a service that restarts in the middle loses and doubles nothing, and the l
     expect(office.find(teacher.code)).toMatchObject({ content: '第60条' })
   }, 10000)
 }, 30000)
+
+test('on a slow line, where the login overtakes the request that vouches for it, messages still come', async () => {
+  const { state } = await phone('teacher')
+  const { clientid } = state.vuex_device
+  Object.assign(running.service.live, { loginPatience: 20 })
+  running.service.delay = 300
+  running.service.live.drop()
+  await vi.waitFor(() => {
+    expect(state.vuex_device.clientid).not.toBe(clientid)
+    expect(state.vuex_user.clientid).toBe(state.vuex_device.clientid)
+  }, 10000)
+}, 20000)

@@ -3,6 +3,7 @@ import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
@@ -27,6 +28,7 @@ declare module './app' {
 }
 
 const TOAST_TIME = 3000
+const LOGIN_RETRY_TIME = 3000
 const DELIVERED_ONCE = ['chat', 'notice', 'cmdMessage', 'webrtc', 'server']
 
 const tell =
@@ -50,9 +52,11 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
 
   ping: (app) => void app.$socket.pong(),
 
-  loginerror(_, { word }) {
+  loginerror(app, { word }) {
     if (word === 'has') toast('用户不存在')
     else if (word === 'unique') toast(`关闭${deviceKindWords[state.vuex_device.from] ?? ''}才可登录`)
+    // On a slow line the login overtakes the request that vouches for it, and the service waits for that but briefly.
+    else if (app._isListComing()) clock.setTimeout(() => void app._loginConnection(), LOGIN_RETRY_TIME)
     else toast('登录错误')
   },
 

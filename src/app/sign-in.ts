@@ -53,6 +53,8 @@ export interface SignIn {
   getSchool(params?: Open): Promise<Reply<SchoolData>>
   /** Fetches the lists and logs in on the socket; nothing while nobody is signed in. */
   loginSocket(): Promise<unknown> | undefined
+  /** The socket's part of it alone. */
+  _loginConnection(): Promise<unknown> | undefined
   logoutSocket(): Promise<unknown>
 }
 
@@ -288,7 +290,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     },
 
     loginSocket() {
-      const { userInfo, uniqueid } = state.vuex_user
+      const { userInfo } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
       // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
       const isDue = !this.signInCount && hasCredentials(state.vuex_user)
@@ -297,10 +299,15 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
         void this.getMsgList()
         void this.getNoticeList({}, true)
       }
+      return this._loginConnection()
+    },
+
+    _loginConnection() {
+      const { userInfo, uniqueid } = state.vuex_user
       const { clientid } = state.vuex_device
       // The greeting of the next connection logs in by itself.
       if (!clientid || !this.$socket.socketStart) return undefined
-      return this.$socket.login({ mid: userInfo.uniquecode, clientid, ...(uniqueid && { uniqueid }) })
+      return this.$socket.login({ mid: userInfo?.uniquecode, clientid, ...(uniqueid && { uniqueid }) })
     },
 
     logoutSocket() {
