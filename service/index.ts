@@ -6,8 +6,6 @@ import { ACCOUNTS, PASSWORD } from './seed/index.ts'
 import type { School } from './seed/index.ts'
 import { SchoolService } from './service.ts'
 
-export type { SchoolService } from './service.ts'
-
 /** The school service on the same port as the app, for the dev server and the preview of a build. */
 export function schoolService(given?: SchoolService): Plugin {
   const serve = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {

@@ -33,7 +33,7 @@ const CODE_LENGTH = 16
 const VISITOR = 'act=visitor&code='
 const JOIN = 'act=add&code='
 
-export const SEND_FILE = '/pages_tool/sendfile'
+const SEND_FILE = '/pages_tool/sendfile'
 const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
@@ -131,7 +131,7 @@ export async function scanCode(this: ScanPage): Promise<void> {
   if (code) await scanOption.call(this, code.result)
 }
 
-export async function scanOption(this: ScanPage, text = ''): Promise<void> {
+async function scanOption(this: ScanPage, text = ''): Promise<void> {
   if (!text) return toast('扫码识别失败')
   const scan = readScan(text, {
     isLogin: this.isLogin,
@@ -180,7 +180,7 @@ async function choose(this: ScanPage, text: string, choices: string[]): Promise<
 }
 
 /** Signs the member, the class or the school in on a terminal, if it is there. */
-export function scanDo(this: ScanPage, text = '', forced = ''): void {
+function scanDo(this: ScanPage, text = '', forced = ''): void {
   if (!this.isLogin) return toast('请登录后再扫码')
   const [command, clientid] = commandIn(text)
   const data = commandData(command, forced, {
