@@ -35,7 +35,7 @@ const borders = {
 }
 
 export default ts.config(
-  { ignores: ['dist', 'src/kit/components.d.ts'] },
+  { ignores: ['dist', 'android', 'ios', 'src/kit/components.d.ts'] },
   ts.configs.recommended,
   vue.configs['flat/recommended'],
   {
