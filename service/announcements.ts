@@ -2,12 +2,16 @@ import { isStaff } from './contacts.ts'
 import { whole } from './fields.ts'
 import type { Fields } from './fields.ts'
 import { pageOf } from './operation.ts'
-import type { Announcement, Member } from './seed/index.ts'
+import type { Announcement, Member, School } from './seed/index.ts'
+import { schoolsBelow } from './unit-school.ts'
 
-/** Staff of the school itself; a bureau looks into its schools. */
-export function isInsider(member: Member | undefined, school_id: number): boolean {
+/** Staff of the school itself; a bureau looks into those below it. */
+export function isInsider(school: School, member: Member | undefined, school_id: number): boolean {
   if (!member || member.guest || !isStaff(member)) return false
-  return Boolean(member.level) || member.school_id === school_id
+  return (
+    member.school_id === school_id ||
+    schoolsBelow(school, member.school_id).some(({ id }) => id === school_id)
+  )
 }
 
 /** One page of what a unit told, the newest first. */

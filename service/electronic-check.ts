@@ -6,7 +6,7 @@ import type { Family } from './operation.ts'
 export const electronicCheck: Family = {
   'GET /Electronic.Check/index': ({ params, school, member }) => {
     const id = whole(params.schoolid)
-    if (!isInsider(member, id)) refuse('没有权限查看')
+    if (!isInsider(school, member, id)) refuse('没有权限查看')
     return latest(
       school.checks.filter(({ school_id }) => school_id === id),
       params,

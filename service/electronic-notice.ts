@@ -7,7 +7,7 @@ export const electronicNotice: Family = {
     anyone: ({ params, school, member }) => {
       const id = whole(params.schoolid)
       const all = school.announcements.filter(({ school_id }) => school_id === id)
-      return latest(isInsider(member, id) ? all : all.filter(({ open }) => open), params)
+      return latest(isInsider(school, member, id) ? all : all.filter(({ open }) => open), params)
     },
   },
 }
