@@ -14,7 +14,7 @@ import {
   systemDownload,
   type DownloadItem,
   type DownloadRecord,
-} from '.'
+} from '../download'
 
 let server: Server
 let address = ''

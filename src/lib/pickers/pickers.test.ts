@@ -6,7 +6,7 @@ import { media } from '@/runtime/media'
 import { pages, type NavigateOptions } from '@/runtime/pages'
 import { permissions } from '@/runtime/permissions'
 import { plugins, type NativeFilePicker } from '@/runtime/plugins'
-import * as pickers from '.'
+import * as pickers from '../pickers'
 import type { PickedFile, PickOptions } from './options'
 
 /** Large ones in name only: real ones take seconds to make. */

@@ -5,7 +5,7 @@ import { net } from '@/runtime/net'
 import { plugins, type ObjectStoreUploader } from '@/runtime/plugins'
 import { startService } from '../../../service'
 import { PASSWORD } from '../../../service/seed'
-import { s3UploaderFile, upload, uploadAll, type UploadItem, type UploadOptions } from '.'
+import { s3UploaderFile, upload, uploadAll, type UploadItem, type UploadOptions } from '../upload'
 
 let running: Awaited<ReturnType<typeof startService>>
 let options: UploadOptions

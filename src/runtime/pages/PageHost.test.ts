@@ -1,6 +1,6 @@
 import { createApp, nextTick } from 'vue'
 import { expect, it, vi } from 'vitest'
-import { installPages, pages, type TabItem } from './index'
+import { installPages, pages, type TabItem } from '../pages'
 import PageHost from './PageHost.vue'
 
 const tab = (pagePath: string, text: string): TabItem => ({

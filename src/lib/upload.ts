@@ -1,12 +1,12 @@
 import { files, plainName } from '@/runtime/files'
-import { dataURLtoFile, getFileName } from '../file'
-import { empty } from '../utils'
-import { FAILED, sendForm, START_AGAIN } from './form'
-import { needUploader, sendToStore } from './store'
-import type { OnUploadProgress, Shipment, UploadOptions, UploadResult } from './options'
+import { dataURLtoFile, getFileName } from './file'
+import { FAILED, sendForm, START_AGAIN } from './upload/form'
+import type { OnUploadProgress, Shipment, UploadOptions, UploadResult } from './upload/options'
+import { needUploader, sendToStore } from './upload/store'
+import { empty } from './utils'
 
-export { uploadAll, type UploadItem } from './batch'
-export type * from './options'
+export { uploadAll, type UploadItem } from './upload/batch'
+export type * from './upload/options'
 
 async function fileAt(path: string): Promise<Blob> {
   if (path.startsWith('data:')) return dataURLtoFile(path)

@@ -1,12 +1,12 @@
 import type { App } from 'vue'
-import { clock } from '../clock'
-import { device } from '../device'
-import { installHooks } from './hooks'
-import { PageStack } from './stack'
-import type { NavigateOptions, Outcome, Pages, PagesSetup } from './types'
+import { clock } from './clock'
+import { device } from './device'
+import { installHooks } from './pages/hooks'
+import { PageStack } from './pages/stack'
+import type { NavigateOptions, Outcome, Pages, PagesSetup } from './pages/types'
 
-export type { LaunchOptions } from './hooks'
-export type * from './types'
+export type { LaunchOptions } from './pages/hooks'
+export type * from './pages/types'
 
 export const stack = new PageStack({ ...device, clock, window })
 

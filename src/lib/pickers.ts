@@ -1,0 +1,6 @@
+export { chooseImage, chooseVideo } from './pickers/camera'
+export { chooseAudio, chooseFile, chooseMedia } from './pickers/documents'
+export { compressImage, compressVideo, getFileInfo } from './pickers/facts'
+export { previewImage, saveFile } from './pickers/keep'
+export { reqStoragePermission } from './pickers/plugin'
+export { chooseFileWeb } from './pickers/web'

@@ -1,6 +1,0 @@
-export { chooseImage, chooseVideo } from './camera'
-export { chooseAudio, chooseFile, chooseMedia } from './documents'
-export { compressImage, compressVideo, getFileInfo } from './facts'
-export { previewImage, saveFile } from './keep'
-export { reqStoragePermission } from './plugin'
-export { chooseFileWeb } from './web'
