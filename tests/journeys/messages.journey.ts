@@ -59,6 +59,21 @@ journey(
   },
 )
 
+journey('a list that a dead spot kept away comes when the line is back', async ({ phone }) => {
+  const { page } = phone
+  phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+  await comeBackAs(phone, 'teacher', '/pages_mine/message')
+  await pendingTab(phone, 2).click()
+  await phone.sees('任务提醒')
+  await page.context().setOffline(true)
+  await phone.tap('已处理')
+  await phone.sees('加载失败')
+  await pendingTab(phone, 2).click()
+  await phone.sees('加载失败')
+  await page.context().setOffline(false)
+  await phone.sees('任务提醒')
+})
+
 journey('a message from the office reaches an open list', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
   await pendingTab(phone, 2).click()

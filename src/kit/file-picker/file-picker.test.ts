@@ -3,6 +3,7 @@ import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { media } from '@/runtime/media'
 import { net, type NetReply } from '@/runtime/net'
+import { $uStore } from '@/store'
 import type { AttachItem } from '../attach/item'
 import { show } from '../testing'
 import QorFilePicker from './qor-file-picker.vue'
@@ -119,6 +120,24 @@ describe('files on their way', () => {
     await until(() => lastValue()[0]?.url)
     expect(lastValue()[0]).toMatchObject({ name: '1.jpg', url: '/uploads/a.jpg' })
     expect(lastValue()[0]).not.toHaveProperty('msg')
+    close()
+  })
+
+  it('go out again by themselves after a dead spot, unless the service has refused them', async () => {
+    const { picker, diary, lastValue, close } = page()
+    await picker.choose()
+    $uStore('vuex_device.netStatus', 0)
+    ;(await line(1)).answer({ statusCode: undefined, errMsg: 'request:fail' })
+    ;(await line(2)).answer({ statusCode: 413, data: 'Too Large' })
+    ;(await line(3)).answer({ statusCode: undefined, errMsg: 'request:fail' })
+    await until(() => diary.includes('End'))
+    $uStore('vuex_device.netStatus', 2)
+    ;(await line(4)).answer(stored('a.jpg'))
+    ;(await line(5)).answer(stored('c.jpg'))
+    await until(() => lastValue()[2]?.url)
+    await settle()
+    expect(lastValue().map(({ url }) => url)).toEqual(['/uploads/a.jpg', undefined, '/uploads/c.jpg'])
+    expect(lines).toHaveLength(5)
     close()
   })
 
