@@ -22,7 +22,10 @@ galleryJourney('a form says what is missing, takes it, and is sent whole', async
   for (const name of ['1班', '2班', '3班']) await phone.tap(name)
   const boxOf = (selector: string) => page.locator(selector).boundingBox()
   // The box has grown by a line, and the list makes way.
-  const [box, list] = await Promise.all([boxOf('[role=combobox][aria-expanded=true]'), boxOf('[role=listbox]')])
+  const [box, list] = await Promise.all([
+    boxOf('[role=combobox][aria-expanded=true]'),
+    boxOf('[role=listbox]'),
+  ])
   expect(list!.y).toBeGreaterThan(box!.y + box!.height)
   await page.goBack()
   await page.locator('[role=listbox]').waitFor({ state: 'detached' })
