@@ -60,7 +60,8 @@ async function findUpdate(): Promise<UpdateInfo | undefined> {
     package: osName === 'ios' ? ios : android,
     market: $base.softmarket,
   })
-  const info: unknown = Reflect.get(reply, $base.softfield || 'data')
+  // Behind a hotel's sign-in page it is a text.
+  const info: unknown = Reflect.get(Object(reply), $base.softfield || 'data')
   if (!check(info, 'object') || empty(info.versionName)) return undefined
   const versionName = toText(info.versionName)
   return isNewer(versionName, appWgtVersion || appVersion) ? { ...info, versionName } : undefined
