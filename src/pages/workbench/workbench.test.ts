@@ -107,7 +107,7 @@ test('a visitor who is not signed in is asked first', async () => {
   const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
   $uStore('vuex_user', { ...state.vuex_user, token: '', userInfo: {} })
   await nextTick()
-  expect(controls().map(nameOf)).toEqual(['来访登记'])
+  expect(controls().map(nameOf)).toEqual(['来访登记', '登录后查看更多'])
   await tap('来访登记')
   modal.mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
   await tap('来访登记')
