@@ -25,6 +25,9 @@ export default defineConfig({
     }),
     schoolService(),
   ],
+  // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
+  // one's hands when a screen first shows it.
+  optimizeDeps: { entries: ['index.html', 'src/kit/**/qor-*.vue'] },
   // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
   build: {
     target: 'es2022',
