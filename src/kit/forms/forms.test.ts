@@ -92,7 +92,7 @@ describe('form', () => {
     expect(told()).toEqual(['未选择班级', '两次密码输入不一致'])
   })
 
-  it('checks a field when it is left, not when the focus stays in its row', async () => {
+  it('checks a field when it is left, not when the focus stays in its row or goes to a panel', async () => {
     const { page, find, told } = open()
     const leave = async (to: EventTarget | null) => {
       find('.title').dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: to }))
@@ -100,6 +100,10 @@ describe('form', () => {
       await nextTick()
     }
     await leave(find('.clear'))
+    expect(told()).toEqual([])
+    const panel = document.createElement('div')
+    panel.setAttribute('role', 'dialog')
+    await leave(panel)
     expect(told()).toEqual([])
     await leave(null)
     expect(told()).toEqual(['标题不能为空'])
