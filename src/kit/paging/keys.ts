@@ -15,13 +15,15 @@ export function idOf(row: object): unknown {
   return 'id' in row ? row.id : undefined
 }
 
-/** A row that was fetched anew goes on as the one that is shown already. */
+/** A new record with the id of one that it replaces goes on as the same row. */
 export function passKeys(shown: object[], fresh: object[]): void {
-  const known = new Map(shown.map((row) => [idOf(row), keyOf(row)]))
+  const staying = new Set(fresh.map(toRaw))
+  const replaced = shown.filter((row) => !staying.has(toRaw(row)))
+  const known = new Map(replaced.map((row) => [idOf(row), keyOf(row)]))
   for (const row of fresh) {
     const id = idOf(row)
     const key = known.get(id)
-    if (id === undefined || key === undefined) continue
+    if (id === undefined || key === undefined || keys.has(toRaw(row))) continue
     keys.set(toRaw(row), key)
     known.delete(id)
   }

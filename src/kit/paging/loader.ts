@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { Answers, type Answer } from './answers'
-import { idOf, onlyNew, passKeys } from './keys'
+import { idOf, onlyNew } from './keys'
 
 /** From page 1; the next page; the pages that are held, anew. */
 type Load = 'reload' | 'more' | 'refresh'
@@ -62,7 +62,6 @@ export class Loader<Row extends object> {
       this.ask(page, ({ rows, total }) => {
         fresh.push(...onlyNew(fresh, rows))
         if (page < last && total !== undefined) return gather(page + 1)
-        passKeys(this.source.rows(), fresh)
         this.end(fresh, page, total)
       })
     this.start('refresh')
@@ -86,7 +85,6 @@ export class Loader<Row extends object> {
   }
 
   private begin({ rows, total }: Answer<Row>): void {
-    passKeys(this.source.rows(), rows)
     this.end(rows, 1, total)
   }
 
