@@ -27,7 +27,7 @@ galleryJourney('a player goes on where the finger leaves the slider', async (sce
   const { phone } = scene
   await open(scene, 'audio')
   const player = phone.page.locator('.audio', { hasText: '静夜思' })
-  await player.getByRole('button', { name: '播放', exact: true }).tap()
+  await player.getByRole('button', { name: '播放', exact: true }).click()
   await player.getByText('00:01/01:35').waitFor()
   const slider = player.getByRole('slider', { name: '播放进度' })
   const { x, y, width, height } = (await slider.boundingBox())!
@@ -38,7 +38,7 @@ galleryJourney('a player goes on where the finger leaves the slider', async (sce
   await player.getByText(/^00:4\d\/01:35$/).waitFor()
   await mouse.up()
   await player.getByText(/^00:5\d\/01:35$/).waitFor()
-  await player.getByRole('button', { name: '暂停' }).tap()
+  await player.getByRole('button', { name: '暂停' }).click()
   await player.getByRole('button', { name: '播放', exact: true }).waitFor()
   await phone.sees('文件')
 })
@@ -48,7 +48,7 @@ galleryJourney('a playlist goes on by itself', async (scene) => {
   await open(scene, 'audio-list')
   const player = phone.page.locator('.player').first()
   await player.getByText('00:02').waitFor()
-  await player.getByRole('button', { name: '播放', exact: true }).tap()
+  await player.getByRole('button', { name: '播放', exact: true }).click()
   await player.getByText('00:03').first().waitFor()
   await player.getByText('第三课 小马过河').waitFor()
   await player.getByRole('button', { name: '暂停' }).waitFor()

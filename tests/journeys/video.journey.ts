@@ -41,8 +41,7 @@ galleryJourney(
     // A double tap on another one silences it.
     const other = film(page, '三角形')
     await other.scrollIntoViewIfNeeded()
-    await other.tap()
-    await other.tap()
+    await other.dblclick()
     await playsFrom(page, '三角形', 0.2)
     await rests(page, '影子的一天')
 
