@@ -2,7 +2,7 @@ import { $base } from '@/config/base'
 import { state, type Loose } from '@/store'
 import { getAutoUrl } from './file'
 import { go, unilogin } from './uniapi'
-import { check, empty, parse } from './utils'
+import { check, empty, parse, type Row } from './utils'
 
 /** Upload limits in bytes; a kind without a limit is missing. */
 export interface SizeLimits {
@@ -22,6 +22,12 @@ interface PagedList {
   refresh(): void
 }
 
+/** What a page's form (reference `form`) can do. */
+interface CheckedForm {
+  /** The values, or nothing when one breaks a rule: its row says so then. */
+  validate(): Promise<Row | undefined>
+}
+
 const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_size', file: 'file_size' }
 const MEGABYTE = 1024 * 1024
 const PAGE_SIZE = 10
@@ -35,6 +41,10 @@ const ownText = (receiver: unknown, name: string) => String(own(receiver, name) 
 
 function isPagedList(value: unknown): value is PagedList {
   return typeof own(value, 'complete') === 'function'
+}
+
+function isCheckedForm(value: unknown): value is CheckedForm {
+  return typeof own(value, 'validate') === 'function'
 }
 
 function listOf(receiver: unknown): PagedList | undefined {
@@ -134,5 +144,12 @@ export const shared = {
   /** The rows of the page's list may have changed: it fetches them anew and keeps its place. */
   refreshList(): void {
     listOf(this)?.refresh()
+  },
+
+  /** Checks the page's form (reference `form`) before it is sent: its values, or nothing when one breaks a rule. */
+  async validateForm(): Promise<Row | undefined> {
+    const form = own(own(this, '$refs'), 'form')
+    if (!isCheckedForm(form)) throw new Error('The page has no form with the reference "form"')
+    return form.validate()
   },
 }
