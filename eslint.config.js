@@ -34,6 +34,18 @@ const borders = {
   },
 }
 
+/** `this.$fn.arr.sort(…)` gives a new list, where the rule sees a change of the component. */
+const pureComputed = vue.rules['no-side-effects-in-computed-properties']
+const pureComputedWithHelpers = {
+  ...pureComputed,
+  create(context) {
+    const report = (problem) => {
+      if (!context.sourceCode.getText(problem.node).startsWith('this.$fn.')) context.report(problem)
+    }
+    return pureComputed.create(Object.create(context, { report: { value: report } }))
+  },
+}
+
 export default ts.config(
   { ignores: ['dist', 'android', 'ios', 'src/kit/components.d.ts'] },
   ts.configs.recommended,
@@ -54,6 +66,13 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', caughtErrors: 'none' }],
     },
   },
-  { plugins: { house: { rules: { borders } } }, rules: { 'house/borders': 'error' } },
+  {
+    plugins: { house: { rules: { borders, 'pure-computed': pureComputedWithHelpers } } },
+    rules: {
+      'house/borders': 'error',
+      'house/pure-computed': 'error',
+      'vue/no-side-effects-in-computed-properties': 'off',
+    },
+  },
   prettier,
 )
