@@ -45,18 +45,21 @@ export class Phone {
 
   /** Draws a finger from those words by so many px. */
   async drag(text: string, { x = 0, y = 0 }) {
-    const box = await visible(this.page.getByText(text)).first().boundingBox()
-    if (!box) throw new Error(`"${text}" is nowhere to be touched`)
-    const start = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
-    const finger = await this.page.context().newCDPSession(this.page)
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: (typeof start)[]) =>
-      finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+    const { start, touch } = await this.finger(visible(this.page.getByText(text)).first())
     await touch('touchStart', start)
     for (let step = 1; step <= DRAG_STEPS; step++) {
       const part = step / DRAG_STEPS
       await touch('touchMove', { x: start.x + x * part, y: start.y + y * part })
     }
     await touch('touchEnd')
+  }
+
+  /** Both taps go out at once: a busy machine would make two single ones of them. */
+  async doubleTap(target: Locator) {
+    await target.scrollIntoViewIfNeeded()
+    const { start, touch } = await this.finger(target)
+    const tap = () => [touch('touchStart', start), touch('touchEnd')]
+    await Promise.all([...tap(), ...tap()])
   }
 
   /** Types into the field with that label or placeholder. */
@@ -83,11 +86,26 @@ export class Phone {
     return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
   }
 
+  /** A finger over the middle of something. */
+  private async finger(target: Locator) {
+    const box = await target.boundingBox()
+    if (!box) throw new Error(`${target} is nowhere to be touched`)
+    const start = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+    const session = await this.page.context().newCDPSession(this.page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: (typeof start)[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints })
+    return { start, touch }
+  }
+
   /** A control of that name, else the words themselves, else a control that also says more, such as a badge. */
   private async find(name: string): Promise<Locator> {
     const controls = (exact: boolean) =>
       CONTROLS.map((role) => this.page.getByRole(role, { name, exact })).reduce((all, some) => all.or(some))
-    const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(visible)
+    // Behind a row's edge lie buttons that only a swipe brings within reach.
+    const inReach = this.page.locator(':not([inert], [inert] *)')
+    const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(
+      (some) => visible(some).and(inReach),
+    )
     await choices
       .reduce((all, some) => all.or(some))
       .first()

@@ -1,13 +1,13 @@
 import { expect, vi } from 'vitest'
 import { journey } from './journey.ts'
 import { comeBackAs } from './member.ts'
-import type { Phone } from './phone.ts'
+import { PATIENCE, type Phone } from './phone.ts'
 
 async function walkThrough(phone: Phone, tabs: string[]) {
   const bar = phone.page.getByRole('tablist', { name: '主导航' }).getByRole('tab')
   await vi.waitFor(async () => {
     expect((await bar.allInnerTexts()).map((text) => text.trim())).toEqual(tabs)
-  }, 8000)
+  }, PATIENCE)
   for (const tab of tabs.toReversed()) {
     await phone.tap(tab)
     await phone.page.getByRole('tab', { name: tab, selected: true }).waitFor()
@@ -29,7 +29,7 @@ journey('who was signed in comes back to all tabs, and hears of news', async ({ 
   await vi.waitFor(async () => {
     school.live.tell(codes, 'server', { type: 'Notice', toast: '放学了' })
     expect(await phone.page.getByText('放学了').count()).toBe(1)
-  }, 8000)
+  }, PATIENCE)
 })
 
 journey(
