@@ -11,6 +11,8 @@ export default defineConfig({
     testTimeout: 180_000,
     hookTimeout: 120_000,
     sequence: { concurrent: true },
-    maxConcurrency: 3,
+    // More phones at once only wait for each other: a browser without a graphics card draws with all processors.
+    maxWorkers: '50%',
+    maxConcurrency: 2,
   },
 })
