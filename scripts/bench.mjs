@@ -6,6 +6,8 @@ const FOLDER = 'tests/bench'
 ensurePackages()
 const { build, runnerImport } = await import('vite')
 await build({ logLevel: 'warn' })
+// The build leaves its mark there, and a development server would then be without the gallery.
+delete process.env.NODE_ENV
 
 /** Each file of the folder gives its figures; names on the command line choose among them. */
 const chosen = process.argv.slice(2)
