@@ -19,7 +19,7 @@ it('shows tabs, bar and pages as a person meets them, and answers callbacks', as
     routes: [
       { path: 'pages/home', titleText: 'Home', isTabBar: true },
       { path: 'pages/me', isTabBar: true },
-      { path: 'work/list', titleText: 'List', buttons: [{ text: 'New' }] },
+      { path: 'office/list', titleText: 'List', buttons: [{ text: 'New' }] },
     ],
     tabs: [tab('pages/home', 'Home'), tab('pages/me', 'Me')],
     title: 'School',
@@ -44,7 +44,7 @@ it('shows tabs, bar and pages as a person meets them, and answers callbacks', as
   const calls: string[] = []
   const told = (name: string) => (result: { errMsg: string }) => calls.push(`${name} ${result.errMsg}`)
   const callbacks = { success: told('success'), fail: told('fail'), complete: told('complete') }
-  await pages.navigateTo({ url: '/work/list', ...callbacks })
+  await pages.navigateTo({ url: '/office/list', ...callbacks })
   await pages.navigateTo({ url: '/nowhere', ...callbacks }).catch(() => undefined)
   expect(calls).toEqual([
     'success navigateTo:ok',

@@ -23,7 +23,7 @@ describe('life cycle', () => {
   it('hides a covered page and shows it again; a closed one is unloaded, not hidden', async () => {
     const app = await started()
     app.read()
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     expect(app.read()).toEqual(['index hide', 'list load', 'list show', 'list ready'])
     await app.stack.open('redirectTo', { url: 'detail' })
     expect(app.read()).toEqual(['list unload', 'detail load', 'detail show', 'detail ready'])
@@ -34,7 +34,7 @@ describe('life cycle', () => {
   it('keeps tab pages alive, and ends them all on a relaunch', async () => {
     const app = await started()
     await app.stack.open('switchTab', { url: '/pages/mine/mine' })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     app.read()
     await app.stack.open('switchTab', { url: '/pages/index/index' })
     expect(app.read()).toEqual(['list unload', 'index show'])
@@ -47,7 +47,7 @@ describe('life cycle', () => {
     app.read()
     app.background.enter()
     expect(app.read()).toEqual(['index hide', 'app hide'])
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     expect(app.read()).toEqual(['list load', 'list ready'])
     app.background.leave()
     expect(app.read()).toEqual(['app show', 'list show'])
@@ -74,8 +74,8 @@ describe('life cycle', () => {
         },
       },
     })
-    const app = await started({ 'work/list': { ...list, render: () => null } })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    const app = await started({ 'office/list': { ...list, render: () => null } })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     events.emit('news', 'one')
     await app.stack.goBack()
     events.emit('news', 'two')
@@ -86,7 +86,7 @@ describe('life cycle', () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
     const ticks = vi.fn()
     const app = await started({
-      'work/list': {
+      'office/list': {
         render: () => null,
         onLoad() {
           this.$later(() => ticks('early'), 10)
@@ -96,7 +96,7 @@ describe('life cycle', () => {
         },
       },
     })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     const page = app.stack.current?.$vm
     vi.advanceTimersByTime(70)
     await app.stack.goBack()
@@ -111,7 +111,7 @@ describe('opening', () => {
   it('passes the decoded query, and the channel both ways', async () => {
     const results: unknown[] = []
     const app = await started({
-      'work/detail': {
+      'office/detail': {
         render: () => null,
         onReady() {
           this.eventChannel.on('task', (task: { id: number }) => (this.$page.title = `task ${task.id}`))
@@ -122,14 +122,14 @@ describe('opening', () => {
       },
     })
     const { eventChannel } = await app.stack.open('navigateTo', {
-      url: '/work/detail?id=7',
+      url: '/office/detail?id=7',
       query: { name: 'a&b' },
       events: { saved: (name) => results.push(name) },
     })
     eventChannel.emit('task', { id: 7 })
     expect(app.stack.current).toMatchObject({
       options: { id: '7', name: 'a&b' },
-      fullPath: '/work/detail?id=7&name=a%26b',
+      fullPath: '/office/detail?id=7&name=a%26b',
       title: 'task 7',
     })
     await app.stack.goBack()
@@ -138,7 +138,7 @@ describe('opening', () => {
 
   it.each([
     ['navigateTo', '/nowhere', 'navigateTo:fail page "/nowhere" is not found'],
-    ['switchTab', '/work/list', 'switchTab:fail "/work/list" is not a tab page'],
+    ['switchTab', '/office/list', 'switchTab:fail "/office/list" is not a tab page'],
   ] as const)('refuses %s to %s with a readable record', async (method, url, errMsg) => {
     const app = await started()
     await expect(app.stack.open(method, { url })).rejects.toEqual({ errMsg })
@@ -147,11 +147,11 @@ describe('opening', () => {
 
   it('opens a page once for a double tap, whether it is still being fetched or just open', async () => {
     const app = await started()
-    const taps = [1, 2].map(() => app.stack.open('navigateTo', { url: '/work/list' }))
+    const taps = [1, 2].map(() => app.stack.open('navigateTo', { url: '/office/list' }))
     const outcomes = await Promise.allSettled(taps)
     expect(outcomes.map((outcome) => outcome.status)).toEqual(['fulfilled', 'rejected'])
-    await expect(app.stack.open('navigateTo', { url: '/work/list' })).rejects.toHaveProperty('errMsg')
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    await expect(app.stack.open('navigateTo', { url: '/office/list' })).rejects.toHaveProperty('errMsg')
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
   })
 
   it('lets the last tap count while a page is being fetched, and the sign-in page come first', async () => {
@@ -161,33 +161,33 @@ describe('opening', () => {
       (route) =>
         new Promise((resolve) => (fetched[route] = () => resolve({ default: { render: () => route } }))),
     )
-    const first = app.stack.open('navigateTo', { url: '/work/list' })
-    const second = app.stack.open('navigateTo', { url: '/work/detail' })
+    const first = app.stack.open('navigateTo', { url: '/office/list' })
+    const second = app.stack.open('navigateTo', { url: '/office/detail' })
     await expect(first).rejects.toHaveProperty('errMsg')
-    fetched['work/detail']()
-    fetched['work/list']()
+    fetched['office/detail']()
+    fetched['office/list']()
     await second
-    expect(app.routes()).toEqual(['pages/index/index', 'work/detail'])
+    expect(app.routes()).toEqual(['pages/index/index', 'office/detail'])
 
     const relaunch = app.stack.open('reLaunch', { url: '/other/page' })
-    const after = app.stack.open('navigateTo', { url: '/work/note' })
+    const after = app.stack.open('navigateTo', { url: '/office/note' })
     fetched['other/page']()
     await relaunch
-    await vi.waitFor(() => fetched['work/note']())
+    await vi.waitFor(() => fetched['office/note']())
     await after
-    expect(app.routes()).toEqual(['other/page', 'work/note'])
+    expect(app.routes()).toEqual(['other/page', 'office/note'])
   })
 
   it('rejects when a page cannot be fetched, and fetches it anew at the next try', async () => {
     const app = await started()
     const load = vi.spyOn(app.setup, 'load').mockRejectedValueOnce(new Error('Failed to fetch'))
-    await expect(app.stack.open('navigateTo', { url: '/work/list' })).rejects.toEqual({
+    await expect(app.stack.open('navigateTo', { url: '/office/list' })).rejects.toEqual({
       errMsg: 'navigateTo:fail Failed to fetch',
     })
     expect(app.stack.view).toMatchObject({ failures: 1, opening: false })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     expect(load).toHaveBeenCalledTimes(2)
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
   })
 
   it('offers another try when not even the first page can be fetched', async () => {
@@ -207,7 +207,7 @@ describe('going back', () => {
     const order: string[] = []
     let stays = true
     const app = await started({
-      'work/list': {
+      'office/list': {
         render: () => null,
         onBackPress() {
           order.push('page')
@@ -215,7 +215,7 @@ describe('going back', () => {
         },
       },
     })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     const page = app.stack.here()
     app.stack.stops.onClose(() => order.push('sheet'), page)
     app.stack.stops.onClose(() => order.push('picture'))
@@ -240,7 +240,7 @@ describe('going back', () => {
 
   it("answers a guard's own question with no, and finds the page in the browser's history meanwhile", async () => {
     const app = await started()
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     await settle()
     const ask = vi.fn(
       () => new Promise<boolean>((stay) => app.stack.stops.onClose(() => stay(true), app.stack.here())),
@@ -248,25 +248,25 @@ describe('going back', () => {
     app.stack.stops.addGuard(ask, app.stack.here())
     app.window.history.go(-1)
     await settle()
-    expect(app.window.location.hash).toBe('#/work/list')
+    expect(app.window.location.hash).toBe('#/office/list')
     app.window.history.go(-1)
     await settle()
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
-    expect(app.window.location.hash).toBe('#/work/list')
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
+    expect(app.window.location.hash).toBe('#/office/list')
     app.window.history.go(-1)
     await settle()
     expect(ask).toHaveBeenCalledTimes(2)
   })
 
   it('asks nobody when the app itself goes back, and leaves nothing of a closed page behind', async () => {
-    const app = await started({ 'work/list': { render: () => null, onBackPress: () => true } })
+    const app = await started({ 'office/list': { render: () => null, onBackPress: () => true } })
     const asked = vi.fn(() => true)
     const closed = vi.fn()
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     app.stack.stops.addGuard(asked, app.stack.here())
     app.stack.stops.onClose(closed, app.stack.here())
     await app.stack.goBack()
-    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await app.stack.open('navigateTo', { url: '/office/detail' })
     await app.stack.back()
     expect(asked).not.toHaveBeenCalled()
     expect(closed).not.toHaveBeenCalled()
@@ -276,7 +276,7 @@ describe('going back', () => {
   it('keeps one question at a time, and lets nobody be kept by a guard that fails', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     const app = await started()
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     const guard = vi.fn(async () => {
       await settle()
       throw new Error('broken')
@@ -290,7 +290,7 @@ describe('going back', () => {
   it('stops at the tab page, and opens the home tab where nothing lies below', async () => {
     const app = await started()
     await app.stack.open('switchTab', { url: '/pages/mine/mine' })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     await app.stack.goBack({ delta: 5 })
     expect(app.routes()).toEqual(['pages/mine/mine'])
     await expect(app.stack.goBack()).rejects.toEqual({ errMsg: 'navigateBack:fail there is no page below' })
@@ -302,13 +302,13 @@ describe('going back', () => {
   it('gives up a page that is still being fetched', async () => {
     const app = await started()
     vi.spyOn(app.setup, 'load').mockReturnValue(new Promise(() => {}))
-    const opening = app.stack.open('navigateTo', { url: '/work/list' })
+    const opening = app.stack.open('navigateTo', { url: '/office/list' })
     await app.stack.back()
     await expect(opening).rejects.toHaveProperty('errMsg')
     expect(app.stack.view).toMatchObject({ opening: false, failures: 0 })
     expect(app.background.moved).toBe(0)
 
-    const again = app.stack.open('navigateTo', { url: '/work/list' })
+    const again = app.stack.open('navigateTo', { url: '/office/list' })
     await settle()
     app.window.history.go(-1)
     await expect(again).rejects.toHaveProperty('errMsg')
@@ -320,25 +320,25 @@ describe('going back', () => {
 describe('browser history', () => {
   it('shows the route alone, and finds the page, its query and what it was handed after a reload', async () => {
     const app = await started()
-    await app.stack.open('navigateTo', { url: '/work/list?class=3' })
+    await app.stack.open('navigateTo', { url: '/office/list?class=3' })
     const { eventChannel } = await app.stack.open('navigateTo', { url: 'detail?id=7' })
     eventChannel.emit('task', { name: 'old' })
     eventChannel.emit('task', { name: 'new' })
     eventChannel.emit('callback', () => {})
     await settle()
-    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list', '#/work/detail'])
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list', '#/office/detail'])
 
     const task = vi.fn()
     const reloaded = await started(
       {
-        'work/detail': {
+        'office/detail': {
           render: () => null,
           onReady() {
             this.eventChannel.on('task', task)
           },
         },
       },
-      new FakeWindow('#/work/detail', app.window.history.state),
+      new FakeWindow('#/office/detail', app.window.history.state),
     )
     expect(reloaded.stack.current?.options).toEqual({ id: '7' })
     expect(task.mock.calls).toEqual([[{ name: 'new' }]])
@@ -349,36 +349,36 @@ describe('browser history', () => {
   })
 
   it('opens a typed address over the home tab, also while the app runs', async () => {
-    const app = await started({}, new FakeWindow('#/work/detail?id=%E5%BC%A0'))
+    const app = await started({}, new FakeWindow('#/office/detail?id=%E5%BC%A0'))
     await settle()
-    expect(app.routes()).toEqual(['pages/index/index', 'work/detail'])
+    expect(app.routes()).toEqual(['pages/index/index', 'office/detail'])
     expect(app.stack.current?.options).toEqual({ id: '张' })
-    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/detail'])
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/detail'])
 
-    app.window.type('#/work/list?class=3')
+    app.window.type('#/office/list?class=3')
     await settle()
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
     app.window.type('#footnote')
     await settle()
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
-    expect(app.window.location.hash).toBe('#/work/list')
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
+    expect(app.window.location.hash).toBe('#/office/list')
   })
 
   it("takes the browser's button as going back, and returns there when the person stays", async () => {
     const app = await started()
-    await app.stack.open('navigateTo', { url: '/work/list' })
-    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
+    await app.stack.open('navigateTo', { url: '/office/detail' })
     const end = app.stack.stops.addGuard(() => true, app.stack.here())
     app.window.history.go(-1)
     await settle()
-    expect(app.window.location.hash).toBe('#/work/detail')
+    expect(app.window.location.hash).toBe('#/office/detail')
     end()
     app.window.history.go(-1)
     await settle()
-    expect(app.routes()).toEqual(['pages/index/index', 'work/list'])
+    expect(app.routes()).toEqual(['pages/index/index', 'office/list'])
     app.window.history.go(1)
     await settle()
-    expect(app.window.location.hash).toBe('#/work/list')
+    expect(app.window.location.hash).toBe('#/office/list')
     app.window.history.go(-1)
     await settle()
     expect(app.routes()).toEqual(['pages/index/index'])
@@ -401,9 +401,9 @@ describe('browser history', () => {
     await settle()
     expect(first).toHaveBeenCalledOnce()
     expect(app.window.position).toBe(0)
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     await settle()
-    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list'])
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list'])
   })
 
   it("leads home from a page without one below, by the browser's button too", async () => {
@@ -422,23 +422,23 @@ describe('browser history', () => {
     const push = vi.spyOn(app.window.history, 'pushState').mockImplementation(() => {
       throw new Error('SecurityError')
     })
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     await settle()
     push.mockRestore()
-    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await app.stack.open('navigateTo', { url: '/office/detail' })
     await settle()
-    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/work/list', '#/work/detail'])
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list', '#/office/detail'])
   })
 
   it('comes home from more pages than the browser remembers', async () => {
     const app = await started()
-    for (let id = 0; id < 60; id++) await app.stack.open('navigateTo', { url: `/work/list?id=${id}` })
+    for (let id = 0; id < 60; id++) await app.stack.open('navigateTo', { url: `/office/list?id=${id}` })
     await settle()
     await app.stack.open('switchTab', { url: '/pages/mine/mine' })
     await settle()
-    await app.stack.open('navigateTo', { url: '/work/detail' })
+    await app.stack.open('navigateTo', { url: '/office/detail' })
     await settle()
-    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/work/detail'])
+    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/office/detail'])
     app.window.history.go(-1)
     await settle()
     expect(app.routes()).toEqual(['pages/mine/mine'])
@@ -446,7 +446,7 @@ describe('browser history', () => {
 
   it('follows several moves made at once', async () => {
     const app = await started()
-    for (const url of ['/work/list', '/work/detail', '/work/note'])
+    for (const url of ['/office/list', '/office/detail', '/office/note'])
       await app.stack.open('navigateTo', { url })
     await settle()
     void app.stack.goBack({ delta: 2 })
@@ -455,8 +455,8 @@ describe('browser history', () => {
     expect(app.window.location.hash).toBe('#/other/page')
     void app.stack.open('switchTab', { url: '/pages/mine/mine' })
     await settle()
-    await app.stack.open('navigateTo', { url: '/work/list' })
+    await app.stack.open('navigateTo', { url: '/office/list' })
     await settle()
-    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/work/list'])
+    expect(app.window.hashes).toEqual(['#/pages/mine/mine', '#/office/list'])
   })
 })

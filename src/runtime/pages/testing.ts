@@ -94,7 +94,7 @@ export function openApp(screens: Record<string, Component> = {}, window = new Fa
       diary.push(`${this.$page?.route.split('/').pop() ?? 'app'} ${word}`)
     }
   const setup: PagesSetup = {
-    routes: [...TABS, 'work/list', 'work/detail', 'work/note', 'other/page'].map((path) => ({
+    routes: [...TABS, 'office/list', 'office/detail', 'office/note', 'other/page'].map((path) => ({
       path,
       titleText: path,
       isTabBar: TABS.includes(path),
