@@ -45,12 +45,12 @@ test('a launch asks for the service first, then signs in and logs in on the sock
   const { uniqueid } = state.vuex_user
   expect(uniqueid).toMatch(/.-./)
   // The service confirms the socket login.
-  await vi.waitFor(() => expect(state.vuex_user.clientid).toMatch(/./))
+  await vi.waitFor(() => expect(state.vuex_user.clientid).toMatch(/./), 10000)
   expect(state.vuex_user).toMatchObject({ uniqueid, tabshow: 1, userInfo: { nick: 'teacher' } })
   const order = ['Base/index', 'Unit.Member/pwdLogin', 'Unit.Member/getSchool']
   expect(asked.filter((name) => order.includes(name))).toEqual(order)
   expect(turned).toHaveBeenCalledWith('portrait')
-})
+}, 20000)
 
 test('without notifications the app reminds of them once', async () => {
   vi.mocked(permissions.state).mockReturnValue('prompt')

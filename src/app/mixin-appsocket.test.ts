@@ -167,6 +167,10 @@ describe('the service changes the store', () => {
     })
     expect(Reflect.get({}, 'polluted')).toBeUndefined()
     expect(Reflect.get(state.vuex_user.school ?? {}, 'polluted')).toBeUndefined()
+    // A copy of such a record would have the field.
+    update('vuex_user', { school: '{"name":"青禾","__proto__":{"polluted":1}}' })
+    expect(state.vuex_user.school).toMatchObject({ name: '青禾' })
+    expect(Reflect.get(Object.assign({}, state.vuex_user.school), 'polluted')).toBeUndefined()
   })
 })
 

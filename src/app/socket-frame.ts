@@ -19,8 +19,13 @@ const UNSAFE_NAMES = ['__proto__', 'constructor', 'prototype']
 
 const withoutUnsafe = (name: string, value: unknown) => (UNSAFE_NAMES.includes(name) ? undefined : value)
 
+/** What came from outside, or the text of it, without those names at any depth; null for what is no JSON. */
+export function harmless(data: unknown): unknown {
+  return attempt<unknown>(() => JSON.parse(stringify(data), withoutUnsafe), null)
+}
+
 function recordOf(data: unknown): Open {
-  const record = attempt<unknown>(() => JSON.parse(stringify(data), withoutUnsafe), {})
+  const record = harmless(data)
   return isRecord(record) ? record : {}
 }
 
