@@ -7,6 +7,8 @@ const SIGN_IN = '/pages/login/login'
 const HOME = '主页'
 /** Nobody's thumb is back on the button sooner, so the app takes a second tap for a slip. */
 const MOMENT = 600
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
 
 async function signIn(phone: Phone, account: string, password = PASSWORD) {
   await phone.type('账号或手机号', account)
@@ -103,26 +105,50 @@ journey('a number that two people share, and a parent who has an app of their ow
   await isHome(phone)
 })
 
+/** The phone's own half of the app, as far as an external sign-in needs it. */
+async function bringPlugin(phone: Phone, name: string, answers: Record<string, object>) {
+  await phone.page.addInitScript(
+    ([name, answers]) => {
+      const methods = Object.keys(answers).map((method) => ({ name: method, rtype: 'promise' }))
+      Object.assign(window, {
+        Capacitor: {
+          PluginHeaders: [{ name, methods }],
+          nativePromise: async (_plugin: string, method: string) => answers[method],
+        },
+      })
+    },
+    [name, answers] as const,
+  )
+}
+
 journey('the messaging platform knows who it is', async ({ phone }) => {
-  // The phone's own half of the app, as far as this road needs it.
-  await phone.page.addInitScript(() => {
-    const answers: Record<string, object> = {
-      isInstalled: { installed: true },
-      auth: { code: 'test-weixin' },
-    }
-    const methods = Object.keys(answers).map((name) => ({ name, rtype: 'promise' }))
-    Object.assign(window, {
-      Capacitor: {
-        PluginHeaders: [{ name: 'CapacitorWechat', methods }],
-        nativePromise: async (_plugin: string, method: string) => answers[method],
-      },
-    })
+  await bringPlugin(phone, 'CapacitorWechat', {
+    isInstalled: { installed: true },
+    auth: { code: 'test-weixin' },
   })
   await phone.open(SIGN_IN)
   await phone.tap('微信账号登录')
   await phone.sees('请先阅读服务,勾选同意！')
   await phone.tap('我已阅读并同意')
   await phone.tap('微信账号登录')
+  await isHome(phone)
+  expect(await person(phone)).toBe('林晓琳')
+})
+
+journey('an iPhone knows who it is, and the chosen portal is kept before', async ({ phone, school }) => {
+  await bringPlugin(phone, 'SignInWithApple', { authorize: { response: { user: 'test-apple' } } })
+  await phone.page.addInitScript((userAgent) => {
+    Object.defineProperty(navigator, 'userAgent', { value: userAgent })
+  }, IPHONE)
+  const refusal = { status: 400, msg: '该苹果账号未绑定账号' }
+  school.answer('GET /Unit.Member/appleLogin', { body: refusal, times: 1 })
+  await phone.open(SIGN_IN)
+  await phone.tap('教体版')
+  await phone.tap('我已阅读并同意')
+  await phone.tap('Apple账号登录')
+  await phone.sees('未绑定苹果，需要登录后在我的->头像->绑定苹果账号')
+  expect(await phone.page.evaluate(() => JSON.parse(localStorage['lifeData.vuex_user']).port)).toBe('bureau')
+  await phone.tap('Apple账号登录')
   await isHome(phone)
   expect(await person(phone)).toBe('林晓琳')
 })
