@@ -179,7 +179,7 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
     ...answer({ status: 1, token: 'secret-reply' }, 500),
     errMsg: 'request:fail no answer from "http://s/Unit.Member/pwdLogin?pwd=secret-query"',
   })
-  await http.get('/Unit.Member/pwdLogin?pwd=secret-query', {
+  await http.get('/Unit.Member/pwdLogin?nick=two words&pwd=secret-query', {
     nick: 'usr7',
     pwd: 'secret-pwd',
     more: { openid: 'secret-openid', verify: 'secret-code' },

@@ -117,7 +117,9 @@ function withEnvelope(own: Open): Open {
 function withoutSecrets<T>(value: T): T {
   const text = JSON.stringify(value, (name, field) => {
     if (SECRETS.has(name.toLowerCase())) return undefined
-    return typeof field === 'string' ? field.replace(/\?\S*/g, '') : field
+    if (typeof field !== 'string') return field
+    // A caller's own address may hold blanks: there everything after the path is the query.
+    return name === 'url' ? field.split('?', 1)[0] : field.replace(/\?\S*/g, '')
   })
   return JSON.parse(text)
 }
