@@ -54,14 +54,17 @@ let sending = false
 export async function sendConfig(): Promise<void> {
   if (sending) return
   sending = true
-  for (let due = dueConfig(); isDue(due); due = dueConfig()) {
-    const { config, userInfo } = state.vuex_user
-    const mid = userInfo?.uniquecode
-    const reply = mid ? await api.chatConfig({ mid, data: stringify(config) }) : {}
-    // The next list of conversations brings another try.
-    if (!succeeded(reply)) break
-    // What was chosen meanwhile is still due.
-    if (due === dueConfig()) $uStore('vuex_user.configdue', {})
+  try {
+    for (let due = dueConfig(); isDue(due); due = dueConfig()) {
+      const { config, userInfo } = state.vuex_user
+      const mid = userInfo?.uniquecode
+      const reply = mid ? await api.chatConfig({ mid, data: stringify(config) }) : {}
+      // The next list of conversations brings another try.
+      if (!succeeded(reply)) break
+      // What was chosen meanwhile is still due.
+      if (due === dueConfig()) $uStore('vuex_user.configdue', {})
+    }
+  } finally {
+    sending = false
   }
-  sending = false
 }
