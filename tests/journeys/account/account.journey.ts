@@ -1,8 +1,8 @@
 import { expect, vi } from 'vitest'
-import { PASSWORD } from '../../service/seed/index.ts'
-import { journey } from './journey.ts'
-import { comeBackAs } from './member.ts'
-import type { Phone } from './phone.ts'
+import { PASSWORD } from '../../../service/seed/index.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
 
 const NAME = '请输入昵称'
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey } from './journey.ts'
+import { journey } from '../journey.ts'
 
 journey(
   'a kept file is there after a restart, though the browser had cut its storage off',

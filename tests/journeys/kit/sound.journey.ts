@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney, type Scene } from './journey.ts'
+import { galleryJourney, type Scene } from '../journey.ts'
 
 async function open({ phone }: Scene, show: string) {
   // Otherwise the app asks for it in the middle of the song.

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 const HOLD_TIME = 700
 /** Nobody taps again sooner. */

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 const HACK = 'hacked=1'
 // Only a real browser reads HTML with all its quirks, so these are no unit tests.

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import { PASSWORD } from '../../service/seed/index.ts'
-import { journey } from './journey.ts'
-import { PATIENCE, type Phone } from './phone.ts'
+import { PASSWORD } from '../../../service/seed/index.ts'
+import { journey } from '../journey.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 
 const SIGN_IN = '/pages/login/login'
 const HOME = '主页'

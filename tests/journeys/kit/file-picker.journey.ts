@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 const UPLOAD = 'POST /Base/upload'
 /** The decoder is large, and the machine may be busy. */
@@ -87,7 +87,7 @@ galleryJourney(
 galleryJourney('a photo that browsers cannot show goes out as one that they can', async ({ phone }) => {
   const { page } = phone
   await phone.open('/gallery?show=file-picker')
-  const buffer = readFileSync(new URL('../../src/kit/gallery/photo.heic', import.meta.url))
+  const buffer = readFileSync(new URL('../../../src/kit/gallery/photo.heic', import.meta.url))
   await pick(phone, [{ name: 'IMG_0012.HEIC', mimeType: 'image/heic', buffer }])
   await page.getByRole('button', { name: '打开IMG_0012.jpg' }).waitFor({ timeout: CONVERSION_TIME })
   await phone.tap('提交')

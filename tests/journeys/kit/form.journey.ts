@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 galleryJourney('a form says what is missing, takes it, and is sent whole', async ({ phone }) => {
   const { page } = phone

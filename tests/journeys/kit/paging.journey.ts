@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 /** Scrolls the whole list as a hurried thumb does, between leaps by the scroll bar, and tells what the eye minds. */
 async function scrollThrough(direction: number) {

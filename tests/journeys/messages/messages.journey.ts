@@ -1,7 +1,7 @@
-import { notify } from '../../service/message.ts'
-import { journey } from './journey.ts'
-import { comeBackAs } from './member.ts'
-import type { Phone } from './phone.ts'
+import { notify } from '../../../service/message.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
 
 const pendingTab = (phone: Phone, count: number) =>
   phone.page.getByRole('tab', { name: `待处理 ${count}`, exact: true })

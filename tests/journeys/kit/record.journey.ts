@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 async function open(phone: Phone) {
   await phone.page.context().grantPermissions(['notifications', 'microphone'])

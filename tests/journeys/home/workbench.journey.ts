@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
-import { journey } from './journey.ts'
-import type { Phone } from './phone.ts'
-import { signIn } from './sign-in.ts'
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
 
 async function openWorkbench(phone: Phone, account: string) {
   await signIn(phone, account)

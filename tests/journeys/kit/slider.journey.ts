@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 galleryJourney('a finger sets the size of the pen', async ({ phone }) => {
   await phone.open('/gallery?show=sliders')

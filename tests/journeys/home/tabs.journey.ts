@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import { journey } from './journey.ts'
-import { comeBackAs } from './member.ts'
-import { PATIENCE, type Phone } from './phone.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 
 async function walkThrough(phone: Phone, tabs: string[]) {
   const bar = phone.page.getByRole('tablist', { name: '主导航' }).getByRole('tab')

@@ -1,9 +1,9 @@
 import { encodeQR } from 'qr'
 import { expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { journey } from './journey.ts'
-import type { Phone } from './phone.ts'
-import { signIn } from './sign-in.ts'
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
 
 const PATIENCE = { timeout: 20_000, interval: 500 }
 

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import { PATIENCE } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import { PATIENCE } from '../phone.ts'
 
 /** How much of the first page is printed on, by its first canvas. */
 function inkOf(): number {

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
-import type { Phone } from './phone.ts'
+import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 /** A ring opens like a fan at first. */
 const OPENING = 700

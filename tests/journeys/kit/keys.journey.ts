@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 galleryJourney("a plate is typed on the app's own keyboard", async ({ phone }) => {
   const { page } = phone

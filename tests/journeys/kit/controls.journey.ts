@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 /** How long a slide or a row takes to its place. */
 const MOVE = 700

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { PASSWORD } from '../../service/seed/index.ts'
-import { journey } from './journey.ts'
+import { PASSWORD } from '../../../service/seed/index.ts'
+import { journey } from '../journey.ts'
 
 const PHOTO = { name: '作业.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, 'photo') }
 const SLOW_LINE = { offline: false, latency: 20, downloadThroughput: -1, uploadThroughput: 300_000 }

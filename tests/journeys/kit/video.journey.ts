@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import type { Page } from 'playwright-core'
-import { galleryJourney } from './journey.ts'
+import { galleryJourney } from '../journey.ts'
 
 const film = (page: Page, title: string) => page.getByLabel(title, { exact: true })
 
