@@ -88,7 +88,9 @@ async function notify({ title = '', content, payload, cover = true }: Notice): P
   const { LocalNotifications } = await local()
   await hearLocalTaps()
   const notification = { id: cover ? COVERED_ID : ++lastId, title, body: content, extra: payload }
-  await LocalNotifications.schedule({ notifications: [notification] }).catch((error) => {
+  // From Android 14 on, an exact notification opens the system's alarm settings.
+  const notifications = [{ ...notification, isExactNotification: false }]
+  await LocalNotifications.schedule({ notifications }).catch((error) => {
     throw { errMsg: `createPushMessage:fail ${error instanceof Error ? error.message : error}` }
   })
 }

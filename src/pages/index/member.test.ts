@@ -1,8 +1,10 @@
-import { createApp, nextTick } from 'vue'
+import { createApp, nextTick, type Component, type ComponentPublicInstance } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import membership from '@/app/membership'
 import { installLibrary } from '@/lib/install'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
-import { callHook, installHooks } from '@/runtime/pages/hooks'
+import { callHook, installHooks, listenFor } from '@/runtime/pages/hooks'
 import { $uStore, defaults, state, storeKeys, type ContactBook } from '@/store'
 import { member } from './member'
 
@@ -32,22 +34,42 @@ const book: ContactBook = {
 
 const getSchool = vi.fn()
 const getNoticeList = vi.fn()
-let close = () => {}
+let closers: (() => void)[] = []
+let $app: ComponentPublicInstance
 
-function openPage() {
-  const app = createApp({ mixins: [member], render: () => null })
+function mount(options: Component) {
+  const app = createApp(options)
   installHooks(app)
   installLibrary(app)
-  app.config.globalProperties.$app = { getSchool, getNoticeList, globalData: { unit: school } } as never
-  const page = app.mount(document.createElement('div')) as InstanceType<typeof member>
+  Object.assign(app.config.globalProperties, { $app })
+  const vm = app.mount(document.createElement('div'))
+  closers.push(listenFor(vm), () => app.unmount())
+  return vm
+}
+
+function launch() {
+  const data = () => ({ getSchool, getNoticeList, globalData: { unit: school } })
+  $app = mount({ mixins: [membership], data, render: () => null })
+  callHook($app, 'onLaunch', {})
+}
+
+function openPage() {
+  launch()
+  const page = mount({ mixins: [member], render: () => null }) as InstanceType<typeof member>
   callHook(page, 'onLoad', {})
-  close = () => app.unmount()
   return page
+}
+
+async function emit(name: 'contact-init' | 'user-login') {
+  $uStore('vuex_contact', book)
+  events.emit(name, book)
+  await nextTick()
+  await nextTick()
 }
 
 function signIn(uniquecode: string, mem_id: number, role = 'teach') {
   const { school: unit, classArr, child } = state.vuex_user
-  $uStore('vuex_user', { school: unit, classArr, child, role, userInfo: { uniquecode, mem_id } })
+  $uStore('vuex_user', { school: unit, classArr, child, role, token: 'T', userInfo: { uniquecode, mem_id } })
 }
 
 beforeEach(() => {
@@ -56,21 +78,34 @@ beforeEach(() => {
   $uStore('vuex_user.school', school)
   getSchool.mockReset().mockResolvedValue({})
 })
-afterEach(() => close())
+afterEach(() => {
+  closers.forEach((close) => close())
+  closers = []
+})
+
+test.each([
+  ['usr1', 1, 'teach', undefined],
+  ['par7', 7, 'parent', 'stu1'],
+])('%s has classes, child and leave roles without the home page', async (code, id, role, child) => {
+  launch()
+  signIn(code, id, role)
+  await emit('contact-init')
+  const { vuex_user, vuex_classes, vuex_child } = state
+  expect([vuex_user.classArr?.length, vuex_user.flag]).toEqual([2, 'leave'])
+  expect([vuex_classes.id, vuex_child.fromid]).toEqual([1, child])
+})
 
 test('a teacher’s choice outlasts a silent sign-in and ends with the member', async () => {
   signIn('usr1', 1)
   const page = openPage()
-  $uStore('vuex_contact', book)
-  page.getUserContact(book)
+  await emit('contact-init')
   page.changeClass({ tapIndex: 1 })
   await nextTick()
   expect(state.vuex_classes).toMatchObject({ id: 2, classname: '2班' })
   expect(state.vuex_user.schoolArr).toMatchObject([{ background: ['/1.png'] }])
 
   signIn('usr1', 1)
-  page.getUserContact()
-  await nextTick()
+  await emit('user-login')
   expect([page.classindex, state.vuex_classes.id]).toEqual([1, 2])
   expect(getSchool).not.toHaveBeenCalled()
 
@@ -90,8 +125,7 @@ test('the last findings serve until the address book comes', async () => {
 test('a parent’s child brings its class, and its school where that is another', async () => {
   signIn('par7', 7, 'parent')
   const page = openPage()
-  page.getUserContact(book)
-  await nextTick()
+  await emit('contact-init')
   expect([page.childname, state.vuex_child.fromid, state.vuex_classes.id]).toEqual(['1班 小明', 'stu1', 1])
 
   vi.spyOn(feedback, 'actionSheet').mockResolvedValue({ errMsg: '', tapIndex: 1 })
@@ -102,10 +136,10 @@ test('a parent’s child brings its class, and its school where that is another'
 
   // A child whose class nobody knows, or that waits for one, must not go on with the class of the other.
   for (const classes of [{ fromid: 'cls9' }, { classid: '' }]) {
-    page.child = page.childArr[0]
+    page.$app.chooseChild(page.childArr[0])
     await nextTick()
     expect(state.vuex_classes.id).toBe(1)
-    page.child = { fromid: 'stu3', classes }
+    page.$app.chooseChild({ fromid: 'stu3', classes })
     await nextTick()
     expect([page.classes, state.vuex_classes]).toEqual([{}, {}])
   }

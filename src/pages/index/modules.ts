@@ -1,7 +1,7 @@
 import { child as pick } from '@/lib/arr'
 import { empty } from '@/lib/utils'
 import type { UserInfo } from '@/store'
-import { PENDING, type ChildEntry, type OwnClass } from './user-contact'
+import { PENDING, type ChildEntry, type OwnClass } from '@/app/user-contact'
 
 export interface Module {
   text: string

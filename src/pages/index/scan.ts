@@ -4,7 +4,7 @@ import { clipboard, showActionSheet, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Open, User } from '@/store'
 import { signInAt, type Asker } from './terminal'
-import type { ChildEntry, OwnClass } from './user-contact'
+import type { ChildEntry, OwnClass } from '@/app/user-contact'
 
 /** The page whose scan button was tapped. */
 interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
@@ -34,6 +34,9 @@ const VISITOR = 'act=visitor&code='
 const JOIN = 'act=add&code='
 
 const SEND_FILE = '/pages_tool/sendfile'
+const REGISTER = '/pages_teach/classes/stureg'
+/** These open without a sign-in: the registration is where a parent gets an account. */
+const UNGUARDED = [SEND_FILE, REGISTER]
 const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
@@ -63,7 +66,7 @@ function readJoinCode(code: string, { isLogin, role }: Scanner): Scan {
   const query = { classcode: code }
   if (isLogin && role === 'teach')
     return { act: 'open', url: '/pages_teach/classes/join', query, words: '加入班级...' }
-  return { act: 'open', url: '/pages_teach/classes/stureg', query }
+  return { act: 'open', url: REGISTER, query }
 }
 
 export function readScan(text: string, scanner: Scanner): Scan {
@@ -165,7 +168,7 @@ function open(this: ScanPage, url: string, query: Record<string, string>): void 
       },
     },
     0,
-    url !== SEND_FILE,
+    !UNGUARDED.includes(url),
   )
 }
 

@@ -1,4 +1,4 @@
-import { idOf, isParent, isStaff, isStudent, rows } from '@/app/contact-book'
+import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
 import { sort } from '@/lib/arr'
 import { split } from '@/lib/str'
 import { empty, toText } from '@/lib/utils'
