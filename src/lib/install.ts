@@ -16,6 +16,8 @@ declare module 'vue' {
     readonly $socket: SocketClient
     /** Caption of a form's submit button. Pages only. */
     btnText: string
+    /** A form's request is running, or has succeeded and the page is closing. Pages only. */
+    isSending: boolean
     /** Style of a form's inputs. Pages only. */
     inputstyle: string
     /** Set once the first data came: tells a page that loads from an empty one. Pages only. */
@@ -48,6 +50,7 @@ function warnOfKeyLists(text: string, component: { $options: { __file?: string }
 export const pageMixin = defineComponent({
   data: () => ({
     btnText: '提交',
+    isSending: false,
     inputstyle: 'border-bottom: 1px solid;padding-bottom:5px;',
     inited: false,
   }),

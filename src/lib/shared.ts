@@ -14,17 +14,17 @@ export interface SizeLimits {
 
 /** What a page's list (reference `paging`) can do. */
 interface PagedList {
-  /** The rows of one page; without a total no further page follows. Without rows the load has failed. */
+  /** Ends a load with one page's rows. No total: it is the last page. No rows: the load failed. */
   complete(rows?: unknown[], total?: number): void
-  /** From page 1, for another question. */
+  /** Loads from page 1. */
   reload(): void
-  /** The pages that it holds, anew. */
+  /** Requests the loaded pages again. */
   refresh(): void
 }
 
 /** What a page's form (reference `form`) can do. */
 interface CheckedForm {
-  /** The values, or nothing when one breaks a rule: its row says so then. */
+  /** The values, or nothing when a field is invalid; that field then shows its message. */
   validate(): Promise<Row | undefined>
 }
 
@@ -32,7 +32,7 @@ const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_si
 const MEGABYTE = 1024 * 1024
 const PAGE_SIZE = 10
 
-/** A member of the component that the method was called on, if it has one. */
+/** Reads a property of the calling component, which may not have it. */
 function own(receiver: unknown, name: string): unknown {
   return check(receiver, 'quote') && name in receiver ? Reflect.get(receiver, name) : undefined
 }
@@ -79,7 +79,7 @@ export const shared = {
     return state.vuex_device.netStatus
   },
 
-  /** The line over a page while the connection is bad; empty when all is well. */
+  /** Text of the offline banner; empty while connected. */
   get neterrMsg() {
     const { netStatus, socket, errMsg } = state.vuex_device
     if (netStatus === 0) return '网络连接不可用'
@@ -119,12 +119,12 @@ export const shared = {
     return this.getLinkSrc(state.vuex_user.school?.logo || $base.errorImg)
   },
 
-  /** Whatever plays media has its own. */
+  /** Does nothing; components that play media override it. */
   play(_item?: unknown): void {},
 
   /**
-   * Ends a load of the page's list: with the rows of one page, or with nothing at all when it failed. A service may
-   * leave an empty list out of its reply: whoever passes a total has had one.
+   * Ends a load of the page's list with one page's rows; without arguments, as failed. A total without rows counts as
+   * an empty page, because the service may omit an empty list.
    */
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
     const list = listOf(this)
@@ -136,17 +136,17 @@ export const shared = {
     list?.complete(page, isLast ? undefined : all)
   },
 
-  /** Another question to the page's list, such as a new search: it loads from page 1. */
+  /** Loads the page's list from page 1, after a tab, filter or search changed. */
   reloadList(): void {
     listOf(this)?.reload()
   },
 
-  /** The rows of the page's list may have changed: it fetches them anew and keeps its place. */
+  /** Requests the list's loaded pages again and keeps the scroll position. */
   refreshList(): void {
     listOf(this)?.refresh()
   },
 
-  /** Checks the page's form (reference `form`) before it is sent: its values, or nothing when one breaks a rule. */
+  /** Validates the page's form (reference `form`): its values, or nothing when a field is invalid. */
   async validateForm(): Promise<Row | undefined> {
     const form = own(own(this, '$refs'), 'form')
     if (!isCheckedForm(form)) throw new Error('The page has no form with the reference "form"')

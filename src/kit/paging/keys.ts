@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 const keys = new WeakMap<object, number>()
 let lastKey = 0
 
-/** Names a row for as long as it lives, also one without an id or with another's. */
+/** A stable key for a row object, even when its id is missing or duplicated. */
 export function keyOf(row: object): number {
   const raw = toRaw(row)
   const key = keys.get(raw) ?? ++lastKey
@@ -15,7 +15,7 @@ export function idOf(row: object): unknown {
   return 'id' in row ? row.id : undefined
 }
 
-/** A new record with the id of one that it replaces goes on as the same row. */
+/** Gives each new record the key of the replaced record with the same id. */
 export function passKeys(shown: object[], fresh: object[]): void {
   const staying = new Set(fresh.map(toRaw))
   const replaced = shown.filter((row) => !staying.has(toRaw(row)))
@@ -29,7 +29,7 @@ export function passKeys(shown: object[], fresh: object[]): void {
   }
 }
 
-/** Without the rows that are held already: others were added or removed since, and moved them across a page's end. */
+/** Drops rows that are already loaded: inserts and deletes on the service shift rows between pages. */
 export function onlyNew<Row extends object>(held: object[], rows: Row[]): Row[] {
   const ids = new Set(held.map(idOf))
   return rows.filter((row) => idOf(row) === undefined || !ids.has(idOf(row)))

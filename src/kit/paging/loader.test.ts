@@ -17,11 +17,11 @@ function noteList(count: number) {
     rows: () => rows,
     show: (shown) => void (rows = shown),
     size: () => SIZE,
-    async query(page) {
+    async query(page, isCurrent) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
       const total = found.length === SIZE ? stored.length : undefined
       const succeeds = await new Promise<boolean>((end, crash) => questions.push({ page, end, crash }))
-      loader.complete(succeeds ? { rows: found, total } : undefined)
+      if (isCurrent()) loader.complete(succeeds ? { rows: found, total } : undefined)
     },
   })
   return {

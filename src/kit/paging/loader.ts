@@ -1,8 +1,20 @@
 import { reactive } from 'vue'
-import { Answers, type Answer } from './answers'
 import { idOf, onlyNew } from './keys'
 
-/** From page 1; the next page; the pages that are held, anew. */
+interface Answer<Row> {
+  rows: Row[]
+  /** The number of rows on all pages; absent on the last page. */
+  total?: number
+}
+
+/** What `qor-paging` offers to the helpers that load it. */
+export interface PagedList {
+  complete(rows?: object[], total?: number): void
+  pageSize(): number
+  trackRequest(): () => boolean
+}
+
+/** From page 1; the next page; all loaded pages again. */
 type Load = 'reload' | 'more' | 'refresh'
 
 interface Source<Row> {
@@ -10,8 +22,8 @@ interface Source<Row> {
   rows(): Row[]
   show(rows: Row[]): void
   size(): number
-  /** Asks for one page; its answer comes by `complete`. */
-  query(page: number): Promise<unknown>
+  /** Requests one page; the result comes through `complete`. */
+  query(page: number, isCurrent: () => boolean): Promise<unknown>
 }
 
 /** What a paged list loads, and when. */
@@ -20,20 +32,19 @@ export class Loader<Row extends object> {
     running: undefined as Load | undefined,
     failed: undefined as Load | undefined,
     hasMore: false,
-    /** The first answer has come: no rows now means that there are none. */
+    /** A load has succeeded, so having no rows means that the list is empty. */
     isAnswered: false,
   })
-  private readonly answers = new Answers<Row>()
-  /** The last page that is held. */
+  /** Takes the result of the latest request. Earlier requests are stale. */
+  private pending?: (answer: Answer<Row>) => void
+  /** The last loaded page. */
   private page = 0
   /** How many rows the last load left, to tell what the page has removed since. */
   private count = 0
-  /** Changes with each load, so that a late answer knows itself. */
-  private turn = 0
 
   constructor(private readonly source: Source<Row>) {}
 
-  /** The old rows answered another question and go at once, unless `keep` says that it is the same one. */
+  /** Clears the rows at once, since the filter changed. With `keep` they stay until the new ones arrive. */
   reload(keep = false): void {
     this.start('reload')
     if (!keep) {
@@ -75,13 +86,20 @@ export class Loader<Row extends object> {
     else if (failed) this.reload(true)
   }
 
-  /** The page's answer; without one the load has failed, and the rows stay. */
+  /** Ends the latest request. Without an answer it has failed, and the rows stay. */
   complete(answer?: Answer<Row>): void {
-    const isAsked = this.answers.give(answer)
-    // Rows that nobody asked for are a list of their own.
-    if (isAsked || !answer) return
-    this.turn++
-    this.begin(answer)
+    const { pending } = this
+    this.pending = undefined
+    if (!answer) return pending && this.fail()
+    // Rows given without a request replace the list.
+    if (pending) pending(answer)
+    else this.begin(answer)
+  }
+
+  /** Gives a function that tells whether the request now running is still the latest. */
+  trackRequest(): () => boolean {
+    const { pending } = this
+    return () => pending === this.pending
   }
 
   private begin({ rows, total }: Answer<Row>): void {
@@ -89,17 +107,17 @@ export class Loader<Row extends object> {
   }
 
   private start(load: Load): void {
-    this.turn++
     Object.assign(this.state, { running: load, failed: undefined })
   }
 
   private ask(page: number, take: (answer: Answer<Row>) => void): void {
-    const { turn } = this
-    this.answers.ask(this.source.query(page), (answer) => {
-      if (turn !== this.turn) return
-      if (answer) take(answer)
-      else this.fail()
-    })
+    this.pending = take
+    const isCurrent = this.trackRequest()
+    void this.source
+      .query(page, isCurrent)
+      .catch((error: unknown) => console.error('The query of a list failed', error))
+      // A query that ends without a result has failed.
+      .then(() => isCurrent() && this.complete())
   }
 
   private fail(): void {
@@ -119,7 +137,7 @@ export class Loader<Row extends object> {
     this.source.show(rows)
   }
 
-  /** Rows that were removed let later ones move up, into pages that have been read. */
+  /** Removing rows moves later ones up into pages already loaded, so those pages are requested again. */
   private nextPage(): number {
     const rows = this.source.rows()
     const canTell = rows.every((row) => idOf(row) !== undefined)

@@ -4,11 +4,11 @@ interface Seen {
   key: number
   /** Its position in the list. */
   index: number
-  /** How far below the upper edge it begins. */
+  /** Its distance from the list's top edge, in px. */
   top: number
 }
 
-/** The rows in sight, from above; none at the very top, where new rows may push the others down. */
+/** The visible rows, top first. None when scrolled to the top, where new rows should push the others down. */
 export function rowsInSight(scroller: Element): Seen[] {
   if (scroller.scrollTop <= 0) return []
   const edge = scroller.getBoundingClientRect().top
@@ -23,7 +23,7 @@ export function rowsInSight(scroller: Element): Seen[] {
     .sort((a, b) => a.top - b.top)
 }
 
-/** Where the first of them that is left stands now; nothing when it hasn't moved. */
+/** The new position of the first visible row that still exists; nothing when it hasn't moved. */
 export function movedTo(seen: Seen[], rows: object[]): Seen | undefined {
   const isAt = (index: number, key: number) => index in rows && keyOf(rows[index]) === key
   for (const row of seen) {

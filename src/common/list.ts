@@ -1,0 +1,83 @@
+/**
+ * Loading a page's `qor-paging` (reference `paging`), and changing its rows.
+ *
+ *   async queryList(page: number, limit: number) {
+ *     const data = await listReply(this, this.$fn.api.getRepairIndex<Paged<Repair>>({ page, limit }))
+ *     if (data) this.completeData(data.rows, data.total)
+ *   }
+ *
+ * Await nothing but `listReply` before the load is completed: only it can tell that a reply is stale. A query that
+ * needs two requests passes each through it.
+ */
+import type { ComponentPublicInstance } from 'vue'
+import type { PagedList } from '@/kit/paging/loader'
+import { currentMember, succeeded, type Reply } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { check, toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+type Page = Pick<ComponentPublicInstance, '$refs'>
+
+const isList = (value: unknown): value is PagedList => check(value, 'quote') && 'trackRequest' in value
+
+function listOf({ $refs }: Page): PagedList | undefined {
+  return isList($refs.paging) ? $refs.paging : undefined
+}
+
+/**
+ * The reply's `data`, or nothing when the page has nothing left to do: the reply is stale (the list asked again, the
+ * page closed, another member signed in), it failed (its `msg` is toasted, the list offers a retry), or it has no data
+ * (the list ends empty).
+ */
+export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>): Promise<Data | undefined> {
+  const list = listOf(page)
+  const isCurrent = list?.trackRequest()
+  const member = currentMember()
+  const reply = await request
+  if (!list || !listOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
+  if (!succeeded(reply)) {
+    list.complete()
+    toast(reply.msg)
+    return undefined
+  }
+  if (!reply.data) list.complete([])
+  return reply.data || undefined
+}
+
+/**
+ * In place of `completeData` when the reply has no `total`, or the page hides some of its rows: more pages follow as
+ * long as the service sent a full one.
+ *
+ *   completeRows(this, data)
+ *   completeRows(this, data.rows.filter(isUpcoming), { received: data.rows.length, total: data.total })
+ */
+export function completeRows(
+  page: Page,
+  rows: object[],
+  { received = rows.length, total }: { received?: number; total?: Loose } = {},
+): void {
+  const list = listOf(page)
+  if (!list) return
+  list.complete(rows, received < list.pageSize() ? undefined : Number(total ?? Infinity))
+}
+
+interface Identified {
+  id?: Loose
+}
+
+/** Ids arrive as numbers or as texts. A missing id matches nothing. */
+export const sameId = (a: unknown, b: unknown): boolean => toText(a) !== '' && toText(a) === toText(b)
+
+/** Merges the changes into the row with their `id`. False when no such row is loaded. */
+export function replaceRow<Row extends Identified>(rows: Row[], changes: NoInfer<Partial<Row>>): boolean {
+  const index = rows.findIndex(({ id }) => sameId(id, changes.id))
+  if (index >= 0) rows[index] = { ...rows[index], ...changes, id: rows[index].id }
+  return index >= 0
+}
+
+/** False when no such row is loaded. */
+export function removeRow(rows: Identified[], id: Loose | undefined): boolean {
+  const index = rows.findIndex((row) => sameId(row.id, id))
+  if (index >= 0) rows.splice(index, 1)
+  return index >= 0
+}

@@ -1,0 +1,30 @@
+/**
+ * What the signed-in member is and may do. These only decide what a screen offers; the service checks for itself.
+ *
+ *   hasPosition(10)   hasPosition([5, 6, 7], colleague)   hasNode('electronic.task/add')   mayAdd('notice')
+ */
+import { split } from '@/lib/text'
+import { parse, toText } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+
+/** Whether `role_id`, a comma list of staff positions, holds one of these. */
+export function hasPosition(
+  positions: number | readonly number[],
+  member: { role_id?: Loose } | undefined = state.vuex_user.userInfo,
+): boolean {
+  const held = split(member?.role_id).map(Number)
+  return [positions].flat().some((position) => held.includes(position))
+}
+
+/** The list may have been stored as JSON text. */
+function nodes(): string[] {
+  const list = parse<unknown>(state.vuex_user.nodes, [])
+  return Array.isArray(list) ? list.map(toText) : []
+}
+
+/** Whether the member has exactly this permission. */
+export const hasNode = (node: string): boolean => nodes().includes(node)
+
+/** Whether some permission, in lower case, contains the word followed by "/add". */
+export const mayAdd = (word: string): boolean =>
+  nodes().some((node) => node.toLowerCase().includes(`${word}/add`))
