@@ -18,6 +18,13 @@ import { $uStore, state, type SharedFile } from '@/store'
 import type { App } from './app'
 import type { ShortcutItem } from './mixin-appext'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+/** Another app shared a file into this one. */
+'repost-message': [file: SharedFile]
+}
+}
+
 const FIRST_ANDROID_WITH_SHORTCUTS = 25
 const CONTACTS = '/pages/contact/index'
 

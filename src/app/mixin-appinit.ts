@@ -15,6 +15,12 @@ import { plugins } from '@/runtime/plugins'
 import { $uStore, state, type DeviceState, type Open } from '@/store'
 import { appService } from './app'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+keydown: [press: { keyCode?: number }]
+}
+}
+
 export interface KeyPress {
   keyCode?: number
   which?: number

@@ -12,6 +12,12 @@ import { $uStore, state, type Open } from '@/store'
 import { appService } from './app'
 import { findAnswer, fullAddress } from './web-address'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'set-tabbar-item': [visible: boolean]
+}
+}
+
 /** What a notification carries: the page that its tap opens, and that page's fields. */
 export interface PushPayload extends Open {
   page?: string

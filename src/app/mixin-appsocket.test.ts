@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { check } from '@/lib/utils'
 import { device } from '@/runtime/device'
-import { events } from '@/runtime/events'
+import { events, untypedEvents } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
 import { $uStore, defaults, state } from '@/store'
@@ -35,7 +35,7 @@ function open(methods = {}) {
 
 /** The events that go out while something happens, each with its payload. */
 function heard(happens: () => void): [string, unknown][] {
-  const emit = vi.spyOn(events, 'emit')
+  const emit = vi.spyOn(untypedEvents, 'emit')
   happens()
   const calls = emit.mock.calls.map(([name, payload]): [string, unknown] => [name, payload])
   emit.mockRestore()

@@ -4,13 +4,31 @@ import { succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import { events } from '@/runtime/events'
+import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
 import { presenceOf, type Presence } from './presence'
 import type { Account } from './sign-in'
 import { readFrame, type Frame } from './socket-frame'
 import { updateStore } from './update-store'
+
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'chat-message': [message: Open]
+'chat-notice': [notice: Open]
+'notice-message': [notice: Open]
+'cmd-message': [command: Open]
+'webrtc-message': [signal: Open]
+'online-message': [presence: Open]
+grouplogin: [data: Open]
+grouplogout: [data: Open]
+/** Something changed at the school; `type` says what. Also emitted under that type, which its subject declares. */
+'server-message': [notice: Open]
+/** The service signed this device out. */
+'logout-init': []
+'classover-logout': []
+}
+}
 
 export interface SocketDispatch {
   /** Takes over what comes in on the socket; called on every `socketOpen`. */
@@ -32,7 +50,7 @@ const LOGIN_RETRY_TIME = 3000
 const DELIVERED_ONCE = ['chat', 'notice', 'cmdMessage', 'webrtc', 'server']
 
 const tell =
-  (name: string) =>
+  (name: 'grouplogin' | 'grouplogout' | 'webrtc-message' | 'online-message') =>
   (_: App, { data }: Frame) =>
     events.emit(name, data)
 
@@ -112,7 +130,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     if (data.type === 'Mobile') app.updateApp()
     // The app's own events begin with a small letter: a notice must not pass for one.
     const type = toText(data.type)
-    if (/^[A-Z]/.test(type)) events.emit(type, data)
+    if (/^[A-Z]/.test(type)) untypedEvents.emit(type, data)
     events.emit('server-message', data)
   },
 

@@ -8,6 +8,12 @@ import { appService } from './app'
 import { dutyMarks, dutyOn, readBook, withDuty, withShortNames } from './contact-book'
 import { contactsOf, groupsOf, splitGroups } from './contact-groups'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'contact-init': [book: ContactBook]
+}
+}
+
 export interface ContactStore {
   /** Takes in the address book as the service sends it; without one the stored book is worked out anew. */
   preContact(payload?: ContactBook): void

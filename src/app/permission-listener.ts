@@ -6,6 +6,12 @@ import { permissions } from '@/runtime/permissions'
 import { $uStore, state } from '@/store'
 import { appService } from './app'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'request-permission-listen': [answers: PermissionAnswers]
+}
+}
+
 /** Android's permission names and what became of them: "grant", "denied" … */
 export type PermissionAnswers = Record<string, string>
 

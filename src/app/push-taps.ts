@@ -12,6 +12,12 @@ import { appService } from './app'
 import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
 import { hasCredentials } from './sign-in'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'push-message': [message: PushMessage]
+}
+}
+
 export interface PushTaps {
   /** Makes the device known to the push service, and hears what comes from there. */
   _startPush(): Promise<void>

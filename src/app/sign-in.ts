@@ -11,6 +11,12 @@ import { $uStore, state, type Open, type School, type User, type UserInfo } from
 import { appService } from './app'
 import { listOf, settingsOf, signedOut } from './user-record'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'user-login': [member: UserInfo]
+}
+}
+
 /** A member as the sign-in replies tell it, with what the app keeps beside the member record. */
 export interface Account extends UserInfo {
   port?: string

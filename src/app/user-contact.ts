@@ -15,7 +15,7 @@ export interface OwnClass extends ContactGroup {
 }
 
 /** A child in one of its classes: a child in two classes is there twice. */
-export interface ChildEntry extends Open {
+export interface ChildEntry {
   fromid?: string
   uniquecode?: string
   username?: string

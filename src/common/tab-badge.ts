@@ -6,6 +6,13 @@ import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
 import type { Conversation } from '@/store'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'show-tabbar-dot': [tab?: number, total?: number]
+'hidden-tabbar-dot': [tab?: number]
+}
+}
+
 const count = (value: unknown) => Math.max(0, toNumber(value) || 0)
 
 /** What a conversation adds to the badge: a group also counts its mails and notices. */

@@ -4,7 +4,8 @@ import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type Loose, type Open } from '@/store'
 import { requestKey } from './request-key'
-import { go, toast } from './uniapi'
+import { toast } from './uniapi/dialogs'
+import { go } from './uniapi/navigation'
 import { check, empty, parse, stringify } from './utils'
 
 /** The service's envelope; empty when the request was refused or nothing came back. */

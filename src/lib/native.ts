@@ -3,7 +3,7 @@ import { files } from '@/runtime/files'
 import { late } from '@/runtime/late'
 import { permissions } from '@/runtime/permissions'
 import { mimeOf } from './file'
-import { toast } from './uniapi'
+import { toast } from './uniapi/dialogs'
 import { attempt } from './utils'
 
 const { startDownload } = late(() => import('./download'))

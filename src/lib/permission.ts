@@ -2,6 +2,14 @@ import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+'permission-request': [names: string[]]
+'permission-confirm': [names: string[]]
+'permission-complete': [answers: Record<string, PermissionState>]
+}
+}
+
 interface PermissionEntry {
   text: string
   /** Android's names without their prefix, joined by ",". */

@@ -93,7 +93,7 @@ describe('reconnecting', () => {
 
   test('tells in order what happened, and an error with its close makes one new attempt', () => {
     const told: string[] = []
-    const ends = ['socketOpen', 'socketRepeat', 'socketError', 'socketClose'].map((name) =>
+    const ends = (['socketOpen', 'socketRepeat', 'socketError', 'socketClose'] as const).map((name) =>
       events.on(name, (...values) => told.push([name, ...values].join(' '))),
     )
     const client = openClient()

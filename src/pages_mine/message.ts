@@ -4,7 +4,7 @@ import { empty, toText } from '@/lib/utils'
 import type { Loose, NoticeLists, Open } from '@/store'
 
 /** A system message as the service sends it; `url` and `query` lead to the page where the matter is handled. */
-export interface ReceivedNotice extends Open {
+export type ReceivedNotice = {
   id: Loose
   title?: string
   content?: string
@@ -17,7 +17,7 @@ export interface ReceivedNotice extends Open {
   timestamp?: number
 }
 
-export interface NoticeItem extends ReceivedNotice {
+export type NoticeItem = ReceivedNotice & {
   title: string
   /** 1: the member hasn't read it. */
   noread: 0 | 1

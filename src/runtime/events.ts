@@ -1,6 +1,30 @@
-// What an event carries is agreed between who emits it and who listens; the bus can't know it.
+// An untyped bus leaves the payload to the emitter and its listeners.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type Listener = (...values: any[]) => void
+
+/**
+ * The events of the global bus, each with its arguments. Declare an event in the file that emits it:
+ *
+ *     declare module '@/runtime/events' {
+ *       interface GlobalEvents {
+ *         'leave-approved': [id: number]
+ *       }
+ *     }
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface GlobalEvents {}
+
+/** A component's `events` option. */
+export type GlobalListeners = { [Name in keyof GlobalEvents]?: (...values: GlobalEvents[Name]) => void }
+
+/** An `EventBus` that takes declared events only. */
+interface GlobalBus {
+  on<Name extends keyof GlobalEvents>(name: Name, fn: (...values: GlobalEvents[Name]) => void): () => void
+  once<Name extends keyof GlobalEvents>(name: Name, fn: (...values: GlobalEvents[Name]) => void): () => void
+  off<Name extends keyof GlobalEvents>(name: Name, fn?: (...values: GlobalEvents[Name]) => void): void
+  has(name: keyof GlobalEvents): boolean
+  emit<Name extends keyof GlobalEvents>(name: Name, ...values: GlobalEvents[Name]): void
+}
 
 interface Entry {
   fn: Listener
@@ -63,5 +87,8 @@ export class EventBus {
   }
 }
 
+/** The global bus, for names that are only known at run time. */
+export const untypedEvents = new EventBus()
+
 /** The global bus. */
-export const events = new EventBus()
+export const events: GlobalBus = untypedEvents

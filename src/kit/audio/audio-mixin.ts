@@ -13,6 +13,13 @@ import { whenInView } from '../viewport'
 import { errorOf, LOADING, NO_FILE, nextRate, secondsOf, withoutVersion } from './sound'
 import { volumeMixin, type SliderEvent } from './volume-mixin'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+[playerId: `qor-audio_${string}`]: []
+_canplay: []
+}
+}
+
 /** Players of one page load one after another. */
 const SETUP_STEP = 1000
 /** A sound that hasn't told its length by then counts as failed, though it may still come. */
@@ -72,7 +79,7 @@ export const audioMixin = defineComponent({
     const id = uuid()
     return {
       uuid: id,
-      audioid: `qor-audio_${id}`,
+      audioid: `qor-audio_${id}` as const,
       innerAudioContext: undefined as Player | undefined,
       /** The glyph of the play button; it rests while a seek is pending. */
       btntype: 'play',

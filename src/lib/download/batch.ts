@@ -1,5 +1,5 @@
 import { ScreenList } from '../screen-list'
-import { toast } from '../uniapi'
+import { toast } from '../uniapi/dialogs'
 import { check, type Row } from '../utils'
 import { download, type DownloadOptions } from './start'
 import type { DownloadFailure, DownloadRecord } from './transfer'

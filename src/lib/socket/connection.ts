@@ -6,6 +6,15 @@ import { from as deviceKind } from '../uniapi'
 import { attempt, empty, isRecord, type Row } from '../utils'
 import { SendQueue, type WaitingChat } from './queue'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+socketOpen: []
+socketError: []
+socketClose: []
+socketRepeat: [seconds: number]
+}
+}
+
 interface SocketOptions {
   url: string
   protocols?: string | string[]

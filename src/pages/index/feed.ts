@@ -12,7 +12,7 @@ export const CHECKS = 839
 export const CIRCLE = 862
 
 /** A notice, a check or a post as the service sends it. */
-export interface Entry extends Open {
+export interface Entry {
   id: Loose
   title: string
   /** HTML */
@@ -21,24 +21,24 @@ export interface Entry extends Open {
 }
 
 /** A post of the campus circle as the service sends it. */
-export interface Post extends Open {
+export interface Post {
   id: Loose
   title: string
   content?: string
   timestamp: Loose
+  comment?: unknown
+  mem_code?: string
+  mem_name?: string
 }
 
 /** What the page keeps of an entry: its HTML may be long. */
-interface Row extends Omit<Entry, 'content'> {
-  id: Loose
-  title: string
-  create_time: Loose
+type Row = Omit<Entry, 'content'> & {
   menuid?: number
   /** The first picture in it; '' without one. */
   picture: string
 }
 
-export interface NoticeRow extends Row {
+export type NoticeRow = Row & {
   text: string
   time: string
   day: string
@@ -49,14 +49,14 @@ export interface NoticeRow extends Row {
   scope?: Loose
 }
 
-export interface CircleRow extends Row {
+export type CircleRow = Row & {
   time: string
   /** The picture to show. */
   url: string
 }
 
 /** A picture on top of the page; one of an entry leads there. */
-export interface BannerItem extends Open {
+export type BannerItem = {
   content: string
   id?: Loose
   menuid?: number

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
-import { $uStore } from '@/store'
+import { $uStore, type Open } from '@/store'
 import { signInAt } from './terminal'
 
 const online = vi.fn()
@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-const answer = async (presence: object) => {
+const answer = async (presence: Open) => {
   events.emit('online-message', presence)
   await vi.advanceTimersByTimeAsync(0)
 }

@@ -6,7 +6,7 @@ export const EVALUATION_KINDS = ['督导评价', '教学评价'] as const
 export type EvaluationKind = (typeof EVALUATION_KINDS)[number]
 
 /** What a bureau evaluates; its items may hang below sub-projects. */
-export interface EvaluationProject extends Open {
+export interface EvaluationProject {
   id: Loose
   name: string
   /** Dictionary id of the kind. */

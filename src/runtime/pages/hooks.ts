@@ -1,6 +1,6 @@
 import { onUnmounted, type App, type ComponentPublicInstance } from 'vue'
 import { clock } from '../clock'
-import { events, type Listener } from '../events'
+import { untypedEvents, type GlobalListeners, type Listener } from '../events'
 import type { EventChannel } from './channel'
 import type { PageRecord } from './types'
 
@@ -35,7 +35,7 @@ type HookName = keyof LifeCycle
 declare module 'vue' {
   interface ComponentCustomOptions extends LifeCycle {
     /** Listeners on the global bus that end with the page (or the App). */
-    events?: Record<string, Listener>
+    events?: GlobalListeners
   }
 
   interface ComponentCustomProperties {
@@ -113,7 +113,7 @@ export function callHook(
 export function listenFor(vm: ComponentPublicInstance): () => void {
   const lists: Record<string, Some<Listener>> = vm.$options.events ?? {}
   const ends = Object.entries(lists).flatMap(([name, list]) =>
-    listOf(list).map((fn) => events.on(name, fn.bind(vm))),
+    listOf(list).map((fn) => untypedEvents.on(name, fn.bind(vm))),
   )
   return () => ends.forEach((end) => end())
 }

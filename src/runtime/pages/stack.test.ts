@@ -3,6 +3,12 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { events } from '../events'
 import { FakeWindow, openApp, settle } from './testing'
 
+declare module '@/runtime/events' {
+ interface GlobalEvents {
+news: [text: string]
+}
+}
+
 type TestApp = ReturnType<typeof openApp>
 const apps: TestApp[] = []
 afterEach(() => apps.splice(0).forEach((app) => app.close()))
