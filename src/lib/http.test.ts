@@ -6,10 +6,12 @@ import { $uStore, state } from '@/store'
 import { api } from './api'
 import { http, succeeded } from './http'
 import { requestKey } from './request-key'
-import * as uniapi from './uniapi'
+import * as dialogs from './uniapi/dialogs'
+import * as navigation from './uniapi/navigation'
 
-vi.mock('./uniapi', () => ({ toast: vi.fn(), go: vi.fn() }))
-const toast = vi.mocked(uniapi.toast)
+vi.mock('./uniapi/dialogs', () => ({ toast: vi.fn() }))
+vi.mock('./uniapi/navigation', () => ({ go: vi.fn() }))
+const toast = vi.mocked(dialogs.toast)
 
 let request: MockInstance<typeof net.request>
 const answer = (data: unknown, statusCode = 200): NetReply => ({ statusCode, data, errMsg: 'request:ok' })
@@ -135,7 +137,7 @@ describe('what comes back', () => {
 
 describe('an expired sign-in', () => {
   const expired = answer({ status: '102', msg: '登录已过期' })
-  const go = vi.mocked(uniapi.go)
+  const go = vi.mocked(navigation.go)
 
   test('several replies lead to one move to the sign-in page', async () => {
     request.mockResolvedValue(expired)
