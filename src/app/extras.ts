@@ -19,10 +19,10 @@ import type { App } from './app'
 import type { ShortcutItem } from './mixin-appext'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-/** Another app shared a file into this one. */
-'repost-message': [file: SharedFile]
-}
+  interface GlobalEvents {
+    /** Another app shared a file into this one. */
+    'repost-message': [file: SharedFile]
+  }
 }
 
 const FIRST_ANDROID_WITH_SHORTCUTS = 25

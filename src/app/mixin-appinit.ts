@@ -16,9 +16,9 @@ import { $uStore, state, type DeviceState, type Open } from '@/store'
 import { appService } from './app'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-keydown: [press: { keyCode?: number }]
-}
+  interface GlobalEvents {
+    keydown: [press: { keyCode?: number }]
+  }
 }
 
 export interface KeyPress {

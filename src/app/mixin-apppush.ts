@@ -13,9 +13,9 @@ import { appService } from './app'
 import { findAnswer, fullAddress } from './web-address'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'set-tabbar-item': [visible: boolean]
-}
+  interface GlobalEvents {
+    'set-tabbar-item': [visible: boolean]
+  }
 }
 
 /** What a notification carries: the page that its tap opens, and that page's fields. */

@@ -13,21 +13,21 @@ import { readFrame, type Frame } from './socket-frame'
 import { updateStore } from './update-store'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'chat-message': [message: Open]
-'chat-notice': [notice: Open]
-'notice-message': [notice: Open]
-'cmd-message': [command: Open]
-'webrtc-message': [signal: Open]
-'online-message': [presence: Open]
-grouplogin: [data: Open]
-grouplogout: [data: Open]
-/** Something changed at the school; `type` says what. Also emitted under that type, which its subject declares. */
-'server-message': [notice: Open]
-/** The service signed this device out. */
-'logout-init': []
-'classover-logout': []
-}
+  interface GlobalEvents {
+    'chat-message': [message: Open]
+    'chat-notice': [notice: Open]
+    'notice-message': [notice: Open]
+    'cmd-message': [command: Open]
+    'webrtc-message': [signal: Open]
+    'online-message': [presence: Open]
+    grouplogin: [data: Open]
+    grouplogout: [data: Open]
+    /** Something changed at the school; `type` says what. Also emitted under that type, which its subject declares. */
+    'server-message': [notice: Open]
+    /** The service signed this device out. */
+    'logout-init': []
+    'classover-logout': []
+  }
 }
 
 export interface SocketDispatch {

@@ -9,9 +9,9 @@ import { dutyMarks, dutyOn, readBook, withDuty, withShortNames } from './contact
 import { contactsOf, groupsOf, splitGroups } from './contact-groups'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'contact-init': [book: ContactBook]
-}
+  interface GlobalEvents {
+    'contact-init': [book: ContactBook]
+  }
 }
 
 export interface ContactStore {

@@ -121,7 +121,7 @@ test('the banner follows the socket, through a dead spot and back', async () => 
   const seen: string[] = []
   for (const event of ['socketRepeat', 'socketClose', 'socketRepeat', 'socketError', 'socketOpen'] as const) {
     if (event === 'socketRepeat') events.emit(event, 2)
- else events.emit(event)
+    else events.emit(event)
     await settle()
     seen.push(opened.app.neterrMsg)
   }

@@ -7,9 +7,9 @@ import { $uStore, state } from '@/store'
 import { appService } from './app'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'request-permission-listen': [answers: PermissionAnswers]
-}
+  interface GlobalEvents {
+    'request-permission-listen': [answers: PermissionAnswers]
+  }
 }
 
 /** Android's permission names and what became of them: "grant", "denied" … */

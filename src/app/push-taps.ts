@@ -13,9 +13,9 @@ import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
 import { hasCredentials } from './sign-in'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'push-message': [message: PushMessage]
-}
+  interface GlobalEvents {
+    'push-message': [message: PushMessage]
+  }
 }
 
 export interface PushTaps {

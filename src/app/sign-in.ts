@@ -12,9 +12,9 @@ import { appService } from './app'
 import { listOf, settingsOf, signedOut } from './user-record'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'user-login': [member: UserInfo]
-}
+  interface GlobalEvents {
+    'user-login': [member: UserInfo]
+  }
 }
 
 /** A member as the sign-in replies tell it, with what the app keeps beside the member record. */

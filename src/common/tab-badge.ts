@@ -7,10 +7,10 @@ import { pages } from '@/runtime/pages'
 import type { Conversation } from '@/store'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'show-tabbar-dot': [tab?: number, total?: number]
-'hidden-tabbar-dot': [tab?: number]
-}
+  interface GlobalEvents {
+    'show-tabbar-dot': [tab?: number, total?: number]
+    'hidden-tabbar-dot': [tab?: number]
+  }
 }
 
 const count = (value: unknown) => Math.max(0, toNumber(value) || 0)

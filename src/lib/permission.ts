@@ -3,11 +3,11 @@ import { feedback } from '@/runtime/feedback'
 import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-'permission-request': [names: string[]]
-'permission-confirm': [names: string[]]
-'permission-complete': [answers: Record<string, PermissionState>]
-}
+  interface GlobalEvents {
+    'permission-request': [names: string[]]
+    'permission-confirm': [names: string[]]
+    'permission-complete': [answers: Record<string, PermissionState>]
+  }
 }
 
 interface PermissionEntry {

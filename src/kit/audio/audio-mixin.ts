@@ -14,10 +14,10 @@ import { errorOf, LOADING, NO_FILE, nextRate, secondsOf, withoutVersion } from '
 import { volumeMixin, type SliderEvent } from './volume-mixin'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-[playerId: `qor-audio_${string}`]: []
-_canplay: []
-}
+  interface GlobalEvents {
+    [playerId: `qor-audio_${string}`]: []
+    _canplay: []
+  }
 }
 
 /** Players of one page load one after another. */

@@ -7,12 +7,12 @@ import { attempt, empty, isRecord, type Row } from '../utils'
 import { SendQueue, type WaitingChat } from './queue'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-socketOpen: []
-socketError: []
-socketClose: []
-socketRepeat: [seconds: number]
-}
+  interface GlobalEvents {
+    socketOpen: []
+    socketError: []
+    socketClose: []
+    socketRepeat: [seconds: number]
+  }
 }
 
 interface SocketOptions {

@@ -72,7 +72,8 @@ test('a pull loads anew after three seconds, and a second one within ten is refu
 
 test('a tapped notification opens its page, unless that is open or the App’s own matter', () => {
   openPage()
-  const tap = (payload: unknown, type: 'click' | 'receive' = 'click') => events.emit('push-message', { type, data: { title: '', content: '', payload } })
+  const tap = (payload: unknown, type: 'click' | 'receive' = 'click') =>
+    events.emit('push-message', { type, data: { title: '', content: '', payload } })
   tap({ page: '/pages_mine/message?x=1' }, 'receive')
   tap({ page: '/pages_work/clock/index' })
   tap({ page: '/pages/index/index?x=1' })

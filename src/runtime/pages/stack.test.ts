@@ -4,9 +4,9 @@ import { events } from '../events'
 import { FakeWindow, openApp, settle } from './testing'
 
 declare module '@/runtime/events' {
- interface GlobalEvents {
-news: [text: string]
-}
+  interface GlobalEvents {
+    news: [text: string]
+  }
 }
 
 type TestApp = ReturnType<typeof openApp>
