@@ -3,8 +3,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite'
 import { ACCOUNTS, PASSWORD } from './seed/index.ts'
-import type { School } from './seed/index.ts'
-import { SchoolService } from './service.ts'
+import type { School } from './school.ts'
+import { SchoolService } from './core/service.ts'
 
 /** The school service on the same port as the app, for the dev server and the preview of a build. */
 export function schoolService(given?: SchoolService): Plugin {

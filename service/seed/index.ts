@@ -1,30 +1,40 @@
 import { createHmac, randomBytes } from 'node:crypto'
-import { seedAnnouncements } from './announcements.ts'
-import { seedGroups, seedMessages } from './chats.ts'
-import { seedClockRules } from './clockin.ts'
-import { seedEvaluations } from './evaluations.ts'
-import { seedNotices } from './notices.ts'
+import type { Clock } from '../core/clock.ts'
+import { Files } from '../core/files.ts'
+import type { SystemMessage } from '../core/notices.ts'
+import { FILMS } from './films.ts'
+import { seedGroups } from './groups.ts'
 import { PASSWORD, seedMembers } from './people.ts'
 import type { Member } from './register.ts'
+import { seedSemesters } from './semesters.ts'
 import { SCHOOL_ID, seedBureaus, seedClasses, seedDepartments, seedSchools } from './units.ts'
 
-export { ACCOUNTS, PASSWORD } from './people.ts'
-export type { Announcement } from './announcements.ts'
-export type { ChatGroup, ChatMessage } from './chats.ts'
+export type { ChatGroup } from './groups.ts'
+export { ACCOUNTS, CLUB_ID, PASSWORD } from './people.ts'
 export type { Member } from './register.ts'
-export type { SystemMessage } from './notices.ts'
-export type { Bureau, SchoolClass, Unit } from './units.ts'
+export type { Semester } from './semesters.ts'
+export {
+  BUREAU_ID,
+  DICTIONARY,
+  DISTRICT_ID,
+  GRADES,
+  SCHOOL_ID,
+  SUBJECTS,
+  UPLOAD_LIMITS,
+  VERSIONS,
+} from './units.ts'
+export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
 
 interface Session {
   member: Member
   since: number
 }
 
-/**
- * Everything that the service knows. A new module adds its tables here and fills them in a file of its own;
- * ids are the same at every start, dates count back from today.
- */
-export function seedSchool(now = Math.floor(Date.now() / 1000)) {
+/** The tables that all subjects share. Ids are the same at every start; dates count back from today. */
+export function seedCommon(clock: Clock) {
+  const now = clock.now()
+  const files = new Files(clock)
+  files.addFolder('/uploads/video', FILMS)
   const units = {
     bureaus: seedBureaus(),
     schools: seedSchools(),
@@ -37,6 +47,10 @@ export function seedSchool(now = Math.floor(Date.now() / 1000)) {
   const pending = named('student')
 
   return {
+    clock,
+    files,
+    /** see `nextId` */
+    lastId: 10_000,
     ...units,
     members,
     passwords: seedPasswords(members),
@@ -57,17 +71,24 @@ export function seedSchool(now = Math.floor(Date.now() / 1000)) {
       },
     ],
     groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
-    messages: seedMessages(members, demoSchool.uniquecode, now),
-    notices: seedNotices(members, now),
-    ...seedAnnouncements(members, now),
-    evaluations: seedEvaluations(),
-    clockRules: seedClockRules(members, SCHOOL_ID, now),
+    /** Written by the classes' operations alone. */
+    semesters: seedSemesters(now),
+    /** The message centre's entries: see `notify` and `fileLetter`. */
+    notices: new Array<SystemMessage>(),
   }
 }
 
-export type School = ReturnType<typeof seedSchool>
+export type CommonTables = ReturnType<typeof seedCommon>
 
-const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'] as const
+export const WEEKDAYS = [
+  'sunday',
+  'monday',
+  'tuesday',
+  'wednesday',
+  'thursday',
+  'friday',
+  'saturday',
+] as const
 const ON_DUTY = 3
 
 function seedDuty(members: Member[], unit_id: number) {

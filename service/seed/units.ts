@@ -200,3 +200,6 @@ export const DICTIONARY = [
   { id: 1, datagroup: '教育评价', datavalue: '督导评价', dataalias: 'supervision' },
   { id: 2, datagroup: '教育评价', datavalue: '教学评价', dataalias: 'teaching' },
 ]
+
+/** The largest uploads, in megabytes. */
+export const UPLOAD_LIMITS = { img_size: 50, audio_size: 50, video_size: 300, file_size: 300 }

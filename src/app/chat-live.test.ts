@@ -113,7 +113,7 @@ test('a service that restarts in the middle loses and doubles nothing, and the l
     if (index > 30) await new Promise((resolve) => setTimeout(resolve, 5))
   }
   await vi.waitFor(() => expect(office.app.$socket.unechoed).toEqual([]), 10000)
-  const filed = running.service.school.messages.filter(
+  const filed = running.service.school.chat.messages.filter(
     ({ send, content }) => send === office.code && numbers.includes(content),
   )
   expect(filed.map(({ content }) => content)).toEqual(numbers)

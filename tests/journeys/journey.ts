@@ -5,7 +5,7 @@ import { preview } from 'vite'
 import { afterAll, inject, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { schoolService } from '../../service/index.ts'
-import { SchoolService } from '../../service/service.ts'
+import { SchoolService } from '../../service/core/service.ts'
 import { Phone } from './phone.ts'
 
 const PHONE = {

@@ -96,7 +96,9 @@ const write = (content: string) => ({
   to: { id: person('teacher').uniquecode },
 })
 const filed = () =>
-  running.service.school.messages.filter(({ uuid }) => uuid.startsWith('id ')).map(({ content }) => content)
+  running.service.school.chat.messages
+    .filter(({ uuid }) => uuid.startsWith('id '))
+    .map(({ content }) => content)
 const unsent = () => storage.keys().filter((key) => key.startsWith('unsent'))
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const numbers = Array.from({ length: 200 }, (_, index) => `第${index + 1}条`)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seedSchool } from '../../../service/seed/index.ts'
+import { seedSchool } from '../../../service/school.ts'
 import { bureauOffice, offeredTo, workbenchCatalogue, type Viewer } from './catalogue'
 
 const STAFF = [

@@ -42,8 +42,8 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
   await phone.tap('常规检查')
   await phone.sees('食堂食品安全检查结果')
   await phone.tap('通知公告')
-  school.school.announcements.push({
-    ...school.school.announcements[0]!,
+  school.school.news.announcements.push({
+    ...school.school.news.announcements[0]!,
     id: 599,
     title: '食堂今天有饺子',
     create_time: Date.now() / 1000,
@@ -81,8 +81,8 @@ journey('the bureau sees its departments, and no checks', async ({ phone }) => {
 journey('whoever pulls the page down sees what is new', async ({ phone, school }) => {
   await phone.open()
   await phone.sees('科学课上的“火山爆发”')
-  const [post] = school.school.posts
-  school.school.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
+  const [post] = school.school.news.posts
+  school.school.news.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
   await phone.drag('青禾实验学校', { y: 180 })
   await phone.sees('加载中...')
   await phone.sees('新来的小兔子')

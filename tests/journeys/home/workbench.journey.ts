@@ -72,7 +72,7 @@ journey('a unit finds what the bureau above evaluates', async ({ phone, school }
   await phone.tap('上级工作')
   await phone.seesNo('政策落实')
   await phone.tap('教学管理')
-  const { id } = school.school.evaluations.find(({ name }) => name === '教学管理')!
+  const { id } = school.school.evaluation.projects.find(({ name }) => name === '教学管理')!
   await expect
     .poll(() => opened(phone))
     .toEqual({ route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' })

@@ -1,4 +1,4 @@
-import { notify } from '../../../service/message.ts'
+import { notify } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -81,7 +81,7 @@ journey('a message from the office reaches an open list', async ({ phone, school
     school.school.members.find(({ nick }) => nick === name),
   )
   const letter = { send: office!.uniquecode, title: '', content: '请到教务处领取试卷' }
-  notify(school.school, school.live, teacher!, letter)
+  notify(school, [teacher!], letter)
   await pendingTab(phone, 3).waitFor()
   await phone.page.getByRole('article').filter({ hasText: letter.content }).waitFor()
   await phone.sees('新消息提醒')

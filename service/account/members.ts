@@ -1,0 +1,147 @@
+import { randomBytes } from 'node:crypto'
+import {
+  DICTIONARY,
+  digest,
+  GRADES,
+  GUEST,
+  isStaff,
+  memberOf,
+  refuse,
+  SCHOOL_ID,
+  SignedIn,
+  SUBJECTS,
+  text,
+  UPLOAD_LIMITS,
+  VERSIONS,
+  whole,
+} from '../core/index.ts'
+import type { Family, Fields, Member, School } from '../core/index.ts'
+import { changeProfile, deleteAccount } from './profile.ts'
+
+export const unitMember: Family = {
+  'GET /Unit.Member/pwdLogin': {
+    anyone: ({ params, school }) => {
+      if (whole(params.guest) === 1) return signIn(school, guestOf(school))
+      const member = findAccount(school, text(params.nick), text(params.port))
+      if (school.passwords.get(member.uniquecode) !== digest(text(params.pwd))) refuse('密码不正确')
+      return signIn(school, member)
+    },
+  },
+
+  // `code` comes from the platform, `openid` is the key that an earlier sign-in handed out.
+  'GET /Unit.Member/wxLogin': {
+    anyone: ({ params, school }) => {
+      const wxkey = text(params.openid) || text(params.code)
+      const member = memberOf(school, school.weixin.get(wxkey) ?? '') ?? refuse('该微信未绑定账号')
+      return signIn(school, member, { wxkey })
+    },
+  },
+
+  'GET /Unit.Member/appleLogin': {
+    anyone: ({ params, school }) => {
+      const applekey = text(params.appleid)
+      const member = memberOf(school, school.apple.get(applekey) ?? '') ?? refuse('该苹果账号未绑定账号')
+      return signIn(school, member, { applekey })
+    },
+  },
+
+  'GET /Unit.Member/getSchool': {
+    anyone: ({ params, school }) => {
+      const id = whole(params.unit_id) || SCHOOL_ID
+      const ownBureau = school.bureaus.find((bureau) => bureau.id === id)
+      const unit =
+        ownBureau ?? school.schools.find((candidate) => candidate.id === id) ?? refuse('学校不存在')
+      return {
+        unit,
+        school: 1,
+        leave: [],
+        grade: GRADES,
+        subject: SUBJECTS,
+        version: VERSIONS,
+        dictionary: DICTIONARY,
+        datatype: [],
+        appinfo: '',
+        bureau: ownBureau ?? school.bureaus.find((bureau) => bureau.id === unit.bureau),
+      }
+    },
+  },
+
+  'POST /Unit.Member/update': ({ params, member, school }) => changeProfile(school, member, params),
+
+  'POST /Unit.Member/delete': ({ params, member, school }) => deleteAccount(school, member, params),
+}
+
+/** Accounts are found by name, member code or mobile number; initials tell a shared number's owners apart. */
+function findAccount(school: School, name: string, port: string): Member {
+  const candidates = school.members.filter((member) => Boolean(member.level) === (port === 'bureau'))
+  const found = candidates.filter(
+    ({ nick, uniquecode, mobile, initials }) =>
+      name !== '' && [nick, uniquecode, mobile, mobile && initials + mobile].includes(name),
+  )
+  if (found.length > 1) refuse('多个账号使用该手机号')
+  return found[0] ?? refuse('账号不存在')
+}
+
+function guestOf(school: School): Member {
+  const host = school.members[0]!
+  return {
+    ...host,
+    mem_id: 0,
+    uniquecode: GUEST,
+    nick: '',
+    name: '游客',
+    initials: '',
+    mobile: '',
+    guest: 1,
+    avatar: '/uploads/avatar/guest-1.svg',
+    depart_id: '',
+    role_id: '',
+    role_name: '',
+    grade_ids: '',
+    subject_ids: '',
+    pushercode: '',
+    nodes: [],
+    classes: [],
+    groupes: [],
+  }
+}
+
+function signIn(school: School, member: Member, keys: Fields = {}): SignedIn {
+  const token = randomBytes(24).toString('hex')
+  school.sessions.set(token, { member, since: Date.now() })
+  return new SignedIn({ ...accountOf(school, member), ...keys }, token, member)
+}
+
+/** The member record with everything that the app keeps beside it. */
+function accountOf(school: School, member: Member) {
+  const settings = school.settings.get(member.uniquecode)
+  const family = school.members.filter(
+    ({ firstparent, secondparent }) => firstparent === member.mem_id || secondparent === member.mem_id,
+  )
+  const registered = new Set(family.map(({ uniquecode }) => uniquecode))
+  return {
+    ...member,
+    school_id: member.school_id || '',
+    port: member.level ? 'bureau' : 'school',
+    dutyes: isStaff(member) ? school.duty.filter(({ unit_id }) => unit_id === member.school_id) : [],
+    sender: isStaff(member) ? leaveReaders(school, member) : [],
+    ...(settings && { config: JSON.stringify(settings) }),
+    unitconfig: [[{ name: 'leavendable', data: 1, dataes: [], school_id: member.school_id }]],
+    reg: school.registrations.filter(({ uniquecode }) => registered.has(uniquecode)),
+    totalconfig: UPLOAD_LIMITS,
+  }
+}
+
+const LEAVE_READERS = ['20', '21']
+
+function leaveReaders(school: School, member: Member) {
+  return school.members
+    .filter(({ school_id, role_id }) => school_id === member.school_id && LEAVE_READERS.includes(role_id))
+    .map(({ mem_id, name, role_name, role_id, school_id }) => ({
+      id: mem_id,
+      name,
+      role_name,
+      role_id,
+      school_id,
+    }))
+}

@@ -1,0 +1,142 @@
+import {
+  childrenOf,
+  contactCard,
+  inGroup,
+  knows,
+  memberOf,
+  nextId,
+  record,
+  refuse,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Fields, Live, Member, School } from '../core/index.ts'
+import type { Connection } from '../core/live.ts'
+import type { ChatMessage } from './seed.ts'
+import { MAIL, NOTICE } from './reads.ts'
+
+const MAX_CONTENT = 20000
+const MAX_UUID = 64
+
+/**
+ * Files a message and brings it to everybody concerned; the sender's own devices hear it too.
+ * An app that isn't sure whether a message arrived sends it again: the repeat is only echoed.
+ */
+export function postChat(school: School, live: Live, sender: Member, data: Fields, from?: Connection) {
+  const { mine, to } = readMessage(school, sender, data)
+  const known = school.chat.messages.findLast(
+    ({ uuid, send, toId }) => uuid !== '' && uuid === mine.uuid && send === sender.uniquecode && toId === to,
+  )
+  const message = known ?? fileMessage(school, sender, to, mine)
+  const view = {
+    ...message,
+    id: sender.uniquecode,
+    fromid: sender.uniquecode,
+    avatar: sender.avatar,
+    system: false,
+  }
+  const echo = { ...view, mine: true }
+  if (known) {
+    if (from) live.reply(from, 'chat', echo)
+    return message
+  }
+  live.tell([sender.uniquecode], 'chat', echo, from)
+  const received = { ...view, mine: false }
+  if (message.type === 'friend') live.tell([to], 'chat', received, from)
+  else live.tellGroup(to, 'chat', received, sender, from)
+  return message
+}
+
+type Draft = Pick<ChatMessage, 'uuid' | 'content' | 'msg'>
+
+function readMessage(school: School, sender: Member, data: Fields): { mine: Draft; to: string } {
+  const mine = record(data.mine)
+  const to = text(record(data.to).id)
+  const content = text(mine.content)
+  if (text(mine.id) !== sender.uniquecode) refuse('发送人不是当前登录用户')
+  if (!content || content.length > MAX_CONTENT) refuse('消息为空或过长')
+  if (to === sender.uniquecode || !mayWriteTo(school, sender, to)) refuse('不能给对方发送消息')
+  return { mine: { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }, to }
+}
+
+function mayWriteTo(school: School, sender: Member, id: string): boolean {
+  if (!isPerson(id)) return inGroup(school, sender, id)
+  const receiver = memberOf(school, id)
+  return Boolean(receiver && knows(sender, receiver))
+}
+
+function isPerson(id: string): boolean {
+  return /^(usr|stu|par)/.test(id)
+}
+
+function fileMessage(school: School, sender: Member, toId: string, draft: Draft): ChatMessage {
+  const message: ChatMessage = {
+    ...draft,
+    cid: nextId(school),
+    type: isPerson(toId) ? 'friend' : 'group',
+    send: sender.uniquecode,
+    toId,
+    username: nameInGroup(school, sender, toId),
+    timestamp: school.clock.now(),
+    reader: [],
+  }
+  school.chat.messages.push(message)
+  return message
+}
+
+/** In a class a parent speaks as somebody's father or mother. */
+function nameInGroup(school: School, sender: Member, group: string): string {
+  const child = childrenOf(school, sender).find(({ classes }) =>
+    classes.some(({ fromid }) => fromid === group),
+  )
+  if (!child) return sender.name
+  const relation = child.firstparent === sender.mem_id ? child.first_relation : child.second_relation
+  return `${sender.name}(${child.name}${relation})`
+}
+
+/** The conversations of a person, each with its last message and what is unread. */
+export function conversationsOf(school: School, member: Member) {
+  const own = member.uniquecode
+  const groupIds = new Set(
+    school.chat.messages.filter(({ type }) => type === 'group').map(({ toId }) => toId),
+  )
+  const ownGroups = new Set([...groupIds].filter((id) => inGroup(school, member, id)))
+  const conversations = new Map<string, ChatMessage[]>()
+  for (const message of school.chat.messages) {
+    const { type, send, toId } = message
+    if (type === 'group' ? !ownGroups.has(toId) : own !== send && own !== toId) continue
+    const id = type === 'friend' && send !== own ? send : toId
+    const messages = conversations.get(id)
+    if (messages) messages.push(message)
+    else conversations.set(id, [message])
+  }
+  return [...conversations].flatMap(([id, messages]) => {
+    const last = messages.at(-1)
+    const partner = partnerOf(school, id)
+    if (!last || !partner) return []
+    const unread = messages.filter(({ send, reader }) => send !== own && !reader.includes(own))
+    const { cid, content, msg, timestamp, type } = last
+    return {
+      ...partner,
+      id,
+      fromid: id,
+      type,
+      cid,
+      content,
+      msg,
+      timestamp,
+      num: unread.length,
+      notice: unread.filter((message) => message.msg === NOTICE).length,
+      email: unread.filter((message) => message.msg === MAIL).length,
+    }
+  })
+}
+
+function partnerOf(school: School, id: string) {
+  if (!isPerson(id))
+    return [...school.groups, ...school.classes, ...school.departments].find((g) => g.fromid === id)
+  const member = memberOf(school, id)
+  if (!member) return undefined
+  const { username, avatar, depart_id, school_id, gender, role_id, role_name } = contactCard(school, member)
+  return { username, avatar, depart_id, school_id, gender, role_id, role_name }
+}

@@ -1,0 +1,6 @@
+import type { Subject } from '../core/index.ts'
+import { semesters } from './semesters.ts'
+
+export const classTools: Subject = {
+  operations: [semesters],
+}

@@ -1,0 +1,80 @@
+// Times are seconds since 1970. The school lives in Asia/Shanghai, whatever the machine's zone: use these helpers,
+// never the local getters of `Date`.
+import { text } from './fields.ts'
+
+export const MINUTE = 60
+export const HOUR = 60 * MINUTE
+export const DAY = 24 * HOUR
+
+/** The zone has no summer time. */
+const ZONE_OFFSET = 8 * HOUR
+/** A larger number is in milliseconds. */
+const MAX_SECONDS = 1e11
+const DATE_TEXT = /^(\d{4})[-/](\d\d?)(?:[-/](\d\d?)(?:[ T](\d\d?):(\d\d)(?::(\d\d))?)?)?$/
+
+/** The time of one school. A test can set it, and it runs on from there. */
+export class Clock {
+  private shiftMs = 0
+
+  now(): number {
+    return Math.floor((Date.now() + this.shiftMs) / 1000)
+  }
+
+  set(time: string | number) {
+    const seconds = moment(time)
+    if (!seconds) throw new Error(`Not a time: ${time}`)
+    this.shiftMs = seconds * 1000 - Date.now()
+  }
+
+  advance(seconds: number) {
+    this.shiftMs += seconds * 1000
+  }
+}
+
+/** `month` counts from 1; a month or day out of range rolls over. */
+export function timeAt(year: number, month: number, day = 1, hour = 0, minute = 0, second = 0): number {
+  return Date.UTC(year, month - 1, day, hour, minute, second) / 1000 - ZONE_OFFSET
+}
+
+/** Reads seconds, milliseconds or a text such as "2026-3-2 08:00"; 0 for anything else. */
+export function moment(value: unknown): number {
+  const given = text(value).trim()
+  if (/^\d{1,13}$/.test(given)) return Math.floor(Number(given) / (Number(given) > MAX_SECONDS ? 1000 : 1))
+  const [, year, month, day = 1, hour = 0, minute = 0, second = 0] = DATE_TEXT.exec(given) ?? []
+  if (!year) return 0
+  return timeAt(Number(year), Number(month), Number(day), Number(hour), Number(minute), Number(second))
+}
+
+const wallClock = (time: number) => new Date((time + ZONE_OFFSET) * 1000)
+
+/** `month` counts from 1, `weekday` from 0 for Sunday. */
+export function calendar(time: number) {
+  const date = wallClock(time)
+  return {
+    year: date.getUTCFullYear(),
+    month: date.getUTCMonth() + 1,
+    day: date.getUTCDate(),
+    weekday: date.getUTCDay(),
+  }
+}
+
+export function startOfDay(time: number): number {
+  return time - ((time + ZONE_OFFSET) % DAY)
+}
+
+/** "2026-03-02" */
+export function dateText(time: number): string {
+  return wallClock(time).toISOString().slice(0, 10)
+}
+
+/** "08:05" */
+export function timeText(time: number): string {
+  return wallClock(time).toISOString().slice(11, 16)
+}
+
+/** The school year turns on 1 August; its second semester (1) begins with February. */
+export function termAt(time: number): { year: string; semester: number } {
+  const { year, month } = calendar(time)
+  const first = month >= 8 ? year : year - 1
+  return { year: `${first}-${first + 1}`, semester: month >= 2 && month < 8 ? 1 : 0 }
+}

@@ -1,0 +1,186 @@
+import type { School } from '../school.ts'
+import { WEEKDAYS } from '../seed/index.ts'
+import type { ChatGroup, Member, SchoolClass } from '../seed/index.ts'
+import { calendar } from './clock.ts'
+import { list } from './fields.ts'
+
+const HEAD_OF_SCHOOL = 1
+
+/** The code of everybody who looks around without an account. */
+export const GUEST = 'guest'
+
+export function isStaff(member: Member): boolean {
+  return member.uniquecode.startsWith('usr')
+}
+
+export function memberOf(school: School, uniquecode: string): Member | undefined {
+  return school.members.find((member) => member.uniquecode === uniquecode)
+}
+
+export function memberById(school: School, mem_id: number): Member | undefined {
+  return school.members.find((member) => member.mem_id === mem_id)
+}
+
+/** For seeds and tests: the member of an account name or code, who must exist. */
+export function named(school: Pick<School, 'members'>, account: string): Member {
+  const member = school.members.find(({ nick, uniquecode }) => nick === account || uniquecode === account)
+  if (!member) throw new Error(`No member "${account}"`)
+  return member
+}
+
+/** Whether the member holds one of these positions. */
+export function hasPosition(member: Member, ...positions: number[]): boolean {
+  return list(member.role_id).some((position) => positions.includes(Number(position)))
+}
+
+/** A unit's staff, or only those who hold one of these positions. */
+export function staffOf(school: School, school_id: number, ...positions: number[]): Member[] {
+  const staff = school.members.filter((member) => isStaff(member) && member.school_id === school_id)
+  return positions.length ? staff.filter((member) => hasPosition(member, ...positions)) : staff
+}
+
+export function studentsOf(school: School, class_id: number): Member[] {
+  return membersOfClass(school, class_id).filter((member) => !isStaff(member))
+}
+
+export function teachersOf(school: School, class_id: number): Member[] {
+  return membersOfClass(school, class_id).filter(isStaff)
+}
+
+function membersOfClass(school: School, id: number): Member[] {
+  return school.members.filter(({ classes }) => classes.some(({ class_id }) => class_id === id))
+}
+
+function headsSchool(member: Member): boolean {
+  return isStaff(member) && !member.level && hasPosition(member, HEAD_OF_SCHOOL)
+}
+
+export function childrenOf(school: School, guardian: Member): Member[] {
+  return school.members.filter(
+    (member) => member.firstparent === guardian.mem_id || member.secondparent === guardian.mem_id,
+  )
+}
+
+export function guardiansOf(school: School, children: Member[]): Member[] {
+  const ids = new Set(children.flatMap((child) => [child.firstparent, child.secondparent]))
+  return school.members.filter((member) => ids.has(member.mem_id))
+}
+
+/** One's own classes; a parent's are the children's, a head's are all of the school. */
+export function classesOf(school: School, member: Member): SchoolClass[] {
+  if (headsSchool(member)) return school.classes.filter(({ school_id }) => school_id === member.school_id)
+  const people = member.uniquecode.startsWith('par') ? childrenOf(school, member) : [member]
+  const ids = new Set(people.flatMap((person) => person.classes.map(({ class_id }) => class_id)))
+  return school.classes.filter(({ id }) => ids.has(id))
+}
+
+function isOnDuty(school: School, member: Member): boolean {
+  const roster = school.duty.find(({ unit_id }) => unit_id === member.school_id)
+  return list(roster?.[WEEKDAYS[calendar(school.clock.now()).weekday]]).includes(member.uniquecode)
+}
+
+/** Whether a person belongs to the chat group of that code. */
+export function inGroup(school: School, member: Member, code: string): boolean {
+  if (code.startsWith('cls')) return classesOf(school, member).some(({ fromid }) => fromid === code)
+  if (code.startsWith('dep')) return isStaff(member) && member.depart_id.split(',').includes(code.slice(3))
+  if (code === `${member.schoolcode}-teach`) return isStaff(member)
+  if (code === `${member.schoolcode}-duty`) return isOnDuty(school, member)
+  if (code.endsWith('-bureau')) return Boolean(member.level) || headsSchool(member)
+  return member.groupes.some(({ fromid }) => fromid === code)
+}
+
+/** Whether two people may write to each other: their schools or their work bring them together. */
+export function knows(member: Member, other: Member): boolean {
+  if (member.school_id && member.school_id === other.school_id) return true
+  return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
+}
+
+function groupsOf(school: School, member: Member): ChatGroup[] {
+  return school.groups.filter(({ fromid }) => inGroup(school, member, fromid))
+}
+
+/** What others see of a person. */
+export function contactCard(school: School, member: Member) {
+  const { mem_id, uniquecode, name, avatar, mobile, gender, school_id, depart_id, role_id, role_name } =
+    member
+  const departments = school.departments.filter(({ id }) => depart_id.split(',').includes(String(id)))
+  const units = [...school.schools, ...school.bureaus]
+  return {
+    id: mem_id,
+    memid: mem_id,
+    fromid: uniquecode,
+    uniquecode,
+    username: name,
+    avatar,
+    mobile,
+    gender,
+    school_id,
+    school_name: units.find(({ id }) => id === school_id)?.name ?? '',
+    depart_id,
+    departname: departments.map(({ username }) => username).join(','),
+    role_id,
+    role_name,
+    duty: 0,
+    dutyheader: 0,
+    level: member.level ?? 0,
+    notes: '',
+    classes: member.classes,
+    groupes: member.groupes,
+    classmemstatus: member.classmemstatus,
+    firstparent: member.firstparent,
+    first_relation: member.first_relation,
+    secondparent: member.secondparent,
+    second_relation: member.second_relation,
+  }
+}
+
+/** The address book of a person: the people that school or work bring together, and no others. */
+export function contactBook(school: School, member: Member) {
+  const classes = classesOf(school, member)
+  const inClasses = (person: Member) =>
+    person.classes.some(({ fromid }) => classes.some((c) => c.fromid === fromid))
+  const pupils = school.members.filter((person) => person.uniquecode.startsWith('stu') && inClasses(person))
+  const staff = school.members.filter((person) => isStaff(person) && sameUnit(person, member))
+  const family = familyOf(school, member)
+  const cards = (people: Member[]) => people.map((person) => contactCard(school, person))
+  const officials = school.members.filter((person) => person.level || headsSchool(person))
+  const inBureauGroup = inGroup(school, member, '-bureau')
+
+  return {
+    schooles: schoolsOf(school, member),
+    departes: school.departments.filter(({ unit_id }) => unit_id === member.school_id),
+    classes,
+    groupes: groupsOf(school, member),
+    mems: cards(isStaff(member) ? staff : staff.filter(inClasses)),
+    stumem: isStaff(member)
+      ? cards(pupils)
+      : cards([...new Set([...family.children, ...pupils])]).map(withoutMobile),
+    parmem: cards(isStaff(member) ? guardiansOf(school, pupils) : family.guardians),
+    friendes: [] as string[],
+    leaders: inBureauGroup && member.level ? cards(officials) : [],
+    bureauers: inBureauGroup && !member.level ? cards(officials) : [],
+  }
+}
+
+function sameUnit(person: Member, member: Member): boolean {
+  return Boolean(member.school_id) && person.school_id === member.school_id
+}
+
+function withoutMobile<T extends { mobile: string }>(card: T): T {
+  return { ...card, mobile: '' }
+}
+
+function familyOf(school: School, member: Member) {
+  const isChild = member.uniquecode.startsWith('stu')
+  const guardians = isChild ? guardiansOf(school, [member]) : [member]
+  const children = [...new Set(guardians.flatMap((guardian) => childrenOf(school, guardian)))]
+  return { children, guardians: guardiansOf(school, children) }
+}
+
+/** One's own unit; for a bureau's people it comes first, and then the schools below it. */
+function schoolsOf(school: School, member: Member) {
+  const own = [...school.bureaus, ...school.schools].filter(({ id }) => id === member.school_id)
+  if (!member.level) return own
+  const below = school.schools.filter(({ bureau }) => member.level === 1 || bureau === member.school_id)
+  return [...own, ...below]
+}

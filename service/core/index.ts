@@ -1,0 +1,12 @@
+// What a subject's operations and seed import.
+export type { School } from '../school.ts'
+export * from '../seed/index.ts'
+export * from './clock.ts'
+export * from './contacts.ts'
+export * from './fields.ts'
+export type { Live } from './live.ts'
+export * from './notices.ts'
+export * from './operation.ts'
+export * from './rows.ts'
+export type { Pages, Subject } from './subject.ts'
+export * from './units.ts'

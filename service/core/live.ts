@@ -1,0 +1,294 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
+import { postChat } from '../chat/messages.ts'
+import { GUEST, inGroup, memberOf } from './contacts.ts'
+import { isRecord, list, record, text } from './fields.ts'
+import type { Fields } from './fields.ts'
+import { Refusal } from './operation.ts'
+import type { School } from '../school.ts'
+import type { Member } from '../seed/index.ts'
+
+export type FrameType =
+  | 'hello'
+  | 'ping'
+  | 'loginerror'
+  | 'login'
+  | 'logout'
+  | 'chat'
+  | 'chat-notice'
+  | 'group-add'
+  | 'group-exit'
+  | 'group-delete'
+  | 'group-update'
+  | 'online'
+  | 'notice'
+  | 'server'
+  | 'update-vuex'
+  | 'server-restore'
+  | 'cmdMessage'
+  | 'exitapp'
+
+interface Frame {
+  type: string
+  data: unknown
+  from: string
+}
+
+export interface Connection {
+  id: string
+  socket: WebSocket
+  /** the device's kind: "phone", "pad" … */
+  kind: string
+  member?: Member
+  /** members whose signed-in requests named this connection */
+  vouchers: Set<string>
+  onVoucher?: () => void
+  channels: Set<string>
+  /** what came before the login: an app that reconnects sends its waiting messages first */
+  early: Frame[]
+  turn: Promise<void>
+  answered: boolean
+}
+
+const MAX_FRAME = 1024 * 1024
+const MAX_EARLY_FRAMES = 2000
+const PING_EVERY = 30000
+/** What a member may send to a device; everything else is refused. */
+const COMMANDS = ['cmdMessage', 'exitapp']
+
+/** The devices that are connected right now. */
+export class Live {
+  private readonly connections = new Map<string, Connection>()
+  /** how long a login waits for the request that vouches for it, in milliseconds */
+  loginPatience = 3000
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME })
+  private readonly heartbeat = setInterval(() => this.ping(), PING_EVERY).unref()
+
+  constructor(private readonly school: () => School) {}
+
+  accept(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    this.server.handleUpgrade(request, socket, head, (opened) => this.greet(opened))
+  }
+
+  /** Sends a frame to every device of these members. */
+  tell(members: string[], type: FrameType, data: unknown, from?: Connection) {
+    const receivers = new Set(members)
+    for (const connection of this.connections.values()) {
+      if (connection.member && receivers.has(connection.member.uniquecode))
+        send(connection, type, data, from?.id)
+    }
+  }
+
+  /** Sends a frame to the devices that joined a group, as long as their members belong to it. */
+  tellGroup(code: string, type: FrameType, data: unknown, except?: Member, from?: Connection) {
+    for (const connection of this.connections.values()) {
+      const { member, channels } = connection
+      if (!member || member === except || !channels.has(code)) continue
+      if (inGroup(this.school(), member, code)) send(connection, type, data, from?.id)
+    }
+  }
+
+  reply(connection: Connection, type: FrameType, data: unknown) {
+    send(connection, type, data, connection.id)
+  }
+
+  tellEverybody(type: FrameType, data: unknown) {
+    for (const connection of this.connections.values()) send(connection, type, data)
+  }
+
+  /** A signed-in request named its device's connection: from now on that member may log in there. */
+  vouch(clientid: string, member: Member) {
+    const connection = this.connections.get(clientid)
+    connection?.vouchers.add(member.uniquecode)
+    connection?.onVoucher?.()
+  }
+
+  /** Cuts every connection off, as a dead spot does. */
+  drop() {
+    for (const { socket } of this.connections.values()) socket.terminate()
+  }
+
+  /** Nobody is logged in any more; apps sign in again on hearing it. */
+  restore() {
+    for (const connection of this.connections.values()) {
+      connection.member = undefined
+      connection.vouchers.clear()
+      connection.channels.clear()
+    }
+    this.tellEverybody('server-restore', {})
+  }
+
+  close() {
+    clearInterval(this.heartbeat)
+    this.drop()
+    this.server.close()
+  }
+
+  private ping() {
+    for (const connection of this.connections.values()) {
+      if (!connection.answered) {
+        connection.socket.terminate()
+        continue
+      }
+      connection.answered = false
+      send(connection, 'ping', '')
+    }
+  }
+
+  private greet(socket: WebSocket) {
+    const connection: Connection = {
+      id: randomUUID(),
+      socket,
+      kind: '',
+      vouchers: new Set(),
+      channels: new Set(),
+      early: [],
+      turn: Promise.resolve(),
+      answered: true,
+    }
+    this.connections.set(connection.id, connection)
+    socket.on('message', (raw) => {
+      const frame = readFrame(String(raw))
+      connection.answered = true
+      if (frame) connection.turn = connection.turn.then(() => this.receive(connection, frame)).catch(report)
+    })
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => {
+      this.connections.delete(connection.id)
+      this.logout(connection)
+    })
+    send(connection, 'hello', '', connection.id)
+  }
+
+  private async receive(connection: Connection, frame: Frame) {
+    if (frame.type === 'login') return this.login(connection, frame)
+    if (frame.type === 'logout') return this.logout(connection)
+    if (frame.type === 'online') return this.answerOnline(connection, frame.data)
+    if (frame.type === 'pong') return
+    if (!connection.member) {
+      if (connection.early.length < MAX_EARLY_FRAMES) connection.early.push(frame)
+      return
+    }
+    if (frame.type === 'groupin') this.joinGroups(connection, record(frame.data))
+    if (frame.type === 'chat') this.chat(connection, record(frame.data))
+    if (frame.type === 'cmd') this.command(connection, record(frame.data))
+  }
+
+  private async login(connection: Connection, frame: Frame) {
+    const code = text(record(frame.data).mid)
+    // Nobody writes to guests, and they belong to no group.
+    if (code === GUEST) return
+    const member = memberOf(this.school(), code)
+    if (!member) return send(connection, 'loginerror', 'has')
+    if (!(await isVouched(connection, member, this.loginPatience)))
+      return send(connection, 'loginerror', 'error')
+
+    if (connection.member !== member) this.logout(connection)
+    connection.kind = frame.from
+    connection.member = member
+    this.tell([member.uniquecode], 'login', this.devicesOf(member), connection)
+    const early = connection.early.splice(0)
+    for (const waiting of early) await this.receive(connection, waiting)
+  }
+
+  private logout(connection: Connection) {
+    const { member } = connection
+    if (!member) return
+    connection.member = undefined
+    connection.channels.clear()
+    const devices = this.devicesOf(member)
+    this.tell([member.uniquecode], 'logout', devices, connection)
+    send(connection, 'logout', devices, connection.id)
+  }
+
+  /** {connection id: device kind} */
+  private devicesOf(member: Member): Record<string, string> {
+    const devices = [...this.connections.values()].filter((connection) => connection.member === member)
+    return Object.fromEntries(devices.map(({ id, kind }) => [id, kind]))
+  }
+
+  private joinGroups(connection: Connection, { groupes }: Fields) {
+    const { member } = connection
+    const allowed = list(groupes).filter((code) => member && inGroup(this.school(), member, code))
+    connection.channels = new Set(allowed)
+  }
+
+  private chat(connection: Connection, data: Fields) {
+    if (!connection.member) return
+    try {
+      postChat(this.school(), this, connection.member, data, connection)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      const { id, type } = record(data.to)
+      const line = { id: connection.member.uniquecode, toId: text(id), type: text(type) }
+      const refused = {
+        ...line,
+        uuid: text(record(data.mine).uuid),
+        mine: true,
+        system: true,
+        content: 'error',
+      }
+      this.reply(connection, 'chat', refused)
+    }
+  }
+
+  private answerOnline(connection: Connection, question: unknown) {
+    const answer = list(question).map((asked) => {
+      const devices = [...this.connections.values()].filter(({ member }) => member?.uniquecode === asked)
+      const kind = this.connections.has(asked) && (this.connections.get(asked)?.kind || 'device')
+      return [asked, devices.length ? devices.map(({ id }) => id) : kind || '']
+    })
+    send(connection, 'online', Object.fromEntries(answer))
+  }
+
+  /** A person steers their own devices and classroom screens, never another person's device. */
+  private command(connection: Connection, { mid, type, data }: Fields) {
+    const kind = COMMANDS.find((command) => command === type) as FrameType | undefined
+    if (!kind) return
+    for (const target of list(mid).map((id) => this.connections.get(id))) {
+      const own = target?.member === connection.member
+      if (!target || !(own || (kind === 'cmdMessage' && !target.member))) continue
+      send(target, kind, data, connection.id)
+      if (kind === 'exitapp') send(connection, 'cmdMessage', { type: 'exitapp', data: 'success' }, target.id)
+    }
+  }
+}
+
+function readFrame(raw: string): Frame | undefined {
+  try {
+    const frame: unknown = JSON.parse(raw)
+    if (!isRecord(frame) || typeof frame.type !== 'string') return undefined
+    return { type: frame.type, data: frame.data, from: text(frame.from).slice(0, 20) }
+  } catch {
+    return undefined
+  }
+}
+
+function send(connection: Connection, type: FrameType, data: unknown, fromclient = '') {
+  if (connection.socket.readyState !== connection.socket.OPEN) return
+  connection.socket.send(JSON.stringify({ type, data, fromclient, unique: randomUUID() }))
+}
+
+/** The login and the request that vouches for it race each other, so the login waits a moment. */
+async function isVouched(connection: Connection, member: Member, patience: number): Promise<boolean> {
+  const end = Date.now() + patience
+  while (!connection.vouchers.has(member.uniquecode)) {
+    const left = end - Date.now()
+    if (left <= 0 || connection.socket.readyState !== connection.socket.OPEN) return false
+    await new Promise<void>((resolve) => {
+      const timer = setTimeout(resolve, left)
+      connection.onVoucher = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+    })
+  }
+  return true
+}
+
+function report(error: unknown) {
+  console.error('[school service]', error)
+}

@@ -1,0 +1,181 @@
+import { randomBytes } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import { isRecord, text } from './fields.ts'
+import type { Fields } from './fields.ts'
+import { Done, Refusal, SignedIn } from './operation.ts'
+import type { Envelope } from './operation.ts'
+import { operations, pages } from './routes.ts'
+import type { School } from '../school.ts'
+import type { Member } from '../seed/index.ts'
+import type { PlannedAnswer, SchoolService } from './service.ts'
+
+const MAX_BODY = 8 * 1024 * 1024
+const TOKEN_LIFE = 12 * 3600 * 1000
+const RENEWED = '101'
+const SIGN_IN_AGAIN = '102'
+const UPLOADS = ['POST /Base/upload', 'POST /Base/uploadBykey']
+
+export async function answerRest(
+  service: SchoolService,
+  url: URL,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  allowOrigin(request, response)
+  if (request.method === 'OPTIONS') return response.writeHead(204).end()
+  const name = `${request.method} ${url.pathname.replace(/^\/api/, '')}`
+  try {
+    if (service.delay) await wait(service.delay)
+    const planned = takePlanned(service, name)
+    if (planned) {
+      request.resume()
+      return reply(response, planned.body, planned.httpStatus)
+    }
+    const member = service.school.sessions.get(text(request.headers.authorization))?.member
+    if (UPLOADS.includes(name)) {
+      const { body, httpStatus } = await service.uploads.receive(request, Boolean(member && !member.guest))
+      return reply(response, body, httpStatus)
+    }
+    const params = request.method === 'GET' ? Object.fromEntries(url.searchParams) : await readBody(request)
+    reply(response, await run(service, name, params, request))
+  } catch (error) {
+    // Somebody who hung up isn't a fault of ours.
+    if (request.destroyed && !request.complete) return
+    if (error instanceof BadBody) return reply(response, { status: 400, msg: error.message }, 400)
+    fail(response, name, error)
+  }
+}
+
+/** Serves a subject's HTML page; false when there is none at this address. */
+export function answerPage(
+  { school, live }: SchoolService,
+  url: URL,
+  request: IncomingMessage,
+  response: ServerResponse,
+): boolean {
+  const name = `${request.method} ${url.pathname}`
+  const page = pages.get(name)
+  if (!page) return false
+  request.resume()
+  try {
+    const html = page({
+      params: Object.fromEntries(url.searchParams),
+      school,
+      live,
+      origin: originOf(request),
+    })
+    response
+      .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' })
+      .end(html)
+  } catch (error) {
+    if (error instanceof Refusal) reply(response, error.message, 400)
+    else fail(response, name, error)
+  }
+  return true
+}
+
+function fail(response: ServerResponse, name: string, error: unknown) {
+  console.error(`[school service] ${name}`, error)
+  reply(response, { status: 500, msg: '' }, 500)
+}
+
+const originOf = (request: IncomingMessage) => `http://${request.headers.host}`
+
+async function run(
+  service: SchoolService,
+  name: string,
+  params: Fields,
+  request: IncomingMessage,
+): Promise<Envelope> {
+  const { school, live } = service
+  const token = text(request.headers.authorization)
+  const call = { params, school, live, origin: originOf(request) }
+  const operation = operations.get(name)
+  if (!operation) return missing(name)
+  const session = school.sessions.get(token)
+  const member = session?.member
+  if (member) live.vouch(text(params.clientid), member)
+  try {
+    if ('anyone' in operation) return envelope(service, params, await operation.anyone({ ...call, member }))
+    if (!member) return { status: SIGN_IN_AGAIN, msg: '登录已失效，请重新登录' }
+    if (Date.now() - session.since > TOKEN_LIFE) return renew(school, token, member)
+    if (member.guest) return { status: 403, msg: '游客无此功能' }
+    return envelope(service, params, await operation({ ...call, member }))
+  } catch (error) {
+    if (error instanceof Refusal) return { status: error.status, msg: error.message }
+    throw error
+  }
+}
+
+function envelope({ live }: SchoolService, params: Fields, result: unknown): Envelope {
+  if (result instanceof Done) return { ...result.beside, status: 200, msg: result.msg, data: result.data }
+  if (!(result instanceof SignedIn)) return { status: 200, msg: '', data: result ?? '' }
+  live.vouch(text(params.clientid), result.member)
+  return { status: 200, msg: '', data: result.data, token: result.token }
+}
+
+/** An old token is exchanged; the app keeps the new one and the person tries again. */
+function renew(school: School, token: string, member: Member): Envelope {
+  const fresh = randomBytes(24).toString('hex')
+  school.sessions.delete(token)
+  school.sessions.set(fresh, { member, since: Date.now() })
+  return { status: RENEWED, msg: '登录已更新，请重试', token: fresh }
+}
+
+const named = new Set<string>()
+
+function missing(name: string): Envelope {
+  if (!named.has(name)) console.warn(`[school service] not there yet: ${name}`)
+  named.add(name)
+  return { status: 404, msg: '演示服务还没有这项功能' }
+}
+
+function takePlanned({ planned }: SchoolService, name: string): PlannedAnswer | undefined {
+  const answer = planned.get(name)
+  if (answer?.times === undefined) return answer
+  answer.times -= 1
+  if (answer.times <= 0) planned.delete(name)
+  return answer
+}
+
+function reply(response: ServerResponse, body: Partial<Envelope> | string, httpStatus = 200) {
+  const isText = typeof body === 'string'
+  response.writeHead(httpStatus, {
+    'Content-Type': isText ? 'text/plain; charset=utf-8' : 'application/json; charset=utf-8',
+    'Cache-Control': 'no-store',
+  })
+  response.end(isText ? body : JSON.stringify(body))
+}
+
+class BadBody extends Error {}
+
+export async function readBody(request: IncomingMessage): Promise<Fields> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size <= MAX_BODY) chunks.push(chunk)
+  }
+  if (size > MAX_BODY) throw new BadBody('Too Large')
+  if (size === 0) return {}
+  try {
+    const body: unknown = JSON.parse(Buffer.concat(chunks).toString())
+    if (isRecord(body)) return body
+  } catch {
+    // answered below
+  }
+  throw new BadBody('Not a JSON record')
+}
+
+const APPS_ON_THIS_MACHINE = /^(https?|capacitor):\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
+
+/** The native shell and test pages have an origin of their own. */
+function allowOrigin(request: IncomingMessage, response: ServerResponse) {
+  const origin = request.headers.origin
+  if (!origin || !APPS_ON_THIS_MACHINE.test(origin)) return
+  response.setHeader('Access-Control-Allow-Origin', origin)
+  response.setHeader('Access-Control-Allow-Headers', 'authorization, content-type')
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST')
+  response.setHeader('Vary', 'Origin')
+}

@@ -1,0 +1,79 @@
+import type { School } from '../school.ts'
+import type { Member } from '../seed/index.ts'
+import { list, records, text, whole } from './fields.ts'
+import type { Fields } from './fields.ts'
+import { refuse } from './operation.ts'
+
+const NOT_FOUND = '记录不存在'
+
+/** An id that no record of any table has had; ids written into a seed stay below 10,000. */
+export function nextId(school: Pick<School, 'lastId'>): number {
+  return ++school.lastId
+}
+
+/** The page that `page` and `limit` ask for; all rows without a limit. */
+export function pageOf<Row>(rows: Row[], params: Fields) {
+  const limit = whole(params.limit)
+  if (limit <= 0) return { rows, total: rows.length }
+  const first = (Math.max(whole(params.page), 1) - 1) * limit
+  return { rows: rows.slice(first, first + limit), total: rows.length }
+}
+
+/** Whether a comma list holds the value; an empty filter lets everything pass. */
+export function passes(filter: unknown, value: string | number): boolean {
+  const wanted = list(filter)
+  return !wanted.length || wanted.includes(String(value))
+}
+
+/**
+ * A page of a list with tabs. `field` names the filter, both in the request and in the entries of its `tabs`.
+ * A request with `msgid`, a row's id, gets the tab in which that row stands, named by `msgidstatus`;
+ * `msgidable` is 0 when the row is gone.
+ *
+ *     pageOfTab(rows, params, 'status', (row, filter) => passes(filter, row.status))
+ */
+export function pageOfTab<Row extends { id: number }>(
+  rows: Row[],
+  params: Fields,
+  field: string,
+  isInTab: (row: Row, filter: string) => boolean,
+) {
+  const page = (filter: unknown) =>
+    pageOf(
+      rows.filter((row) => isInTab(row, text(filter))),
+      params,
+    )
+  if (!whole(params.msgid)) return page(params[field])
+  const linked = rows.find(({ id }) => id === whole(params.msgid))
+  const tab = linked && records(params.tabs).find((tab) => isInTab(linked, text(tab[field])))
+  return { ...page((tab ?? params)[field]), msgidable: linked ? 1 : 0, msgidstatus: whole(tab?.value) }
+}
+
+/** The row of that id, or a refusal. */
+export function found<Row extends { id: number }>(rows: Row[], id: unknown, message = NOT_FOUND): Row {
+  return rows.find((row) => row.id === whole(id)) ?? refuse(message)
+}
+
+export function ofMySchool<Row extends { school_id: number }>(rows: Row[], member: Member): Row[] {
+  return rows.filter(({ school_id }) => school_id === member.school_id)
+}
+
+/** Another school's row is refused like one that doesn't exist. */
+export function foundInMySchool<Row extends { id: number; school_id: number }>(
+  rows: Row[],
+  id: unknown,
+  member: Member,
+  message = NOT_FOUND,
+): Row {
+  return found(ofMySchool(rows, member), id, message)
+}
+
+/** The row, if its field `owner` holds the member's code or id; else a refusal. */
+export function mine<Row>(row: Row, owner: keyof Row, member: Member, message = '只能操作自己的记录'): Row {
+  return [member.uniquecode, String(member.mem_id)].includes(text(row[owner])) ? row : refuse(message)
+}
+
+export function removeRow<Row>(rows: Row[], row: Row) {
+  const index = rows.indexOf(row)
+  if (index >= 0) rows.splice(index, 1)
+}

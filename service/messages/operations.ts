@@ -1,0 +1,55 @@
+import {
+  knows,
+  list,
+  memberOf,
+  messagesFor,
+  messageView,
+  notify,
+  pageOf,
+  refuse,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Family } from '../core/index.ts'
+
+const HANDLED = 1
+
+export const message: Family = {
+  'GET /Message/index': ({ params, member, school }) => {
+    const handled = whole(params.msgstatus) === HANDLED
+    const received = messagesFor(school, member).filter(
+      ({ reader }) => reader.includes(member.uniquecode) === handled,
+    )
+    const { rows, total } = pageOf(received, params)
+    const sent = school.notices.filter(({ send }) => send === member.uniquecode)
+    return { receive: rows.map(messageView), send: sent.map(messageView), total }
+  },
+
+  'POST /Message/add': (call) => {
+    const { params, member, school } = call
+    const receivers = list(params.receive).map((code) => {
+      const receiver = memberOf(school, code)
+      return receiver && knows(member, receiver) ? receiver : refuse('接收人不存在')
+    })
+    const content = text(params.remark)
+    if (!content || !receivers.length) refuse('消息内容或接收人为空')
+    notify(call, receivers, { title: text(params.title), content })
+  },
+
+  'POST /Message/update': ({ params, member, school }) => {
+    const ids = list(params.id)
+    for (const letter of messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))) {
+      const marks = text(params.deleter) ? letter.deleter : letter.reader
+      if (!marks.includes(member.uniquecode)) marks.push(member.uniquecode)
+    }
+  },
+
+  'POST /Message/delete': ({ params, member, school }) => {
+    const ids = list(params.id)
+    const kept = school.notices.filter(
+      ({ id, receive }) => receive !== member.uniquecode || !ids.includes(String(id)),
+    )
+    if (kept.length === school.notices.length) refuse('消息不存在')
+    school.notices = kept
+  },
+}

@@ -1,0 +1,27 @@
+import { calendar, termAt, timeAt } from '../core/clock.ts'
+import { BUREAU_ID, SCHOOL_ID } from './units.ts'
+
+export interface Semester {
+  id: number
+  school_id: number
+  /** "2025-2026" */
+  year: string
+  /** 0 the first, 1 the second */
+  semester: number
+  starttime: number
+  /** the start of the last day */
+  endtime: number
+}
+
+/** The running semester and two past ones, the newest first. They leave no gap, so today is always in one. */
+export function seedSemesters(now: number): Semester[] {
+  const { year, month } = calendar(now)
+  const firstMonth = month - ((month + 4) % 6)
+  const terms = [0, 6, 12].map((monthsAgo) => {
+    const starttime = timeAt(year, firstMonth - monthsAgo)
+    return { ...termAt(starttime), starttime, endtime: timeAt(year, firstMonth - monthsAgo + 6, 0) }
+  })
+  return [SCHOOL_ID, BUREAU_ID]
+    .flatMap((school_id) => terms.map((term) => ({ school_id, ...term })))
+    .map((semester, index) => ({ id: index + 1, ...semester }))
+}
