@@ -134,3 +134,17 @@ test('on a slow line, where the login overtakes the request that vouches for it,
     expect(state.vuex_user.clientid).toBe(state.vuex_device.clientid)
   }, 10000)
 }, 20000)
+
+test('after a login that was refused while requests failed, messages come again', async () => {
+  const teacher = await phone('teacher')
+  const { service } = running
+  Object.assign(service.live, { loginPatience: 20 })
+  const vouch = vi.spyOn(service.live, 'vouch').mockReturnValue()
+  service.live.drop()
+  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe('通信服务器异常,重连中...'), 10000)
+  vouch.mockRestore()
+  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe(''), 10000)
+  const office = await phone('office')
+  await office.write('听得到吗', { fromid: teacher.code, username: '林晓琳' })
+  await vi.waitFor(() => expect(teacher.find(office.code)?.content).toBe('听得到吗'), 10000)
+}, 40000)

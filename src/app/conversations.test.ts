@@ -135,6 +135,16 @@ describe('a message', () => {
     expect(list()).toEqual([expect.objectContaining({ num: 1, content: '最新', timestamp: 100 })])
   })
 
+  test('that was overtaken counts as unread, once, and leaves the preview to the newest', () => {
+    $uStore('vuex_msglist', [entry('par2', 100, { cid: 9, num: 0 })])
+    for (const cid of [12, 10, 10, 12, 8, 11])
+      opened.app._getChatMessage({ ...fromParent, cid, content: `第${cid}条` })
+    expect(list()).toEqual([expect.objectContaining({ num: 3, cid: 12, content: '第12条' })])
+    const many = Array.from({ length: 100 }, (_, index) => 13 + index)
+    for (const cid of [...many, ...many]) opened.app._getChatMessage({ ...fromParent, cid })
+    expect(list()[0]?.num).toBe(103)
+  })
+
   test.each([
     ['before one’s eyes', {}, 0, 0],
     ['with the app in the background', { hidden: true }, 0, 1],

@@ -58,27 +58,42 @@ export function newConversation(message: ChatMessage, book: ContactBook): Conver
   return { id, type: partner.type, username: toText(partner.username), avatar: toText(partner.avatar) }
 }
 
-/** Whether the entry has the message already: it is a repeat, or a fetch was faster. Later ones have larger ids. */
-const knows = (entry: Conversation, { cid }: ChatMessage) => whole(cid) > 0 && whole(cid) <= whole(entry.cid)
+/** How many later messages may overtake one that still counts. */
+const IDS_KEPT = 30
+
+/** A fetched entry includes everything up to its last message. */
+const countedOf = ({ counted, cid }: Conversation) => counted ?? { upTo: whole(cid), since: [] }
+
+/** Whether the entry has the message already: it is a repeat, or a fetch was faster. */
+function isCounted(entry: Conversation, id: number): boolean {
+  const { upTo, since } = countedOf(entry)
+  return id > 0 && (id <= upTo || since.includes(id))
+}
+
+function countedWith(entry: Conversation, id: number): Conversation['counted'] {
+  const { upTo, since } = countedOf(entry)
+  const ids = [...since, id].sort((a, b) => a - b)
+  return { upTo: Math.max(upTo, ...ids.slice(0, -IDS_KEPT)), since: ids.slice(-IDS_KEPT) }
+}
 
 /** The entry with one message more. One's own count as read, and so do those of the open chat. */
 export function withMessage(entry: Conversation, message: ChatMessage, isOpen: boolean): Conversation {
-  if (knows(entry, message)) return entry
   const { cid, content, msg = 1, timestamp, mine } = message
+  const id = whole(cid)
+  if (isCounted(entry, id)) return entry
   const { label } = describeMessage(content, msg, message)
   const isNews = empty(mine)
-  return {
+  const raised = {
     ...entry,
     email: whole(entry.email) + Number(isNews && label === MAIL_LABEL),
     notice: whole(entry.notice) + Number(isNews && label === NOTICE_LABEL),
     num: whole(entry.num) + Number(isNews && !isOpen),
-    cid,
-    content: label,
-    msg: whole(msg),
-    timestamp: whole(timestamp),
-    // The sender of the message before.
-    send: undefined,
+    counted: countedWith(entry, id),
   }
+  // An overtaken message counts, but the preview stays with the newest.
+  if (id > 0 && id < whole(entry.cid)) return raised
+  // `send` named the sender of the message before.
+  return { ...raised, cid, content: label, msg: whole(msg), timestamp: whole(timestamp), send: undefined }
 }
 
 /** The list with one entry exchanged, or put in front when it is new. */

@@ -96,7 +96,7 @@ function announce(app: App, entry: Conversation): void {
     app.globalData.appshow &&
     isOpen(toText(entry.id)) &&
     toText(stored.vuex_device.route).startsWith(CHAT_PAGE)
-  if (!isSeen) app.createPushMessage({}, entry).catch(() => undefined)
+  if (!isSeen) app.createPushMessage({}, { ...entry, counted: undefined }).catch(() => undefined)
 }
 
 export default appService<MessageList>({

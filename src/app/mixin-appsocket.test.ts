@@ -69,6 +69,8 @@ test.each<[object, Neighbour[], string[]]>([
     ['Mobile', 'server-message'],
   ],
   [{ type: 'server', data: { type: 'socketClose' } }, [], ['server-message']],
+  [{ type: 'server', data: { type: 'user-login' } }, [], ['server-message']],
+  [{ type: 'server', data: { type: 'homework' } }, [], ['homework', 'server-message']],
   [{ type: 'group-exit', data: { id: 5 } }, ['getMsgList'], []],
   [{ type: 'group-exit' }, [], []],
   [{ type: 'exitapp' }, ['logoutSocket'], []],
@@ -114,10 +116,45 @@ test('the other devices of a member, by their kind', () => {
   expect(state.vuex_device.login).toEqual({})
 })
 
-test('a refused login says why', () => {
-  $uStore('vuex_device.from', 'phone')
-  for (const data of ['has', 'unique', 'constructor']) brings({ type: 'loginerror', data })
-  expect(toasts()).toEqual(['用户不存在', '关闭手机端才可登录', '登录错误'])
+describe('a refused login', () => {
+  beforeEach(() => {
+    vi.useFakeTimers()
+    opened.app.$socket.socketStart = true
+    brings({ type: 'login', data: { me: 'phone' }, fromclient: 'me' })
+    return () => vi.useRealTimers()
+  })
+
+  test.each([
+    ['has', '用户不存在', 0],
+    ['unique', '关闭手机端才可登录', 1],
+    ['constructor', '登录错误', 1],
+  ])('says why: %s', (data, text, retries) => {
+    $uStore('vuex_device.from', 'phone')
+    brings({ type: 'loginerror', data })
+    vi.runAllTimers()
+    expect([toasts(), neighbours.loginSocket.mock.calls.length]).toEqual([[text], retries])
+  })
+
+  test('is repeated after a growing wait, under a banner, until it goes through', () => {
+    const waits = Array.from({ length: 7 }, () => {
+      const start = Date.now()
+      brings({ type: 'loginerror', data: 'error' })
+      vi.runAllTimers()
+      return (Date.now() - start) / 1000
+    })
+    expect(waits).toEqual([3, 6, 12, 24, 48, 60, 60])
+    expect([toasts(), opened.app.neterrMsg]).toEqual([['登录错误'], '通信服务器异常,重连中...'])
+    brings({ type: 'loginerror', data: 'error' })
+    brings({ type: 'login', data: { me: 'phone' }, fromclient: 'me' })
+    vi.runAllTimers()
+    expect([neighbours.loginSocket.mock.calls.length, opened.app.neterrMsg]).toEqual([7, ''])
+  })
+})
+
+test('back from the background, the app looks whether the socket fell silent', () => {
+  const checkSilence = vi.spyOn(opened.app.$socket, 'checkSilence')
+  opened.hook('onShow')
+  expect(checkSilence).toHaveBeenCalledOnce()
 })
 
 test('a notice is shown, counted and put first, before the first fetch too', () => {

@@ -3,10 +3,10 @@ import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
+import { endLoginRetries, isRefusalShown, retryLogin, showRefusal } from './login-retry'
 import { presenceOf, type Presence } from './presence'
 import type { Account } from './sign-in'
 import { readFrame, type Frame } from './socket-frame'
@@ -46,7 +46,8 @@ declare module './app' {
 }
 
 const TOAST_TIME = 3000
-const LOGIN_RETRY_TIME = 3000
+/** How the app names its own events: a notice must not pass for one. */
+const OWN_EVENT = /^(socket[A-Z]|keydown$|[a-z]+-)/
 const DELIVERED_ONCE = ['chat', 'notice', 'cmdMessage', 'webrtc', 'server']
 
 const tell =
@@ -62,6 +63,7 @@ const refreshConversations = (app: App, { data }: Frame) => {
 const reactions: Record<string, (app: App, frame: Frame) => void> = {
   hello(app, { fromclient }) {
     if (!fromclient) return
+    endLoginRetries(app)
     app.$socket.clientid = fromclient
     $uStore('vuex_device.clientid', fromclient)
     // Every connection is a stranger to the service, the first one of a run too.
@@ -71,17 +73,20 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
   ping: (app) => void app.$socket.pong(),
 
   loginerror(app, { word }) {
-    if (word === 'has') toast('用户不存在')
-    else if (word === 'unique') toast(`关闭${deviceKindWords[state.vuex_device.from] ?? ''}才可登录`)
+    if (word === 'has') return toast('用户不存在')
+    if (!app.isLogin) return
+    retryLogin(app)
     // On a slow line the login overtakes the request that vouches for it, and the service waits for that but briefly.
-    else if (app._isListComing()) clock.setTimeout(() => void app._loginConnection(), LOGIN_RETRY_TIME)
-    else toast('登录错误')
+    if (isRefusalShown() || (word !== 'unique' && app._isListComing())) return
+    toast(word === 'unique' ? `关闭${deviceKindWords[state.vuex_device.from] ?? ''}才可登录` : '登录错误')
+    showRefusal()
   },
 
-  login(_, { data, fromclient }) {
+  login(app, { data, fromclient }) {
     const { clientid } = state.vuex_device
     if (empty(data) || !clientid) return
     $uStore('vuex_device.login', otherDevices(data))
+    if (Object.hasOwn(data, clientid)) endLoginRetries(app)
     if (fromclient === clientid) $uStore('vuex_user.clientid', clientid)
   },
 
@@ -128,9 +133,8 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     toast(data.toast, TOAST_TIME)
     if (!empty(data.total)) void app.getNoticeList()
     if (data.type === 'Mobile') app.updateApp()
-    // The app's own events begin with a small letter: a notice must not pass for one.
     const type = toText(data.type)
-    if (/^[A-Z]/.test(type)) untypedEvents.emit(type, data)
+    if (type && !OWN_EVENT.test(type)) untypedEvents.emit(type, data)
     events.emit('server-message', data)
   },
 
@@ -194,6 +198,10 @@ function dispatch(app: App, frame: Frame): void {
 }
 
 export default appService<SocketDispatch>({
+  onShow() {
+    this.$socket.checkSilence()
+  },
+
   methods: {
     _onMessage() {
       this.$socket.onmessage((raw) => dispatch(this, readFrame(raw)))

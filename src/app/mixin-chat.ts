@@ -44,6 +44,13 @@ const OWN_TYPE: number[] = [contentType.notice, contentType.mail]
 export default appService<ChatServices>({
   mixins: [messageList],
 
+  events: {
+    // Each failed reconnect is also the moment to retry a request that failed.
+    socketClose() {
+      if (this.isLogin) void postWaiting(this.$socket, state.vuex_device.netStatus === 2)
+    },
+  },
+
   methods: {
     getChatTo: (record = {}) => chatTarget(record, toRaw(state).vuex_group),
 

@@ -9,6 +9,7 @@ import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
+import { endLoginRetries } from './login-retry'
 import { listOf, settingsOf, signedOut } from './user-record'
 
 declare module '@/runtime/events' {
@@ -317,6 +318,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     },
 
     logoutSocket() {
+      endLoginRetries(this)
       $uStore('vuex_notelist')
       $uStore('vuex_lecturer')
       return this.$socket.logout({})

@@ -308,7 +308,7 @@ describe('a connection in a dead spot', () => {
     line().open()
     void client.chat(write('一'))
     vi.advanceTimersByTime(14000)
-    line().brings({ type: 'ping' })
+    line().brings({ type: 'notice' })
     vi.advanceTimersByTime(14000)
     expect(client.socketStart).toBe(true)
     vi.advanceTimersByTime(1000)
@@ -329,5 +329,59 @@ describe('a connection in a dead spot', () => {
     vi.advanceTimersByTime(15000 + 2000)
     expect(lines).toHaveLength(2)
     expect(lines[0].close).toHaveBeenCalled()
+  })
+})
+
+describe('a half-open connection', () => {
+  /** A client whose service has pinged after each of these waits, in seconds. */
+  function pinged(...waits: number[]) {
+    const client = openClient()
+    line().open()
+    for (const wait of waits) {
+      vi.advanceTimersByTime(wait * 1000)
+      line().brings({ type: 'ping' })
+    }
+    return client
+  }
+
+  test.each([
+    ['two pings', [5, 30], 60],
+    ['one ping, which tells no period', [5], 120],
+    ['pings that were held up', [5, 30, 58, 2, 0], 116],
+  ])('is replaced after two silent periods: %s', (_what, waits, seconds) => {
+    const client = pinged(...waits)
+    vi.advanceTimersByTime(seconds * 1000)
+    line().brings({ type: 'notice' })
+    vi.advanceTimersByTime(seconds * 1000)
+    expect(client.socketStart).toBe(true)
+    vi.advanceTimersByTime(5000)
+    expect([client.socketStart, lines.length]).toEqual([false, 2])
+  })
+
+  test('is replaced on waking, though no timer ran during the sleep', () => {
+    const client = pinged(5, 30)
+    vi.setSystemTime(Date.now() + 59_000)
+    client.checkSilence()
+    expect(client.socketStart).toBe(true)
+    vi.setSystemTime(Date.now() + 3000)
+    client.checkSilence()
+    expect(client.socketStart).toBe(false)
+  })
+
+  test('is not suspected where the service never pings, and ever later where it has stopped', () => {
+    const quiet = pinged()
+    vi.advanceTimersByTime(3_600_000)
+    expect(quiet.socketStart).toBe(true)
+
+    pinged(5, 30)
+    const lifetimes = [1, 2, 3].map(() => {
+      const start = Date.now()
+      vi.advanceTimersToNextTimer()
+      const lifetime = Date.now() - start
+      vi.advanceTimersToNextTimer()
+      line().open()
+      return lifetime / 1000
+    })
+    expect(lifetimes).toEqual([61, 61, 121])
   })
 })

@@ -226,6 +226,8 @@ export interface Conversation extends Open {
   email?: number
   notice?: number
   cid?: Loose
+  /** The messages that the counters include: all up to an id, and those that the socket brought since. */
+  counted?: { upTo: number; since: number[] }
   content?: string
   msg?: number
   timestamp?: number

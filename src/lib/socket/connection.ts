@@ -4,6 +4,7 @@ import { net } from '@/runtime/net'
 import { child } from '../arr'
 import { from as deviceKind } from '../uniapi'
 import { attempt, empty, isRecord, type Row } from '../utils'
+import { PingPeriod } from './pings'
 import { SendQueue, type WaitingChat } from './queue'
 
 declare module '@/runtime/events' {
@@ -79,6 +80,9 @@ export class SocketConnection {
   private repeatCount = 1
   private signTimer?: Timer
   private echoPatience = ECHO_PATIENCE
+  private readonly pings = new PingPeriod()
+  private silenceTimer?: Timer
+  private lastFrameAt = 0
 
   /** The second argument has no meaning. */
   constructor(
@@ -129,6 +133,16 @@ export class SocketConnection {
   close({ code, reason }: { code?: number; reason?: string } = {}): void {
     this.socketTask?.close(code, reason)
     this.socketStart = false
+  }
+
+  /** Timers stand still while a phone sleeps, so on its return the clock tells how long the silence was. */
+  checkSilence(): void {
+    const limit = this.pings.silenceLimit
+    this.clock.clearTimeout(this.silenceTimer)
+    if (!limit || !this.socketStart) return
+    const left = Math.min(limit, this.lastFrameAt + limit - this.clock.now())
+    if (left <= 0) this.dropSilent()
+    else this.silenceTimer = this.clock.setTimeout(() => this.dropSilent(), left)
   }
 
   reset(): void {
@@ -242,6 +256,8 @@ export class SocketConnection {
     this.socketStart = true
     this.errorMsg = ''
     this.socketHeart()
+    this.pings.onOpen()
+    this.restartSilence()
     this.queue.startOver()
     this.drain()
     const [onOpen] = this.callbacks
@@ -266,6 +282,7 @@ export class SocketConnection {
 
   private ended(reason: string): void {
     this.gotSign()
+    this.clock.clearTimeout(this.silenceTimer)
     this.socketHeart(false)
     this.socketStart = false
     this.errorMsg = reason
@@ -275,6 +292,8 @@ export class SocketConnection {
   private receive(raw: unknown): void {
     this.gotSign()
     const frame = decode(raw)
+    if (isRecord(frame) && frame.type === 'ping') this.pings.onPing(this.clock.now())
+    this.restartSilence()
     if (isRecord(frame) && frame.type === 'chat') this.settle(decode(frame.data))
     if (this.queue.awaitsEcho) this.expectSign(this.echoPatience)
     if (!empty(raw)) this.handler?.(frame)
@@ -301,12 +320,25 @@ export class SocketConnection {
     this.closed()
   }
 
+  private restartSilence(): void {
+    this.lastFrameAt = this.clock.now()
+    this.checkSilence()
+  }
+
+  /** A half-open connection reports nothing: only the missing pings give it away. */
+  private dropSilent(): void {
+    this.pings.onTimeout()
+    this.abandon()
+    this.closed()
+  }
+
   /** Its close event may take minutes, so it isn't waited for. */
   private abandon(): void {
     const task = this.socketTask
     this.socketTask = null
     this.socketStart = false
     this.gotSign()
+    this.clock.clearTimeout(this.silenceTimer)
     task?.close()
   }
 }

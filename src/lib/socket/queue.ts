@@ -5,6 +5,8 @@ import { attempt, empty, isRecord, toText, type Row } from '../utils'
 export interface WaitingChat {
   mine: Row
   to: Row
+  /** The storage refused it, so it is lost if the app ends before it is sent. */
+  unsaved?: boolean
 }
 
 /** A message that waits. */
@@ -106,9 +108,9 @@ export class SendQueue {
   }
 
   private append(message: Row, fields: string, text: string): void {
-    const chat = chatOf(message)
-    if (chat.item) storage.set(chat.item, message)
-    this.entries.push({ message, fields, text, ...chat, sent: false })
+    const { chat, item } = chatOf(message)
+    if (chat && item && !storage.set(item, message)) chat.unsaved = true
+    this.entries.push({ message, fields, text, chat, item, sent: false })
   }
 
   private kept(member: string): Entry[] {

@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
+import { net } from '@/runtime/net'
+import { withoutRoom } from '@/runtime/storage.fixture'
+import { $uStore } from '@/store'
+import { openApp } from './testing'
+
+let opened: ReturnType<typeof openApp>
+let filed: string[]
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  filed = []
+  opened = openApp({ appNetwork() {} })
+  opened.app.$socket.logout().catch(() => undefined)
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+})
+afterEach(() => opened.close())
+
+/** A service that files every message after the first request, which gets this reply. */
+function firstReply(statusCode: number, data: unknown) {
+  vi.spyOn(net, 'request')
+    .mockImplementation(async (request) => {
+      filed.push(/one|two|three/.exec(JSON.stringify(request.data).split('content')[1])?.[0] ?? '')
+      return { statusCode: 200, data: { status: 200 }, errMsg: 'request:ok' }
+    })
+    .mockResolvedValueOnce({ statusCode, data, errMsg: 'request:ok' })
+}
+
+async function writeThree() {
+  for (const content of ['one', 'two', 'three'])
+    opened.app.chatSend({ id: 'usr1', content }, { id: 'usr2' }).catch(() => undefined)
+  await new Promise((resolve) => setTimeout(resolve))
+}
+
+test.each([
+  [502, '<html>Bad Gateway</html>'],
+  [502, { message: 'Bad Gateway' }],
+  [503, { status: 503 }],
+  [429, { status: 429 }],
+  [200, '<html>Hotel network</html>'],
+])('with the socket down, no message overtakes one that met %i %j', async (statusCode, page) => {
+  firstReply(statusCode, page)
+  await writeThree()
+  expect(filed).toEqual([])
+  events.emit('socketClose')
+  await vi.waitFor(() => expect(filed).toEqual(['one', 'two', 'three']))
+})
+
+test('a message that the service refuses holds up no other', async () => {
+  firstReply(200, { status: 400, msg: '不能发送' })
+  await writeThree()
+  await vi.waitFor(() => expect(filed).toEqual(['two', 'three']))
+})
+
+test('the writer is warned, once, when waiting messages find no room in the storage', async () => {
+  const modal = vi.spyOn(feedback, 'modal')
+  vi.spyOn(net, 'request').mockResolvedValue({ errMsg: 'request:fail' })
+  await writeThree()
+  expect(modal).not.toHaveBeenCalled()
+  vi.spyOn(globalThis, 'localStorage', 'get').mockReturnValue(withoutRoom(localStorage))
+  await writeThree()
+  expect(modal).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ content: expect.stringContaining('存储空间不足') }),
+  )
+})
