@@ -1,29 +1,20 @@
 import { getFileName, isFileType } from '@/lib/file'
 import { delMedia, getVal } from '@/lib/html'
-import { toText } from '@/lib/utils'
+import { escapeHtml } from '@/lib/html/escape'
 import { shownKind, type AttachItem } from './item'
 import { storedItems } from './text'
 
-const ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-const escape = (text: unknown) => toText(text).replace(/[&<>"']/g, (sign) => ESCAPES[sign])
-
 /** What takes media out of a text again knows a link as a whole only while its words hold no slash. */
-const linkText = (name: unknown) => escape(name).replaceAll('/', '&#47;')
+const linkText = (name: unknown) => escapeHtml(name).replaceAll('/', '&#47;')
 
 type Paragraph = (url: string, item: AttachItem, poster: string) => string
 
 const PARAGRAPHS: Record<string, Paragraph> = {
-  image: (url, { name }) => `<p><img src="${url}" alt="${escape(name)}" mode="widthFix"></img></p>`,
+  image: (url, { name }) => `<p><img src="${url}" alt="${escapeHtml(name)}" mode="widthFix"></img></p>`,
   audio: (url, { name }, poster) =>
-    `<p><audio src="${url}" poster="${poster}" name="${escape(name)}" controls></audio></p>`,
+    `<p><audio src="${url}" poster="${poster}" name="${escapeHtml(name)}" controls></audio></p>`,
   video: (url, { name }, poster) =>
-    `<p><video src="${url}" poster="${poster}" title="${escape(name)}" controls></video></p>`,
+    `<p><video src="${url}" poster="${poster}" title="${escapeHtml(name)}" controls></video></p>`,
   file: (url, { name }) => `<p><a href="${url}">${linkText(name)}</a></p>`,
 }
 
@@ -33,7 +24,7 @@ export function writeMedia(list: unknown, kind: string, posterOf: (item: AttachI
   return storedItems(list)
     .map((item) => {
       const write = wanted ?? PARAGRAPHS[shownKind(isFileType(item.url))]
-      return write(escape(item.url), item, escape(item.poster || posterOf(item)))
+      return write(escapeHtml(item.url), item, escapeHtml(item.poster || posterOf(item)))
     })
     .join('')
 }

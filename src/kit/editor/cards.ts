@@ -1,6 +1,6 @@
-const MOST_LETTERS = 22
+import { escapeHtml } from '@/lib/html/escape'
 
-const escape = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+const MOST_LETTERS = 22
 
 const DRAWINGS: Record<string, (name: string) => string> = {
   video: (
@@ -21,5 +21,5 @@ const DRAWINGS: Record<string, (name: string) => string> = {
 export function drawCard(tag: string, name: string): string {
   const letters = [...name]
   const short = letters.length > MOST_LETTERS ? `${letters.slice(0, MOST_LETTERS).join('')}…` : name
-  return `data:image/svg+xml,${encodeURIComponent(DRAWINGS[tag](escape(short)))}`
+  return `data:image/svg+xml,${encodeURIComponent(DRAWINGS[tag](escapeHtml(short)))}`
 }

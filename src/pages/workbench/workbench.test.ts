@@ -109,6 +109,8 @@ test('a visitor who is not signed in is asked first', async () => {
   await nextTick()
   expect(controls().map(nameOf)).toEqual(['来访登记', '登录后查看更多'])
   await tap('来访登记')
+  // Let the first dialog close, or the next tap counts as a double tap.
+  await new Promise((resolve) => setTimeout(resolve))
   modal.mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
   await tap('来访登记')
   await vi.waitFor(() => expect(opened()).toEqual(['/pages_work/visitor/index']))

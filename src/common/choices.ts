@@ -1,0 +1,76 @@
+/**
+ * Options for selects and filters, from the signed-in member's dictionaries and contact book.
+ *
+ *   computed: { schoolYears, ownGrades, ownSubjects, classChoices },
+ *
+ * Filters usually offer all grades and subjects (`gradeChoices`, `subjectChoices`), editors the member's own.
+ */
+import { unique } from '@/lib/arr'
+import { split } from '@/lib/text'
+import { isRecord, parse, toText, type Row } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { state } from '@/store'
+
+export type Choice = { value: number; text: string }
+
+/** A grade or subject, with the school stage that it belongs to. */
+export type StageChoice = Choice & { stage: string }
+
+/** As `Date` counts months. */
+const AUGUST = 7
+
+/** The current school year and the two before it, newest first, like "2026-2027". `value` is the position. */
+export function schoolYears(): Choice[] {
+  const today = new Date(clock.now())
+  const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
+  return [0, 1, 2].map((value) => ({ value, text: `${start - value}-${start - value + 1}` }))
+}
+
+/** A stored list may be missing, or JSON text. */
+function rowsOf(stored: unknown): Row[] {
+  const list = parse<unknown>(stored, [])
+  return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
+/** Each value once, ascending. */
+function choicesOf(rows: Row[]): StageChoice[] {
+  const choices = rows.map(({ value, text, stage }) => ({
+    value: Number(value),
+    text: toText(text),
+    stage: toText(stage),
+  }))
+  return unique(choices, 'value').sort((a, b) => a.value - b.value)
+}
+
+/** An empty comma list limits nothing. */
+function limitedTo(ids: unknown, choices: StageChoice[]): StageChoice[] {
+  const wanted = split(ids).map(Number)
+  return wanted.length ? choices.filter(({ value }) => wanted.includes(value)) : choices
+}
+
+export const gradeChoices = (): StageChoice[] => choicesOf(rowsOf(state.vuex_user.grade))
+
+export const subjectChoices = (): StageChoice[] => choicesOf(rowsOf(state.vuex_user.subject))
+
+/** The subjects of these stages, a comma list such as the school's `stage`; all when it is empty. */
+export function subjectsOfStages(stages: unknown): StageChoice[] {
+  const wanted = split(stages)
+  const rows = rowsOf(state.vuex_user.subject)
+  return choicesOf(wanted.length ? rows.filter(({ stage }) => wanted.includes(toText(stage))) : rows)
+}
+
+/** The grades that the member teaches; all for a member without any. */
+export const ownGrades = (): StageChoice[] => limitedTo(state.vuex_user.userInfo?.grade_ids, gradeChoices())
+
+/** The subjects that the member teaches; all for a member without any. */
+export const ownSubjects = (): StageChoice[] =>
+  limitedTo(state.vuex_user.userInfo?.subject_ids, subjectChoices())
+
+/** The member's classes, in the contact book's order. */
+export function classChoices(): (Choice & { grade_id: number })[] {
+  return rowsOf(state.vuex_contact.classes).map(({ id, username, grade_id }) => ({
+    value: Number(id),
+    text: toText(username),
+    grade_id: Number(grade_id) || 0,
+  }))
+}

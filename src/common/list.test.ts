@@ -1,0 +1,122 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { h, shallowRef } from 'vue'
+import { Loader } from '@/kit/paging/loader'
+import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
+import { $uStore } from '@/store'
+import { completeRows, listReply, removeRow, replaceRow } from './list'
+import { deferred, mountPage } from './page.fixture'
+
+type Note = { id: number }
+type Notes = { rows: Note[]; total?: number }
+
+const SIZE = 2
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+const notes = (ids: number[], total?: number) => ({
+  status: 200,
+  data: { rows: ids.map((id) => ({ id })), total },
+})
+
+/** A page that hides negative ids, and whose query goes on with other work after completing the load. */
+function listPage() {
+  const rows = shallowRef<Note[]>([])
+  const replies: ((reply: Reply<Notes>) => void)[] = []
+  const loader = new Loader<Note>({
+    rows: () => rows.value,
+    show: (shown) => (rows.value = shown),
+    size: () => SIZE,
+    async query() {
+      const { promise, resolve } = deferred<Reply<Notes>>()
+      replies.push(resolve)
+      const data = await listReply(page, promise)
+      if (!data) return
+      const shown = data.rows.filter(({ id }) => id > 0)
+      completeRows(page, shown, { received: data.rows.length, total: data.total })
+      await deferred().promise
+    },
+  })
+  const methods = {
+    complete: (given?: Note[], total?: number) => loader.complete(given && { rows: given, total }),
+    pageSize: () => SIZE,
+    trackRequest: () => loader.trackRequest(),
+  }
+  const { page, close } = mountPage({ render: () => h({ render: () => null, methods }, { ref: 'paging' }) })
+  loader.reload()
+  return {
+    loader,
+    close,
+    ids: () => rows.value.map(({ id }) => id),
+    reply(request: number, reply: Reply<Notes>) {
+      replies[request](reply)
+      return settle()
+    },
+  }
+}
+
+beforeEach(() => {
+  $uStore('vuex_user', { userInfo: { uniquecode: 'usr1' } })
+  vi.spyOn(feedback, 'toast').mockReset().mockReturnValue()
+})
+
+describe('listReply', () => {
+  it.each([[[0, 1]], [[1, 0]]])(
+    "shows the latest tab's rows when replies come in order %j",
+    async (order) => {
+      const list = listPage()
+      list.loader.reload()
+      for (const request of order) await list.reply(request, notes([request + 1]))
+      expect(list.ids()).toEqual([2])
+      expect(list.loader.state).toMatchObject({ running: undefined, failed: undefined })
+    },
+  )
+
+  it('reports a failure, but not a stale one', async () => {
+    const list = listPage()
+    list.loader.reload()
+    await list.reply(0, { status: 400, msg: '过期' })
+    expect(list.loader.state.running).toBe('reload')
+    await list.reply(1, { status: 400, msg: '没有权限' })
+    expect(list.loader.state.failed).toBe('reload')
+    expect(feedback.toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '没有权限' }))
+  })
+
+  it('ends empty on a success without data', async () => {
+    const list = listPage()
+    await list.reply(0, { status: '200' })
+    expect(list.loader.state).toMatchObject({ failed: undefined, isAnswered: true })
+  })
+
+  it('drops the reply for a closed page or a former member', async () => {
+    const [closed, open] = [listPage(), listPage()]
+    closed.close()
+    await closed.reply(0, { status: 400, msg: '没有权限' })
+    expect(feedback.toast).not.toHaveBeenCalled()
+    $uStore('vuex_user.userInfo.uniquecode', 'usr2')
+    await open.reply(0, notes([1]))
+    expect(open.ids()).toEqual([])
+  })
+})
+
+it.each([
+  ['a full page without a total', notes([1, 2]), true],
+  ['a short page without a total', notes([1]), false],
+  ['a full page with a hidden row', notes([1, -2], 5), true],
+  ['a full last page', notes([1, 2], 2), false],
+])('completeRows knows whether more follows %s', async (_, reply, hasMore) => {
+  const list = listPage()
+  await list.reply(0, reply)
+  expect(list.loader.state.hasMore).toBe(hasMore)
+})
+
+it('finds rows by an id that is a number or a text, and none without an id', () => {
+  const rows: { id?: number | string; title: string; place?: string }[] = [
+    { title: '草稿' },
+    { id: 7, title: '灯', place: '301' },
+    { id: '8', title: '门' },
+  ]
+  expect([replaceRow(rows, { id: '7', title: '灯管' }), removeRow(rows, 8)]).toEqual([true, true])
+  expect([replaceRow(rows, { title: '窗' }), removeRow(rows, undefined), removeRow(rows, 9)]).not.toContain(
+    true,
+  )
+  expect(rows).toEqual([{ title: '草稿' }, { id: 7, title: '灯管', place: '301' }])
+})

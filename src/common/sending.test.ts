@@ -1,0 +1,48 @@
+import { expect, it, vi } from 'vitest'
+import { h, nextTick, ref } from 'vue'
+import type { AttachItem } from '@/kit/attach/item'
+import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
+import type { Reply } from '@/lib/http'
+import { board } from '@/runtime/feedback/board'
+import { deferred, mountPage } from './page.fixture'
+import { sending } from './sending'
+
+const accepted = async () => ({ status: 200 })
+
+it('sends once, with its caption and indicator while the request runs', async () => {
+  const { page } = mountPage()
+  page.btnText = '修改'
+  const reply = deferred<Reply>()
+  const request = vi.fn(() => reply.promise)
+  const options = { btnText: '正在提交...', loading: '修改中...', busy: '请不要频繁操作' }
+  const first = sending(page, request, options)
+  expect(await sending(page, request, options)).toBeUndefined()
+  expect([page.btnText, board.loading?.title, board.toast?.title]).toEqual(Object.values(options))
+  reply.resolve({ status: 200 })
+  expect(await first).toEqual({ status: 200 })
+  expect([page.btnText, board.loading]).toEqual(['修改', undefined])
+  expect(request).toHaveBeenCalledOnce()
+})
+
+it.each<[string, () => Promise<Reply>, boolean, boolean]>([
+  ['a success', accepted, false, false],
+  ['a success on a page that stays', accepted, true, true],
+  ['a refusal', async () => ({ status: 400 }), false, true],
+  ['a lost network', async () => ({}), false, true],
+  ['an exception', () => Promise.reject(new Error('broken')), false, true],
+])('locks or frees the form after %s', async (_, request, stays, isFree) => {
+  const { page } = mountPage()
+  await sending(page, request, { stays }).catch(() => undefined)
+  expect(Boolean(await sending(page, accepted))).toBe(isFree)
+})
+
+it("waits for its own page's uploads only", async () => {
+  const files = ref<AttachItem[]>([{ path: 'blob:1#/灯.jpg', progress: 40 }])
+  const { page } = mountPage({ render: () => h(QorFilePicker, { modelValue: files.value }) })
+  expect(await sending(page, accepted)).toBeUndefined()
+  expect(board.toast?.title).toBe('请等待上传完成')
+  expect(await sending(mountPage().page, accepted)).toBeDefined()
+  files.value = [{ path: 'blob:1#/灯.jpg', url: '/uploads/1.jpg' }]
+  await nextTick()
+  expect(await sending(page, accepted)).toBeDefined()
+})

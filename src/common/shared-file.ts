@@ -1,0 +1,64 @@
+/**
+ * Takes in a file that another app shared, or that the file list handed back.
+ *
+ *   events: {
+ *     'repost-message'(file) {
+ *       void takeSharedFile(this, file, 'attachList')
+ *     },
+ *   },
+ *
+ * A page with rules of its own, such as an import, starts from `readSharedFile`.
+ */
+import type { ComponentPublicInstance } from 'vue'
+import { $base } from '@/config/base'
+import { currentMember } from '@/lib/http'
+import { $native } from '@/lib/native'
+import { toast, uploadAll } from '@/lib/uniapi'
+import { attempt } from '@/lib/utils'
+import { decode } from '@/runtime/decode'
+import { pages } from '@/runtime/pages'
+import { confirm } from './dialogs'
+import { uploadConfig } from './files'
+
+type Page = Pick<ComponentPublicInstance, '$page'> & { $app: { removeSchemes(): Promise<void> } }
+
+interface Received {
+  fileName?: string
+  filePath?: string
+}
+
+export type LocalFile = { name: string; path: string }
+
+/** Some apps encode a name twice. */
+const plainName = (name: string) => decode(attempt(() => decodeURI(name), name))
+
+/** The file's readable name and local address. Nothing when nobody is signed in, or the file is gone (toasted). */
+export function readSharedFile({ fileName = '', filePath = '' }: Received = {}): LocalFile | undefined {
+  if (!currentMember() || !(fileName || filePath)) return undefined
+  const path = $native.File.getFileLocalURL(filePath)
+  if (path) return { name: plainName(fileName), path }
+  toast('未找到文件')
+  return undefined
+}
+
+/** Covered pages hear the event too, but the file is meant for the one on top. */
+function isForAnotherPage({ $page }: Page): boolean {
+  const top = pages.current()
+  if (!top || top.id === $page.id) return false
+  return $base.shares.some((route) => top.fullPath.startsWith(route))
+}
+
+/** Asks "导入…吗" (or with another verb), then uploads the file into the page's list named by `field`. */
+export async function takeSharedFile<Field extends string>(
+  page: Page & Record<NoInfer<Field>, unknown>,
+  received: Received | undefined,
+  field: Field | ((file: LocalFile) => Field),
+  verb = '导入',
+): Promise<void> {
+  if (isForAnotherPage(page)) return
+  const file = readSharedFile(received)
+  if (!file) return
+  if (await confirm(`${verb}${file.name}吗`))
+    uploadAll.call(page, file, uploadConfig(), typeof field === 'function' ? field(file) : field)
+  await page.$app.removeSchemes()
+}
