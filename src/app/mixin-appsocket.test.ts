@@ -187,6 +187,18 @@ describe('the service changes the store', () => {
     expect(JSON.stringify(state)).toBe(before)
   })
 
+  test('never who the member is, and never a text into something else', () => {
+    const userInfo = { uniquecode: 'usr1', name: '林', mobile: '1', level: 2 }
+    $uStore('vuex_user.userInfo', { ...userInfo })
+    for (const bad of [{ uniquecode: 1001 }, { uniquecode: '' }, { name: null }, { name: [] }, { level: {} }])
+      update('vuex_user.userInfo', bad)
+    update('vuex_user', { userInfo: { name: '王' } })
+    update('vuex_user', { token: null, nodes: [null] })
+    expect(state.vuex_user).toMatchObject({ userInfo, token: '', nodes: [] })
+    update('vuex_user.userInfo', { name: '王', mobile: 138, avatar: null })
+    expect(state.vuex_user.userInfo).toEqual({ ...userInfo, name: '王', mobile: '138', avatar: '' })
+  })
+
   test('never the kind of what screens take apart, and never a prototype', () => {
     update('vuex_user', { nodes: 'x', duty: '[{"id":1}]', school: null, token: 'new' })
     expect(state.vuex_user).toMatchObject({ nodes: [], duty: [{ id: 1 }], school: {}, token: 'new' })

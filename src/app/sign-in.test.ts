@@ -268,3 +268,35 @@ test('the socket login needs a member and an open connection', async () => {
   opened.app.loginSocket()
   expect(login).toHaveBeenCalledTimes(1)
 })
+
+test('no secret is anywhere in plain storage, whichever way one signed in', async () => {
+  const secrets = { pwd: PASSWORD, openid: 'secret-of-weixin', appleid: 'secret-of-apple' }
+  const { weixin, apple } = running.service.school
+  weixin.set(secrets.openid, person('teacher').uniquecode)
+  apple.set(secrets.appleid, person('teacher').uniquecode)
+  $uStore('vuex_user', { ...user(), ...secrets })
+  const { app } = opened
+  const ways = [
+    () => app.pwdLogin('teacher', secrets.pwd),
+    () => app.wxLogin(secrets.openid),
+    () => app.appleLogin(secrets.appleid),
+  ]
+  for (const signIn of ways) {
+    const { token } = user()
+    await signIn()
+    const stored = Object.entries({ ...localStorage, ...sessionStorage }).join()
+    expect(user().token).not.toBe(token)
+    expect(stored).toContain(user().token)
+    expect(Object.values(secrets).filter((secret) => stored.includes(secret))).toEqual([])
+  }
+})
+
+test('a draft and the messages picked for forwarding leave with their member; a visitor keeps typing', async () => {
+  $uStore('vuex_draft', { title: '来访' })
+  opened.app._initLogin()
+  expect(state.vuex_draft).toEqual({ title: '来访' })
+  await signedIn()
+  $uStore('vuex_copy', [{ content: '私事' }])
+  opened.app.resetUser('username')
+  expect([state.vuex_draft, state.vuex_copy]).toEqual([{}, []])
+})

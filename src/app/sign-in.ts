@@ -1,9 +1,10 @@
 import { withDue } from '@/common/kept-config'
 import { $base } from '@/config/base'
+import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/arr'
 import { http, succeeded, type Reply } from '@/lib/http'
-import { getSystem, toast } from '@/lib/uniapi'
+import { getSystem, go, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -160,6 +161,18 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     http.setConfig({ signIn: () => this._renewSession() })
   },
 
+  events: {
+    'signed-out-elsewhere'() {
+      const wasSignedIn = this.isLogin
+      this.resetUser('username')
+      if (!wasSignedIn) return
+      void this.logoutSocket()
+      this._followTabs()
+      // The open pages still show the member's data.
+      go(`/${appConfig.entryPagePath}`, 'reLaunch')
+    },
+  },
+
   methods: {
     _initLogin() {
       if (state.vuex_device.netStatus !== 2) return
@@ -261,6 +274,11 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
 
     resetUser(keep = '') {
       this.signInCount++
+      // A visitor is reset after every probe, and keeps what they are typing.
+      if (this.isLogin) {
+        $uStore('vuex_draft', {})
+        $uStore('vuex_copy', [])
+      }
       $uStore('vuex_user', signedOut(state.vuex_user, keep))
       $uStore('vuex_chat', { mine: {}, to: {}, local: { pwd: '1', tixing: '1' } })
       $uStore('vuex_contact', {})

@@ -54,6 +54,8 @@ const SECRETS = new Set([
   'tmppwd',
   'openid',
   'appleid',
+  'wxkey',
+  'applekey',
   'code',
   'verify',
 ])

@@ -58,4 +58,9 @@ function keys(): string[] {
   }
 }
 
-export const storage = { get, set, getText, setText, remove, keys }
+/** Calls `fn` whenever another tab of the browser has written. */
+function onChange(fn: () => void): void {
+  addEventListener('storage', fn)
+}
+
+export const storage = { get, set, getText, setText, remove, keys, onChange }

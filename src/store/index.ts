@@ -1,10 +1,20 @@
 import { reactive, toRaw } from 'vue'
 import { credentials } from '@/runtime/credentials'
 import { device } from '@/runtime/device'
+import { events } from '@/runtime/events'
 import { storage } from '@/runtime/storage'
+import { memberCodeOf, mendMember, SECRETS, withoutSecrets } from './member'
+import { markSignOut, takeSignOut } from './sign-outs'
 import { defaults, type StoreKey, type StoreState } from './state'
 
 export * from './state'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** Another tab of the browser has signed out. */
+    'signed-out-elsewhere': []
+  }
+}
 
 /** A store key, or a dotted path below one: "vuex_device.netStatus". */
 type StoreName = StoreKey | `${StoreKey}.${string}`
@@ -51,9 +61,6 @@ const FRESH_AT_LAUNCH: StoreKey[] = ['vuex_classes', 'vuex_child']
 const MAY_WAIT: StoreKey[] = ['vuex_group', 'vuex_list']
 const LONG_TEXT = 100_000
 
-/** Each of these signs a person in, so they live in the secure store and never in the entry. */
-const SECRETS = ['pwd', 'openid', 'appleid'] as const
-
 export const state: StoreState = reactive(defaults())
 
 export const storeKeys = Object.keys(state) as StoreKey[]
@@ -63,6 +70,9 @@ const secured = new Map<string, string>()
 
 /** Texts to store when the app is left. */
 const waiting = new Map<StoreKey, string>()
+
+/** Who was signed in here when the user record was last stored. */
+let storedMember = ''
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 
@@ -84,6 +94,10 @@ export async function restore(): Promise<void> {
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
   Object.assign(state.vuex_user, secrets)
   device.onBackground(storeWaiting)
+  storage.onChange(followSignOut)
+  device.onForeground(followSignOut)
+  // An earlier version may have stored secrets or wrong types in the member record.
+  if (Object.keys(state.vuex_user.userInfo ?? {}).length) persistUser()
   if (!whole.size) return
   // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
   storage.remove(ENTRY)
@@ -126,9 +140,35 @@ function setBelow(record: object, [field, ...rest]: string[], value: unknown): v
 function persist(key: StoreKey): void {
   const value = toRaw(state)[key]
   if (MAY_WAIT.includes(key)) return persistPeople(key, JSON.stringify(value))
-  if (key !== 'vuex_user') return void storage.set(itemOf(key), value)
+  if (key === 'vuex_user') persistUser()
+  else storage.set(itemOf(key), value)
+}
+
+function persistUser(): void {
+  if (isRecord(state.vuex_user.userInfo)) mendMember(state.vuex_user.userInfo)
+  // A tab that slept through a sign-out must not write its token back.
+  if (followSignOut()) return
+  const user = toRaw(state).vuex_user
+  const former = storedMember
+  storedMember = memberCodeOf(user)
   secure()
-  storage.set(itemOf(key), { ...value, pwd: '', openid: '', appleid: '' })
+  // Nor must a tab where nobody is signed in overwrite whoever signed in in another.
+  if (!former && !storedMember && isMemberStored()) return
+  storage.set(itemOf('vuex_user'), withoutSecrets(user))
+  if (former && former !== storedMember) markSignOut()
+}
+
+function isMemberStored(): boolean {
+  const user = storage.get(itemOf('vuex_user'))
+  return isRecord(user) && Boolean(memberCodeOf({ ...user }))
+}
+
+/** Has the App sign out when another tab did; false when none did. */
+function followSignOut(): boolean {
+  if (!takeSignOut()) return false
+  storedMember = ''
+  events.emit('signed-out-elsewhere')
+  return true
 }
 
 function persistPeople(key: StoreKey, text: string): void {

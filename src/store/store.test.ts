@@ -149,3 +149,28 @@ test('secrets live in the secure store alone and go when the record goes', async
   expect((await launch()).state.vuex_user).toMatchObject({ username: 'usr7', pwd: '', openid: '' })
   expect([...vault.values()].join('')).toBe('')
 })
+
+test('a member record that was stored with keys or wrong types is mended at the next launch', async () => {
+  const userInfo = { uniquecode: 1001, name: null, level: 2, wxkey: 'wx1', applekey: 'apple1' }
+  localStorage.setItem('lifeData.vuex_user', JSON.stringify({ userInfo }))
+  const { state } = await launch()
+  const mended = { uniquecode: '1001', name: '', level: 2 }
+  expect(state.vuex_user.userInfo).toMatchObject(mended)
+  expect(kept('vuex_user').userInfo).toEqual(mended)
+})
+
+test('a tab that slept through a sign-out writes no token back, and leaves the next member alone', async () => {
+  const first = await launch()
+  first.$uStore('vuex_user', { token: 'T', userInfo: { uniquecode: 'usr1' } })
+  const second = await launch()
+  const { events } = await import('@/runtime/events')
+  events.on('signed-out-elsewhere', () => second.$uStore('vuex_user', { token: '', userInfo: {} }))
+
+  first.$uStore('vuex_user', { token: '', userInfo: {} })
+  second.$uStore('vuex_user.clientid', 'c2')
+  expect([kept('vuex_user').token, second.state.vuex_user.token]).toEqual(['', ''])
+
+  first.$uStore('vuex_user', { token: 'U', userInfo: { uniquecode: 'usr2' } })
+  second.$uStore('vuex_user.errMsg', 'offline')
+  expect(kept('vuex_user').token).toBe('U')
+})

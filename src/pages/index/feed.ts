@@ -139,8 +139,8 @@ export function picturesOf(rows: (NoticeRow | CircleRow)[]): BannerItem[] {
 
 /** What the banner shows: a few views of the school, then what happened there. */
 export function bannerOf(views: string[] = [], pictures: BannerItem[], otherwise: string): BannerItem[] {
-  const ofSchool = unique(views)
-    .filter(Boolean)
+  const ofSchool = unique(Array.isArray(views) ? views : [])
+    .filter((view) => view && typeof view === 'string')
     .slice(0, MOST_SCHOOL_PICTURES)
     .map((content) => ({ content }))
   const items: BannerItem[] = [...ofSchool, ...pictures]

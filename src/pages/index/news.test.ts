@@ -168,3 +168,19 @@ test('a second entry waits until the first is open, or failed to open', () => {
   page.goDetail(row, NOTICES)
   expect(opened).toHaveLength(2)
 })
+
+test.each([
+  ['text', []],
+  [{ 0: 1 }, []],
+  [7, []],
+  [[null, entry('sound'), 5], ['sound']],
+])('rows of %j break no list', async (rows, shown) => {
+  const odd = { status: 200, data: { rows, types: rows } }
+  for (const list of ['noticeList', 'circleList', 'bureauNoticeIndex'] as const)
+    vi.spyOn(api, list).mockResolvedValue(odd as never)
+  vi.spyOn(api, 'chatConfig').mockResolvedValue({})
+  const page = openPage()
+  await Promise.all([page.getSchoolData(), page.circleData(), page.getBureauData()])
+  const lists = [page.dataList, page.campusCircleList, page.boards[0] ?? []]
+  expect(lists.map(titles)).toEqual([shown, shown, shown])
+})

@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { rows } from '@/app/contact-book'
 import { hasCredentials } from '@/app/sign-in'
 import { keepConfig, keptConfig } from '@/common/kept-config'
 import { api } from '@/lib/api/start-up'
@@ -191,7 +192,7 @@ export const news = defineComponent({
         ...(!isCheck && { typeid: 0 }),
       })
       if (!data) return
-      this.boards[menuid] = (data.rows ?? []).map((row) => noticeRow(row, menuid))
+      this.boards[menuid] = rows(data.rows).map((row) => noticeRow(row, menuid))
       this.keep()
     },
 
@@ -202,7 +203,7 @@ export const news = defineComponent({
         memcode,
       })
       if (!data) return
-      this.moreList = (data.types ?? [])
+      this.moreList = rows(data.types)
         .filter((department) => !empty(department))
         .map((department, at) => ({
           ...department,
@@ -212,7 +213,7 @@ export const news = defineComponent({
         this.departList = this.moreList.slice(0, SHORTCUTS)
         keepConfig('departList', this.departList)
       }
-      this.boards[BUREAU] = (data.rows ?? []).map((row) => noticeRow(row))
+      this.boards[BUREAU] = rows(data.rows).map((row) => noticeRow(row))
       this.keep()
     },
 
@@ -220,7 +221,7 @@ export const news = defineComponent({
       if (this.port === 'bureau') return
       const data = await this.ask<Paged<Post>>(CIRCLE, api.circleList, query)
       if (!data) return
-      this.campusCircleList = (data.rows ?? []).map((row) => circleRow(row, this.getBackimg()))
+      this.campusCircleList = rows(data.rows).map((row) => circleRow(row, this.getBackimg()))
       this.keep()
     },
 
@@ -283,6 +284,6 @@ export const news = defineComponent({
   },
 })
 
-function withChange<Row extends NoticeRow | CircleRow>(rows: Row[], record: Open): Row[] {
-  return rows.map((row) => (toText(row.id) === toText(record.id) ? changedRow(row, record) : row))
+function withChange<Row extends NoticeRow | CircleRow>(list: Row[], record: Open): Row[] {
+  return list.map((row) => (toText(row.id) === toText(record.id) ? changedRow(row, record) : row))
 }

@@ -1,0 +1,26 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
+
+journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
+  await signIn(phone, 'teacher')
+  const second = new Phone(await phone.page.context().newPage(), phone.page.url().split('#')[0])
+  await second.open('/pages/mine/mine')
+  await second.tap('林晓琳')
+  await second.sees('退出当前账号')
+
+  await phone.tap('我的')
+  await phone.tap('林晓琳')
+  await phone.tap('退出当前账号')
+  await phone.tap('确定')
+  await second.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+  await second.tap('我的')
+  await second.sees('未登录')
+
+  await second.page.reload()
+  await second.sees('未登录')
+  const stored = await second.page.evaluate(() => localStorage.getItem('lifeData.vuex_user'))
+  expect(JSON.parse(stored ?? '')).toMatchObject({ token: '', username: 'teacher' })
+  expect(second.unexpectedTroubles()).toEqual([])
+})
