@@ -41,8 +41,13 @@ export default defineConfig({
     },
   },
   test: {
-    environment: 'happy-dom',
-    include: ['src/**/*.test.ts', 'service/**/*.test.ts'],
-    restoreMocks: true,
+    projects: [
+      {
+        extends: true,
+        test: { name: 'app', environment: 'happy-dom', include: ['src/**/*.test.ts'], restoreMocks: true },
+      },
+      // The service needs neither a DOM nor the plugins above.
+      { test: { name: 'service', include: ['service/**/*.test.ts'], restoreMocks: true } },
+    ],
   },
 })

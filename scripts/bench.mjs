@@ -1,7 +1,15 @@
 import { readdirSync } from 'node:fs'
-import { ensurePackages } from './packages.mjs'
+import { ensurePackages, stop } from './packages.mjs'
 
 const FOLDER = 'tests/bench'
+
+/** Every `.bench.ts` file in or below the folder gives its figures; words on the command line choose by path. */
+const words = process.argv.slice(2)
+const isChosen = (path) => !words.length || words.some((word) => path.includes(word))
+const files = readdirSync(FOLDER, { recursive: true })
+  .filter((path) => path.endsWith('.bench.ts') && isChosen(path))
+  .sort()
+if (!files.length) stop(`No benchmark has "${words.join('" or "')}" in its path.`)
 
 ensurePackages()
 const { build, runnerImport } = await import('vite')
@@ -9,10 +17,7 @@ await build({ logLevel: 'warn' })
 // The build leaves its mark there, and a development server would then be without the gallery.
 delete process.env.NODE_ENV
 
-/** Each file of the folder gives its figures; names on the command line choose among them. */
-const chosen = process.argv.slice(2)
-const files = readdirSync(FOLDER).filter((name) => name.endsWith('.bench.ts'))
-for (const file of files.filter((name) => !chosen.length || chosen.some((part) => name.includes(part)))) {
+for (const file of files) {
   const { module } = await runnerImport(`./${FOLDER}/${file}`, { configFile: false, logLevel: 'error' })
   for (const { what, value, unit, budget } of await module.default()) {
     const isOver = budget !== undefined && value > budget

@@ -1,22 +1,62 @@
 import { ensurePackages, stop } from './packages.mjs'
 
 const DEFAULT_PORT = 5173
+const HOST = '127.0.0.1'
+const SERVICE_PLUGIN = 'torvane-school-service'
+const SERVICE_PATHS = '^/(api/|uploads/|control/|socket)'
 
 ensurePackages()
-const { createServer } = await import('vite')
-const port = Number(process.env.PORT) || DEFAULT_PORT
-const server = await createServer({ server: { host: '127.0.0.1', port, strictPort: true } })
-try {
-  await server.listen()
-} catch (error) {
-  if (!/already in use/.test(String(error))) throw error
-  stop(`Port ${port} is taken. Another one: PORT=${port + 1} npm start`)
+const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
+
+/** The app with the demo school behind it. */
+async function serveApp(port) {
+  const server = await createServer({ server: { host: HOST, port, strictPort: true } })
+  return server.listen().catch((error) => {
+    if (!/already in use/.test(String(error))) throw error
+    stop(`Port ${port} is taken. Another one: PORT=${port + 2} npm start`)
+  })
 }
 
-const { accounts, password } = server.config.plugins.find(({ name }) => name === 'torvane-school-service').api
-console.log(`\n  Torvane: http://127.0.0.1:${port}\n\n  Demo accounts, all with the password ${password}:`)
-for (const { account, who } of accounts) console.log(`    ${account.padEnd(9)} ${who}`)
-console.log()
+/** The parents' edition, on the next free port. It has no school of its own: a proxy leads to the app's. */
+async function serveParents(appPort) {
+  const { config } = await loadConfigFromFile({ command: 'serve', mode: 'development' })
+  const plugins = config.plugins.filter(({ name }) => name !== SERVICE_PLUGIN)
+  const proxy = { [SERVICE_PATHS]: { target: `http://${HOST}:${appPort}`, ws: true } }
+  const server = await createServer(
+    mergeConfig(
+      { ...config, plugins },
+      {
+        configFile: false,
+        // Two servers would overwrite each other's prebundled libraries.
+        cacheDir: 'node_modules/.vite-parents',
+        logLevel: 'warn',
+        define: { 'import.meta.env.VITE_SOFTNAME': JSON.stringify('Dorrimel') },
+        server: { host: HOST, port: appPort + 1, proxy },
+      },
+    ),
+  )
+  return server.listen()
+}
+
+const port = Number(process.env.PORT) || DEFAULT_PORT
+const app = await serveApp(port)
+const parents = await serveParents(port)
+
+const { accounts, password } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
+const isParent = ({ account }) => account.startsWith('parent')
+
+function announce(title, server, members) {
+  console.log(`\n  ${title}: ${server.resolvedUrls.local[0]}`)
+  for (const { account, who } of members) console.log(`    ${account.padEnd(9)} ${who}`)
+}
+
+announce(
+  'Torvane',
+  app,
+  accounts.filter((member) => !isParent(member)),
+)
+announce("The parents' edition, at the same school", parents, accounts.filter(isParent))
+console.log(`\n  Every demo account has the password ${password}\n`)
 
 // Closing tidies up: uploaded files lie in a temporary folder.
-process.once('SIGINT', () => server.close().finally(() => process.exit()))
+process.once('SIGINT', () => Promise.allSettled([parents.close(), app.close()]).then(() => process.exit()))

@@ -5,6 +5,10 @@ import { ensurePackages } from './packages.mjs'
 const RESULTS = 'test-results'
 // Steps share the machine, so a slow moment isn't a fault.
 const PATIENT = '--testTimeout=30000'
+// Node's default heap is too small for the types of the whole project on a machine with little memory.
+const HEAP = '--max-old-space-size=4096'
+/** `npm test -- leave` runs only the unit tests and journeys whose path holds that word. */
+const words = process.argv.slice(2)
 
 ensurePackages()
 rmSync(RESULTS, { recursive: true, force: true })
@@ -12,15 +16,15 @@ mkdirSync(RESULTS)
 
 const steps = []
 
-/** Runs a program of Node's; its output is shown when it fails. */
+/** Runs a program of Node's; its output is shown when it fails, or has a warning about the browser. */
 async function step(name, program, ...args) {
   const started = Date.now()
   const output = []
-  const child = spawn(process.execPath, [program, ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn(process.execPath, [HEAP, program, ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
   child.stdout.on('data', (chunk) => output.push(chunk))
   child.stderr.on('data', (chunk) => output.push(chunk))
   const passed = (await new Promise((resolve) => child.on('close', resolve))) === 0
-  if (!passed) process.stdout.write(Buffer.concat(output))
+  if (!passed || name === 'browser') process.stdout.write(Buffer.concat(output))
   console.log(`${passed ? '✓' : '✗'} ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`)
   steps.push({ name, passed })
   return passed
@@ -28,7 +32,8 @@ async function step(name, program, ...args) {
 
 function vitest(name, ...args) {
   const report = ['--reporter=default', '--reporter=json', `--outputFile.json=${RESULTS}/${name}.json`]
-  return step(name, 'node_modules/vitest/vitest.mjs', 'run', ...report, ...args)
+  const filter = words.length ? ['--passWithNoTests', ...words] : []
+  return step(name, 'node_modules/vitest/vitest.mjs', 'run', ...report, ...args, ...filter)
 }
 
 /** Passed and failed tests of a run; a file that couldn't even be loaded counts as one failure. */
@@ -68,4 +73,6 @@ const failedSteps = steps.filter(({ passed }) => !passed).map(({ name }) => name
 if (failedSteps.length) console.log(`Failed: ${failedSteps.join(', ')}`)
 const [unit, journeys] = ['unit-tests', 'journeys'].map(countsOf)
 console.log(`${unit.passed + journeys.passed} passed, ${unit.failed + journeys.failed} failed`)
-process.exitCode = failedSteps.length ? 1 : 0
+const isUnmatched = words.length > 0 && !failedSteps.length && unit.passed + journeys.passed === 0
+if (isUnmatched) console.log(`No test has "${words.join('" or "')}" in its path.`)
+process.exitCode = failedSteps.length || isUnmatched ? 1 : 0

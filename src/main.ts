@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
 import App from './App.vue'
-import { appConfig, routeTable } from './config/routes'
+import { appConfig, pagesConfig, routeTable } from './config/routes'
 import { longpress } from './kit/longpress'
 import { installLibrary, pageMixin } from './lib/install'
 import HomePage from './pages/index/index.vue'
@@ -10,7 +10,6 @@ import { files } from './runtime/files'
 import { ahead, fetchAhead } from './runtime/late'
 import { installPages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
-import { loadScreen, loadUnwritten, preload } from './screens'
 import { restore } from './store'
 import './theme.css'
 
@@ -20,13 +19,21 @@ const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
+/** Not in development, where the server would have to compile each screen first. */
+const preload: Record<string, string[]> = import.meta.env.PROD
+  ? Object.fromEntries(Object.entries(pagesConfig.preloadRule).map(([path, rule]) => [path, rule.packages]))
+  : {}
+
 /** The helpers of all screens; the home page brings along those that it names. */
 const loadLibrary = () => import('./lib')
+/** The table of screens grows with each one, so it stays out of the first screen. */
+const loadTable = () => import('./screens')
+const loadShared = () => Promise.all([loadLibrary(), loadTable()])
 
-function load(route: string): ReturnType<typeof loadScreen> {
-  if (route === appConfig.entryPagePath) return Promise.resolve({ default: HomePage })
-  const screen = loadScreen(route)
-  return screen && Promise.all([screen, loadLibrary()]).then(([module]) => module)
+async function load(route: string) {
+  if (route === appConfig.entryPagePath) return { default: HomePage }
+  const [screen] = await Promise.all([loadTable().then(({ loadScreen }) => loadScreen(route)), loadLibrary()])
+  return screen
 }
 
 async function start(): Promise<void> {
@@ -40,14 +47,14 @@ async function start(): Promise<void> {
     tabs: appConfig.tabBar.list,
     title: appConfig.navigationBar.titleText,
     load,
-    fallback: loadUnwritten,
+    fallback: () => import('./pages/unwritten.vue'),
     pageMixins: [pageMixin],
     preload,
   })
   app.directive('longpress', longpress)
   app.mount('#app')
-  ahead(loadLibrary)
-  clock.setTimeout(() => void loadLibrary().catch(() => undefined), LIBRARY_TIME)
+  ahead(loadShared)
+  clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
   // The parts that the first screen did without come before a dead spot does.
   clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }

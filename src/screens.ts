@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { pagesConfig } from './config/routes'
+import { screenFile } from './config/screen-files'
 
 type Load = () => Promise<{ default: Component }>
 
@@ -13,25 +13,10 @@ const files: Record<string, Load | undefined> = import.meta.glob<{ default: Comp
   '!/src/pages/index/index.vue',
 ])
 
-/** The few routes whose screen lies elsewhere. */
-const elsewhere: Record<string, string | undefined> = {
-  'uni_modules/qor-ui/pages/input': 'pages/input',
-  'pages/platform/actionsheet': 'pages/error',
-  'pages/platform/pdfviewer': 'pages_study/incourse/pdfviewer',
-}
-
 /** The kit's components in their states, for whoever develops: "#/gallery", or "#/gallery?show=icons". */
 const loadGallery = import.meta.env.DEV && (() => import('@/kit/gallery/index.vue'))
 
 export function loadScreen(route: string): ReturnType<Load> | undefined {
   if (loadGallery && route === 'gallery') return loadGallery()
-  return files[`/src/${elsewhere[route] ?? route}.vue`]?.()
+  return files[`/${screenFile(route)}`]?.()
 }
-
-/** Stands in until the last screen is written. */
-export const loadUnwritten: Load = () => import('@/pages/unwritten.vue')
-
-/** The development server would have to translate each screen first. */
-export const preload: Record<string, string[]> = import.meta.env.PROD
-  ? Object.fromEntries(Object.entries(pagesConfig.preloadRule).map(([path, rule]) => [path, rule.packages]))
-  : {}

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { expect, test } from 'vitest'
 import { startService } from '../index.ts'
 import { PASSWORD } from '../seed/index.ts'

@@ -20,7 +20,6 @@ export interface Reply {
 const PATIENCE = 20_000
 
 /**
- * A fresh service for each test of a file, which begins with `// @vitest-environment node`.
  *
  *     const demo = useService() // or useService('2026-03-02 08:00')
  *     const office = await demo.connect('office')

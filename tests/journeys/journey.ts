@@ -1,12 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
-import { preview } from 'vite'
-import { afterAll, inject, test } from 'vitest'
+import { afterAll, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
-import { schoolService } from '../../service/index.ts'
 import { SchoolService } from '../../service/core/service.ts'
+import type { Edition } from './builds.ts'
 import { Phone } from './phone.ts'
+import { Site } from './site.ts'
 
 const PHONE = {
   viewport: { width: 390, height: 844 },
@@ -26,8 +26,8 @@ export interface Scene {
   phone: Phone
   /** the service behind the app, fresh for this journey: look into it, change an answer, cut the line */
   school: SchoolService
-  /** somebody else's phone at the same school */
-  anotherPhone: () => Promise<Phone>
+  /** somebody else's phone at the same school; `signIn` and `comeBackAs` choose the edition for a parent */
+  anotherPhone: (options?: { edition?: Edition }) => Promise<Phone>
 }
 
 let browser: Promise<Browser> | undefined
@@ -37,30 +37,22 @@ type Walk = (scene: Scene) => Promise<void>
 
 /** What somebody does with the built app, in a browser and a school of their own. */
 export function journey(name: string, walk: Walk) {
-  test(name, () => play('dist', name, walk))
+  test(name, () => play('main', name, walk))
 }
 
 /** What a control does under a person's hands, in the gallery: `phone.open('/gallery?show=paging')`. */
 export function galleryJourney(name: string, walk: Walk) {
-  test(name, () => play(inject('gallery'), name, walk))
+  test(name, () => play('gallery', name, walk))
 }
 
-async function play(folder: string, name: string, walk: Walk) {
+async function play(ownEdition: Edition, name: string, walk: Walk) {
   browser ??= chromium.launch({ executablePath: findChromium(), args: MICROPHONE })
   const school = new SchoolService()
-  const app = await preview({
-    configFile: false,
-    base: './',
-    logLevel: 'silent',
-    plugins: [schoolService(school)],
-    build: { outDir: folder },
-    preview: { host: '127.0.0.1', port: 0 },
-  })
-  const address = app.resolvedUrls?.local[0] ?? ''
+  const site = new Site(school)
   const phones: Phone[] = []
-  const anotherPhone = async () => {
+  const anotherPhone = async ({ edition = ownEdition } = {}) => {
     const context = await (await browser!).newContext(PHONE)
-    const phone = new Phone(await context.newPage(), address)
+    const phone = new Phone(await context.newPage(), site, edition)
     phones.push(phone)
     return phone
   }
@@ -73,7 +65,7 @@ async function play(folder: string, name: string, walk: Walk) {
     throw error
   } finally {
     await Promise.all(phones.map((phone) => phone.page.context().close()))
-    await app.close()
+    await site.close()
   }
 }
 

@@ -1,23 +1,28 @@
 import { PASSWORD } from '../../service/seed/index.ts'
 import type { Phone } from './phone.ts'
 
-/** Opens the app at a route for somebody who signed in on this phone yesterday. */
+const ROLES: Record<string, string | undefined> = { par: 'parent', stu: 'stu' }
+
+/** Signs in at the service, and gives the user record that the app would have stored. */
+async function userRecord(phone: Phone, nick: string) {
+  const port = nick.startsWith('bureau') ? 'bureau' : 'school'
+  const query = new URLSearchParams({ nick, pwd: PASSWORD, port })
+  const reply = await fetch(`${await phone.address()}api/Unit.Member/pwdLogin?${query}`)
+  const { token, msg, data: userInfo } = await reply.json()
+  if (!token) throw new Error(`"${nick}" can't sign in: ${msg}`)
+  const role = ROLES[userInfo.uniquecode.slice(0, 3)] ?? 'teach'
+  return { token, userInfo, port, role, username: nick, tabshow: 1 }
+}
+
+/** Opens the app at a route for somebody who signed in on this phone yesterday; a parent has the parents' edition. */
 export async function comeBackAs(phone: Phone, account: string, route: string) {
-  await phone.open()
-  const user = await phone.page.evaluate(
-    async ([nick, pwd]) => {
-      const port = nick.startsWith('bureau') ? 'bureau' : 'school'
-      const reply = await fetch(`/api/Unit.Member/pwdLogin?${new URLSearchParams({ nick, pwd, port })}`)
-      const { token, data: userInfo } = await reply.json()
-      return JSON.stringify({ token, userInfo, port, username: nick, tabshow: 1 })
-    },
-    [account, PASSWORD],
-  )
-  // Just before the next start, once: a running app would write over it.
-  await phone.page.addInitScript((kept) => {
-    if (location.protocol === 'about:' || sessionStorage.getItem('came-back')) return
-    sessionStorage.setItem('came-back', 'yes')
-    localStorage.setItem('lifeData.vuex_user', kept)
+  const user = await userRecord(phone, account)
+  if (user.role === 'parent') phone.edition = 'parents'
+  // Stored just before the next start, and only once: a running app would overwrite it.
+  await phone.page.addInitScript((user) => {
+    if (location.protocol === 'about:' || sessionStorage.getItem(user.token)) return
+    sessionStorage.setItem(user.token, 'stored')
+    localStorage.setItem('lifeData.vuex_user', JSON.stringify(user))
   }, user)
   // Another address first, since a new route alone doesn't load the page anew.
   await phone.page.goto('about:blank')

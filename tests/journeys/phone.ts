@@ -1,9 +1,12 @@
-import type { Locator, Page } from 'playwright-core'
+import type { FileChooser, Locator, Page } from 'playwright-core'
+import type { Edition } from './builds.ts'
+import type { Site } from './site.ts'
 
 /** Far more than a person has: the machine may be small, or busy. */
 export const PATIENCE = 30_000
 /** A finger draws a line, it doesn't leap. */
 const DRAG_STEPS = 10
+const PRESS_TIME = 600
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
 
 /** A phone in somebody's hand: it finds things as a person does, by what is written on them. */
@@ -15,7 +18,9 @@ export class Phone {
 
   constructor(
     readonly page: Page,
-    private readonly address: string,
+    private readonly site: Site,
+    /** the edition of the app that `open` starts */
+    public edition: Edition,
   ) {
     page.setDefaultTimeout(PATIENCE)
     page.on('console', (message) => {
@@ -36,11 +41,45 @@ export class Phone {
 
   /** Opens the app, at its entry or at a route such as "/pages/mine/mine". */
   async open(route = '') {
-    await this.page.goto(route ? `${this.address}#${route}` : this.address)
+    const address = await this.address()
+    await this.page.goto(route ? `${address}#${route}` : address)
+  }
+
+  /** Where the phone's edition and the school's service are served. */
+  address(): Promise<string> {
+    return this.site.addressOf(this.edition)
+  }
+
+  /** A second tab of the same browser. */
+  async anotherTab(): Promise<Phone> {
+    return new Phone(await this.page.context().newPage(), this.site, this.edition)
+  }
+
+  /** The phone's back key. */
+  async back() {
+    await this.page.goBack()
   }
 
   async tap(name: string) {
     await (await this.find(name)).click()
+  }
+
+  /** Rests a finger on a control, on some words or on an element. */
+  async longPress(target: string | Locator) {
+    const element = typeof target === 'string' ? await this.find(target) : target
+    // Waits until it is in view, still and not covered.
+    await element.click({ trial: true })
+    const { start, touch } = await this.finger(element)
+    await touch('touchStart', start)
+    // Timed in the page, so that the app's own shorter timer fires first on a busy machine too.
+    await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), PRESS_TIME)
+    await touch('touchEnd')
+  }
+
+  /** Taps the control that opens the system's file chooser, and picks these files: paths, or contents with a name. */
+  async pickFile(control: string, files: Parameters<FileChooser['setFiles']>[0]) {
+    const [chooser] = await Promise.all([this.page.waitForEvent('filechooser'), this.tap(control)])
+    await chooser.setFiles(files)
   }
 
   /** Draws a finger from those words by so many px. */

@@ -1,8 +1,9 @@
 import { PASSWORD } from '../../service/seed/index.ts'
 import type { Phone } from './phone.ts'
 
-/** Somebody of the demo school opens the app for the first time and comes home. */
+/** Somebody of the demo school opens the app for the first time and comes home; a parent has the parents' edition. */
 export async function signIn(phone: Phone, account: string) {
+  if (account.startsWith('par')) phone.edition = 'parents'
   await phone.open('/pages/login/login')
   if (account.startsWith('bureau')) await phone.tap('教体版')
   await phone.tap('我已阅读并同意')

@@ -6,7 +6,7 @@ export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
   test: {
     include: ['tests/journeys/**/*.journey.ts'],
-    globalSetup: 'tests/journeys/gallery.setup.ts',
+    globalSetup: 'tests/journeys/builds.setup.ts',
     environment: 'node',
     testTimeout: 180_000,
     hookTimeout: 120_000,

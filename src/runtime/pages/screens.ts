@@ -20,7 +20,7 @@ export class Screens {
     const known = this.known.get(route)
     if (known) return known
     const { load, fallback, pageMixins = [] } = this.setup
-    const module = await this.inTime(load(route) ?? fallback())
+    const module = await this.inTime(Promise.resolve(load(route)).then((screen) => screen ?? fallback()))
     const component = asPage(module.default, pageMixins, this.onLoaded)
     this.known.set(route, component)
     return component

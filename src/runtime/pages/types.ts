@@ -93,7 +93,7 @@ export interface PagesSetup {
   /** The title of a page that has none of its own. */
   title: string
   /** Gives the screen's module, or nothing for a route without a screen. */
-  load(route: string): Promise<{ default: Component }> | undefined
+  load(route: string): Promise<{ default: Component } | undefined> | undefined
   /** The screen of a route that has none. */
   fallback(): Promise<{ default: Component }>
   /** Mixed into pages alone, before their own options. */

@@ -50,11 +50,7 @@ journey('a new picture shows everywhere; a refused one gives way to the old', as
   const picture = page.getByRole('button', { name: '点击头像即可更换' }).locator('img').last()
   const address = () => picture.getAttribute('src')
   const before = (await address()) ?? ''
-  const choose = async () => {
-    const chooser = page.waitForEvent('filechooser')
-    await phone.tap('点击头像即可更换')
-    await (await chooser).setFiles('public/static/images/logo.png')
-  }
+  const choose = () => phone.pickFile('点击头像即可更换', 'public/static/images/logo.png')
 
   school.answer('POST /Unit.Member/update', { body: { status: 400, msg: '头像审核未通过' }, times: 1 })
   await choose()

@@ -1,7 +1,9 @@
 import { expect, vi } from 'vitest'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { bringPlugin } from '../plugin.ts'
 
 const SIGN_IN = '/pages/login/login'
 const HOME = '主页'
@@ -105,21 +107,21 @@ journey('a number that two people share, and a parent who has an app of their ow
   await isHome(phone)
 })
 
-/** The phone's own half of the app, as far as an external sign-in needs it. */
-async function bringPlugin(phone: Phone, name: string, answers: Record<string, object>) {
-  await phone.page.addInitScript(
-    ([name, answers]) => {
-      const methods = Object.keys(answers).map((method) => ({ name: method, rtype: 'promise' }))
-      Object.assign(window, {
-        Capacitor: {
-          PluginHeaders: [{ name, methods }],
-          nativePromise: async (_plugin: string, method: string) => answers[method],
-        },
-      })
-    },
-    [name, answers] as const,
-  )
-}
+journey(
+  'a parent and a teacher are signed in side by side, each in their edition',
+  async ({ phone, school, anotherPhone }) => {
+    const parent = await anotherPhone({ edition: 'parents' })
+    await parent.open(SIGN_IN)
+    await parent.tap('我已阅读并同意')
+    await signIn(parent, 'parent')
+    await isHome(parent)
+    await comeBackAs(phone, 'teacher', '')
+    await isHome(phone)
+    const atSchool = [...school.school.sessions.values()].map(({ member }) => member.name)
+    expect(atSchool).toEqual(['陆嘉树', '林晓琳'])
+    expect([await person(parent), await person(phone)]).toEqual(atSchool)
+  },
+)
 
 journey('the messaging platform knows who it is', async ({ phone }) => {
   await bringPlugin(phone, 'CapacitorWechat', {

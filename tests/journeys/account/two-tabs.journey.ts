@@ -1,11 +1,10 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
-import { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
 journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await signIn(phone, 'teacher')
-  const second = new Phone(await phone.page.context().newPage(), phone.page.url().split('#')[0])
+  const second = await phone.anotherTab()
   await second.open('/pages/mine/mine')
   await second.tap('林晓琳')
   await second.sees('退出当前账号')

@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { inject, vi } from 'vitest'
+
+const BUILD_TIMEOUT = 150_000
+
+/** The builds beside `dist`. Each is made once a run, when the first journey asks for it. */
+const VARIANTS = {
+  parents: { env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel' }, args: [] },
+  gallery: { env: { NODE_ENV: 'development' }, args: ['--mode=development', '--minify=false'] },
+}
+
+type Variant = keyof typeof VARIANTS
+export type Edition = 'main' | Variant
+
+/** The folder that holds an edition's build. */
+export async function buildOf(edition: Edition): Promise<string> {
+  if (edition === 'main') return 'dist'
+  const folder = join(inject('builds'), edition)
+  const errorLog = `${folder}.log`
+  // Only the first worker creates the lock folder; the others wait for its result.
+  if (mkdirSync(`${folder}.lock`, { recursive: true })) {
+    await build(edition, folder).catch((error) => writeFileSync(errorLog, String(error)))
+  }
+  await vi.waitUntil(() => existsSync(folder) || existsSync(errorLog), BUILD_TIMEOUT)
+  if (existsSync(errorLog)) throw new Error(readFileSync(errorLog, 'utf8'))
+  return folder
+}
+
+/** In a process of its own, since Vite takes its settings from the environment. */
+async function build(variant: Variant, folder: string) {
+  const { env, args } = VARIANTS[variant]
+  const unfinished = `${folder}.part`
+  const command = [
+    'node_modules/vite/bin/vite.js',
+    'build',
+    '--logLevel=warn',
+    `--outDir=${unfinished}`,
+    ...args,
+  ]
+  await promisify(execFile)(process.execPath, command, { env: { ...process.env, ...env } })
+  renameSync(unfinished, folder)
+}

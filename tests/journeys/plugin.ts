@@ -1,0 +1,19 @@
+import type { Phone } from './phone.ts'
+
+/** Gives the phone a native plugin with one fixed answer a method. Call it before the app opens, once a plugin. */
+export async function bringPlugin(phone: Phone, name: string, answers: Record<string, object>) {
+  await phone.page.addInitScript(
+    ([name, answers]) => {
+      const earlier = Reflect.get(window, 'Capacitor')
+      const methods = Object.keys(answers).map((method) => ({ name: method, rtype: 'promise' }))
+      Object.assign(window, {
+        Capacitor: {
+          PluginHeaders: [...(earlier?.PluginHeaders ?? []), { name, methods }],
+          nativePromise: async (plugin: string, method: string) =>
+            plugin === name ? answers[method] : earlier.nativePromise(plugin, method),
+        },
+      })
+    },
+    [name, answers] as const,
+  )
+}

@@ -1,0 +1,39 @@
+// These functions run in the browser, so each stands alone.
+
+/** Types an address and resolves once another page is on top: that route's, or the one it redirects to. */
+export function openAddress([address, timeout]: readonly [string, number]): Promise<void> {
+  const topPage = () => document.querySelector('.host > .page:not([inert])')
+  const before = topPage()
+  if (location.hash === `#${address}`) return Promise.resolve()
+  return new Promise((resolve, reject) => {
+    setTimeout(() => reject(new Error("the page didn't open")), timeout)
+    new MutationObserver((_, observer) => {
+      if (topPage() === before) return
+      observer.disconnect()
+      resolve()
+    }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
+    location.hash = address
+  })
+}
+
+/** What is wrong with the page on top. */
+export function visibleFaults(): string[] {
+  const body = document.querySelector<HTMLElement>('.host > .page:not([inert]) > .body')
+  if (!body) return ['no page']
+  const faults: string[] = []
+
+  const media = [...body.querySelectorAll('img, svg, canvas, video, iframe, input, textarea')]
+  if (!body.innerText.trim() && !media.some((element) => element.getClientRects().length))
+    faults.push('blank page')
+
+  for (const scroller of [document.documentElement, ...body.querySelectorAll('.scroller')]) {
+    const excess = scroller.scrollWidth - scroller.clientWidth
+    if (excess > 1) faults.push(`${excess} px too wide`)
+  }
+
+  const fields = [...body.querySelectorAll<HTMLInputElement>('input, textarea')]
+  const texts = [document.body.innerText, ...fields.flatMap(({ value, placeholder }) => [value, placeholder])]
+  const leak = texts.join('\n').match(/.{0,20}(undefined|NaN|\[object \w+\]|Invalid Date).{0,20}/)
+  if (leak) faults.push(`shows "${leak[0]}"`)
+  return faults
+}

@@ -1,0 +1,66 @@
+import { existsSync } from 'node:fs'
+import { expect } from 'vitest'
+import { routeTable } from '../../../src/config/routes.ts'
+import { screenFile } from '../../../src/config/screen-files.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+import { Walker } from './walker.ts'
+
+// The README explains these settings.
+const { ROUTES = '', ACCOUNT = 'admin', PICTURES, WIDTH = '320' } = process.env
+
+const HEIGHT = 720
+/** One phone takes so many routes, which keeps each journey within its time limit. */
+const ROUTES_A_JOURNEY = 40
+
+const written = routeTable
+  .map(({ path }) => `/${path}`)
+  .filter((route) => existsSync(screenFile(route.slice(1))))
+
+/** "repair" gives every route that holds the word; "repair/add?id=3" also opens them with that query. */
+function addressesFor(choice: string): string[] {
+  const [word, query] = choice.split('?')
+  const routes = written.filter((route) => route.includes(word))
+  if (!routes.length) throw new Error(`No written route holds "${word}"`)
+  return routes.map((route) => (query ? `${route}?${query}` : route))
+}
+
+async function breakService(phone: Phone) {
+  phone.expectTrouble(/^500: |status of 500/)
+  await phone.page.route('**/api/**', (route) => route.fulfill({ status: 500, body: '' }))
+}
+
+async function walk(phone: Phone, addresses: string[], service: 'well' | 'failing') {
+  const walker = new Walker(phone)
+  await phone.page.setViewportSize({ width: Number(WIDTH), height: HEIGHT })
+  await comeBackAs(phone, ACCOUNT, '')
+  await walker.restart()
+  if (service === 'failing') await breakService(phone)
+  const faults: string[] = []
+  for (const address of addresses) {
+    const found = await walker.visit(address)
+    faults.push(...found)
+    if (PICTURES) {
+      const name = address.slice(1).replaceAll(/\W+/g, '-')
+      await phone.page.screenshot({
+        path: `${PICTURES}/${name}.${ACCOUNT}.${service}.png`,
+        animations: 'disabled',
+      })
+    }
+    // Neither a fault, a dialog nor (on a picture) a toast may carry over to the next screen.
+    if (found.length || PICTURES || (await walker.hasDialog())) await walker.restart()
+  }
+  expect(faults).toEqual([])
+}
+
+const chosen = ROUTES.split(',').flatMap(addressesFor)
+for (let first = 0; first < chosen.length; first += ROUTES_A_JOURNEY) {
+  const addresses = chosen.slice(first, first + ROUTES_A_JOURNEY)
+  for (const service of ['well', 'failing'] as const) {
+    journey(
+      `routes ${first + 1} to ${first + addresses.length} open with the service ${service}`,
+      ({ phone }) => walk(phone, addresses, service),
+    )
+  }
+}

@@ -1,0 +1,74 @@
+import type { Request } from 'playwright-core'
+import { vi } from 'vitest'
+import { PATIENCE, type Phone } from '../phone.ts'
+import { openAddress, visibleFaults } from './in-page.ts'
+
+/** A screen has settled when no request has started or ended for so long. */
+const QUIET_TIME = 150
+/** A slow machine may still be drawing: a fault counts once it has lasted so long. */
+const FAULT_TIME = 3000
+const POLL_TIME = 25
+/** A playing sound or video keeps its request open. */
+const STREAMING = 'media'
+
+/** Opens one route after another in the running app, and tells what is wrong with each. */
+export class Walker {
+  private readonly pending = new Set<Request>()
+  private lastActivity = 0
+  private reported = 0
+
+  constructor(private readonly phone: Phone) {
+    const ended = (request: Request) => {
+      if (this.pending.delete(request)) this.lastActivity = Date.now()
+    }
+    phone.page.on('request', (request) => {
+      if (request.resourceType() !== STREAMING) this.pending.add(request)
+    })
+    phone.page.on('requestfinished', ended).on('requestfailed', ended)
+  }
+
+  async visit(address: string): Promise<string[]> {
+    const faults = await this.inspect(address).catch((error) => [String(error).split('\n')[0]])
+    const troubles = this.phone.unexpectedTroubles().slice(this.reported)
+    this.reported += troubles.length
+    return [...faults, ...troubles].map((fault) => `${address}: ${fault}`)
+  }
+
+  hasDialog(): Promise<boolean> {
+    const { page } = this.phone
+    return page.getByRole('dialog').or(page.getByRole('alertdialog')).first().isVisible()
+  }
+
+  /** Starts the app anew on the home page, without what earlier screens left behind. */
+  async restart() {
+    await this.phone.page.goto('about:blank')
+    this.pending.clear()
+    await this.phone.open()
+    await this.phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+    await this.settle()
+  }
+
+  private async inspect(address: string): Promise<string[]> {
+    const { page } = this.phone
+    await page.evaluate(openAddress, [address, PATIENCE] as const)
+    await this.settle()
+    const deadline = Date.now() + FAULT_TIME
+    for (;;) {
+      const faults = await page.evaluate(visibleFaults)
+      if (!faults.length || Date.now() > deadline) return faults
+      await this.settle()
+    }
+  }
+
+  private async settle() {
+    this.lastActivity = Date.now()
+    await vi.waitFor(
+      () => {
+        const [request] = this.pending
+        if (request) throw new Error(`still waiting for ${request.url().split('?')[0]}`)
+        if (Date.now() - this.lastActivity < QUIET_TIME) throw new Error('never stops sending requests')
+      },
+      { timeout: PATIENCE, interval: POLL_TIME },
+    )
+  }
+}
