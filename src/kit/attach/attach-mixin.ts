@@ -118,7 +118,7 @@ function getHtmlMediaList(this: Host, html: unknown, ...rest: unknown[]): Attach
   const takeText = typeof rest[0] === 'string' || typeof rest[0] === 'boolean' ? undefined : rest.shift()
   const tags = typeof rest[0] === 'boolean' ? undefined : rest.shift()
   const [grouped, domain] = rest
-  const found = readMedia(String(html || ''), String(tags || 'a,img,audio,video'), (item) =>
+  const found = readMedia(String(html || ''), tags ? String(tags) : undefined, (item) =>
     this.getPoster(item, String(domain || '')),
   )
   if (typeof takeText === 'function') takeText(found.rest)

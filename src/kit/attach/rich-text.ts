@@ -7,6 +7,8 @@ import { storedItems } from './text'
 /** What takes media out of a text again knows a link as a whole only while its words hold no slash. */
 const linkText = (name: unknown) => escapeHtml(name).replaceAll('/', '&#47;')
 
+const ownPoster = (item: AttachItem) => item.poster ?? ''
+
 type Paragraph = (url: string, item: AttachItem, poster: string) => string
 
 const PARAGRAPHS: Record<string, Paragraph> = {
@@ -19,7 +21,7 @@ const PARAGRAPHS: Record<string, Paragraph> = {
 }
 
 /** The files as paragraphs at the end of a rich text: all as one kind, or each as what it is ("all"). */
-export function writeMedia(list: unknown, kind: string, posterOf: (item: AttachItem) => string): string {
+export function writeMedia(list: unknown, kind = 'all', posterOf = ownPoster): string {
   const wanted = PARAGRAPHS[kind === 'img' ? 'image' : kind]
   return storedItems(list)
     .map((item) => {
@@ -50,7 +52,7 @@ const GROUPS: Record<string, keyof MediaGroups> = { a: 'file', img: 'img', audio
 const NO_FILE = /^(\w+:\/\/[^/]+$|(data|blob|mailto|tel|javascript):)/i
 
 /** Takes the files out of a rich text. What names none, such as a link to a page, stays where it is. */
-export function readMedia(html: string, tags: string, posterOf: (item: AttachItem) => string): FoundMedia {
+export function readMedia(html: string, tags = 'a,img,audio,video', posterOf = ownPoster): FoundMedia {
   const groups: MediaGroups = { file: [], img: [], audio: [], video: [] }
   const list: AttachItem[] = []
   const rest = delMedia(html, tags, (element) => {

@@ -1,0 +1,22 @@
+import { mobile } from '@/lib/str'
+import { dial, toast } from '@/lib/uniapi'
+import { state } from '@/store'
+import { typeName, type RepairMember } from './record'
+
+/** Calls the number in a text such as "许文博13800000002". */
+export function callPerson(text = ''): void {
+  const number = mobile(text)
+  if (!text) return toast('没有电话')
+  if (!number) return toast('未解析出电话')
+  if (number === state.vuex_user.userInfo?.mobile) return toast('不能给自己打电话')
+  dial(number).catch((error: unknown) => console.warn('The call was not placed', error))
+}
+
+/** A line of the emergency list. */
+export function contactOf({ id, meminfo = '', type }: RepairMember) {
+  const number = mobile(meminfo)
+  const types = String(type ?? '')
+    .split(',')
+    .map(typeName)
+  return { id, name: meminfo.replace(number, ''), number, types: types.filter(Boolean).join() }
+}

@@ -1,0 +1,72 @@
+import type { Linked } from '@/common/notices'
+import { toast } from '@/lib/uniapi'
+import { checkForm } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+import { REPAIR_TYPES, type RepairMember, type RepairRecord } from './record'
+
+const SWITCH_PAUSE = 500
+
+/** `status` is what a tab asks for, `count` the field of the reply that holds its badge. */
+const TABS = [
+  { value: 0, name: '未受理', status: '0,1', count: 'nodeal' },
+  { value: 1, name: '维修中', status: '2', count: 'dealing' },
+  { value: 2, name: '维修完', status: '3', count: 'dealed' },
+  { value: 3, name: '已评价', status: '4', count: undefined },
+] as const
+
+export type Counts = Partial<Record<'nodeal' | 'dealing' | 'dealed', Loose>>
+
+/** `data` in the reply of `getRepairIndex`. */
+export interface RepairList extends Counts, Linked {
+  rows?: RepairRecord[]
+  total?: Loose
+  /** 1: the member belongs to the repair staff. */
+  repair?: Loose
+  /** 1: the member may see the repair view. */
+  look?: Loose
+  repairmem?: RepairMember[]
+}
+
+export const tabBars = (counts: Counts) =>
+  TABS.map(({ value, name, count }) => ({ value, name, badge: count && counts[count] }))
+
+export const tabOf = (status: number) =>
+  TABS.findIndex((tab) => tab.status.split(',').includes(String(status)))
+
+export const TYPE_SHEET = ['全部', ...REPAIR_TYPES.map(({ text }) => text)]
+
+interface Filters {
+  navIndex: number
+  /** Position in `TYPE_SHEET`. */
+  typeIndex: number
+  searchValue: string
+  isRepairView: boolean
+}
+
+/** The fields of the list request that say which reports are wanted. */
+export function filterFields({ navIndex, typeIndex, searchValue, isRepairView }: Filters) {
+  const types = typeIndex ? [REPAIR_TYPES[typeIndex - 1]] : REPAIR_TYPES
+  return {
+    status: TABS[navIndex].status,
+    type: types.map(({ value }) => value).join(),
+    tabs: JSON.stringify(TABS, ['value', 'status']),
+    ...(searchValue && { [searchField(searchValue, isRepairView)]: searchValue }),
+  }
+}
+
+function searchField(text: string, isRepairView: boolean): string {
+  if (checkForm(text, 'phone')) return isRepairView ? 'mobile' : 'repaier'
+  return Number(text) > 0 && Number(text) <= 5 ? 'evaluate' : 'location'
+}
+
+/** A check that refuses, with a toast, a switch too soon after the last one. */
+export function switchGuard(): () => boolean {
+  let last = -Infinity
+  return () => {
+    const isAllowed = clock.now() - last >= SWITCH_PAUSE
+    if (isAllowed) last = clock.now()
+    else toast('不要频繁切换')
+    return isAllowed
+  }
+}
