@@ -47,7 +47,7 @@ export const $base = {
   softaliasios: '',
   appUpdateColor: 'f00',
   appUpdateIcon: '',
-  /** Routes that take a file shared into the app; compared with the start of the current route. */
+  /** Where incoming shares are accepted, as route prefixes. */
   shares: [
     '/pages/contact/index',
     '/pages_index/message/location',

@@ -304,7 +304,7 @@ export const pagesConfig = {
     pageOrientation: 'portrait',
     app: { popGesture: false, background: '#FFFFFF', softinputMode: 'adjustPan', scrollIndicator: 'none' },
   },
-  /** Sound goes on playing while the app is in the background. */
+  /** Leaving the app doesn't stop audio. */
   requiredBackgroundModes: ['audio'],
   tabBar: {
     color: appConfig.tabBar.color,

@@ -162,7 +162,7 @@ export function max(list: List<unknown>): number {
   return numbers.length ? numbers.reduce((most, number) => Math.max(most, number)) : 0
 }
 
-/** The total of a list of numbers, or of one field of its rows. */
+/** Adds up the items, or each row's `field`. */
 export function sum<T>(list: List<T>, field?: keyof T): number {
   const values = field === undefined ? list : listOf(list).map((row) => fieldOf(row, field))
   return numbersOf(values).reduce((total, number) => total + number, 0)

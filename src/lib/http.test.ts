@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest'
 import { $base } from '@/config/base'
+import { board } from '@/runtime/feedback/board'
 import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
@@ -27,6 +28,22 @@ beforeEach(() => {
 afterEach(() => {
   vi.runAllTimers()
   vi.useRealTimers()
+})
+
+test('the indicator covers a write that takes over 15 s, but no background request', async () => {
+  const ends: (() => void)[] = []
+  request.mockImplementation(() => new Promise((resolve) => ends.push(() => resolve(answer({})))))
+  void http.get('/Message/index')
+  void http.post('/Chat/chatMessage')
+  await vi.advanceTimersByTimeAsync(1000)
+  const write = http.post('/Electronic.Leave/add')
+  await vi.advanceTimersByTimeAsync(14999)
+  expect(board.loading).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(board.loading).toEqual({ title: '努力加载中~', mask: true })
+  ends[2]()
+  await write
+  expect(board.loading).toBeUndefined()
 })
 
 describe('what goes out', () => {

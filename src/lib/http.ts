@@ -4,6 +4,7 @@ import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type Loose, type Open } from '@/store'
 import { requestKey } from './request-key'
+import { withIndicator } from './slow-request'
 import { toast } from './uniapi/dialogs'
 import { go } from './uniapi/navigation'
 import { check, empty, parse, stringify } from './utils'
@@ -70,6 +71,9 @@ export const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
 const settings = {
   baseUrl: $base.apiUrl,
   header: { 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
+  loadingText: '努力加载中~',
+  loadingTime: 15000,
+  loadingMask: true,
   /** The App's silent sign-in; false when only the person can sign in. */
   signIn: async () => false,
 }
@@ -233,12 +237,18 @@ export async function renewSession(
   return token && token !== expired && member === currentMember() ? 'done' : 'failed'
 }
 
+/** Reads and chat traffic run in the background: only a write that somebody waits for may cover the screen. */
+function transmit(request: RequestDescription): Promise<NetReply> {
+  const reply = net.request({ ...request, url: addressOf(request.url) })
+  return request.method === 'GET' || request.url.startsWith('/Chat/') ? reply : withIndicator(reply, settings)
+}
+
 function sender(method: RequestDescription['method']) {
   const send = async (url: string, data?: object, isRepeated = false): Promise<unknown> => {
     const described: RequestDescription = { url, method, header: { ...settings.header }, data: { ...data } }
     const member = currentMember()
     const request = interceptor.request(described)
-    const result = request && (await net.request({ ...request, url: addressOf(request.url) }))
+    const result = request && (await transmit(request))
     if (!isRepeated && !SIGN_INS.test(url) && result && isExpired(result.data)) {
       const renewal = await renewSession(described.header.Authorization, member)
       if (renewal === 'done') return send(url, data, true)

@@ -127,7 +127,7 @@ test('only the warning about listed keys is printed, with the file of the compon
     })
   says('Extraneous non-props attributes')
   expect(print).not.toHaveBeenCalled()
-  says('Avoid app logic that relies on enumerating keys on a component instance. The keys will be empty.')
+  says('… enumerating keys on a component instance …')
   expect(print).toHaveBeenCalledExactlyOnceWith('警告源文件：pages/a.vue')
 })
 

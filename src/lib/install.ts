@@ -42,7 +42,7 @@ export function installLibrary(app: App): void {
 
 /** The one warning of the framework that tells of a fault in a screen and not of its state. */
 function warnOfKeyLists(text: string, component: { $options: { __file?: string } } | null): void {
-  if (!text.includes('Avoid app logic that relies on enumerating keys on a component instance')) return
+  if (!text.includes('enumerating keys on a component instance')) return
   console.warn(`警告源文件：${component?.$options.__file || 'unknown'}`)
 }
 

@@ -47,6 +47,7 @@ export async function s3UploaderFile(
   onProgress?: OnUploadProgress,
 ): Promise<UploadResult> {
   needUploader()
+  if (!empty(options.url) && empty(path) && !options.file) throw '不合法文件'
   const shipment = await shipmentOf(path, options)
   await describe(shipment)
   return sendToStore(shipment, onProgress)

@@ -114,7 +114,7 @@ export interface DeviceState extends Open {
   update: Open
   push: Open
   permission: Record<string, string>
-  /** The member's other signed-in devices: device kind to connection id. */
+  /** Connection ids of this account's sessions elsewhere, by kind of device. */
   login: Record<string, string>
   httpconfig: Open
   /** 0 no network, 1 the service is unreachable, 2 online. */
@@ -242,7 +242,7 @@ export interface NoticeLists {
   length?: number
 }
 
-/** A file that another app shared into this one. */
+/** What arrives through the system's share sheet. */
 export interface SharedFile extends Open {
   fileName: string
   name: string

@@ -73,8 +73,7 @@ describe('a tap', () => {
     ['/uploads/a.MP3', 'audio', `${SCHOOL}/uploads/a.MP3`],
     ['/uploads/a.mp4', 'video', `${SCHOOL}/uploads/a.mp4`],
     ['/uploads/a.docx', 'document', `${SCHOOL}/uploads/a.docx`],
-    // Nothing in a browser plays it.
-    ['/uploads/a.wmv', 'document', `${SCHOOL}/uploads/a.wmv`],
+    ['/uploads/a.wmv', 'video', `${SCHOOL}/uploads/a.wmv`],
     ['_doc/a.mp3', 'audio', '_doc/a.mp3'],
     ['_doc/a.pdf', 'document', ''],
   ])('on %s shows %s', async (target, filetype, url) => {
@@ -82,6 +81,18 @@ describe('a tap', () => {
     opener.open(target)
     expect([opener.filetype, opener.url]).toEqual([filetype, url])
     if (filetype === 'document' && url) expect((await transfer(0)).url).toBe(url)
+  })
+
+  it.each([
+    ['wmv', 'document'],
+    ['mp4', 'video'],
+  ])('on a %s that the player fails on ends as %s', async (extension, filetype) => {
+    const { opener } = place()
+    opener.open(`/uploads/a.${extension}`)
+    const video = await until(() => document.querySelector('video'))
+    video.dispatchEvent(new Event('error'))
+    expect(opener.filetype).toBe(filetype)
+    if (filetype === 'document') expect((await transfer(0)).url).toBe(`${SCHOOL}/uploads/a.wmv`)
   })
 
   it('on a link opens a page or calls', async () => {

@@ -5,7 +5,7 @@ import type { SizeLimits } from '@/lib/shared'
 import { showActionSheet, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { choiceOf, chooserOptions, openChooser } from './chooser'
-import { sift } from './sift'
+import { nounOf, sift } from './sift'
 import { KINDS, kindsOffered, sourceOf, SOURCES, sourcesOffered } from './sources'
 
 const MEGABYTE = 1024 * 1024
@@ -140,7 +140,7 @@ export const choosingMixin = defineComponent({
     async pick(options: PickOptions, source: Source): Promise<PickResult | undefined> {
       return openChooser(options, source, this.domain).catch((reason) => {
         // A text is a reason; whoever closes the chooser gives none.
-        if (typeof reason === 'string') toast(reason)
+        toast(typeof reason === 'string' ? reason : `未选择${nounOf(this.type)}`)
         return undefined
       })
     },

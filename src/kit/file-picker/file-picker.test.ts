@@ -239,6 +239,16 @@ describe('choosing', () => {
     close()
   })
 
+  it('says so when the chooser closes without a file, or a page has taken them all out', async () => {
+    const { picker, close } = page({ type: 'image' })
+    await picker.chooseFile(async (result) => void result.tempFiles.splice(0))
+    expect(told()).toBe('没有选择文件')
+    pick.mockRejectedValue({ errMsg: 'chooseFile:fail cancel' })
+    await picker.chooseFile()
+    expect(told()).toBe('未选择图片')
+    close()
+  })
+
   it('hands the files to a page that wants them for itself, from a picker that nobody sees', async () => {
     const { picker, host, close } = page({ hidden: true })
     const handler = vi.fn(async () => true)

@@ -6,6 +6,8 @@ import { toast } from '@/lib/uniapi'
 
 const NOUNS: Record<string, string> = { image: '图片', video: '视频' }
 
+export const nounOf = (type: string) => NOUNS[type] ?? '文件'
+
 export interface Rules {
   /** Of the picker. */
   type: string
@@ -34,7 +36,11 @@ function wantedExtensions({ extension }: PickOptions): string[] {
 
 /** The files that may be taken. Says what was wrong with the others. */
 export function sift(picked: PickedFile[], rules: Rules): PickedFile[] {
-  const noun = NOUNS[rules.type] ?? '文件'
+  if (!picked.length) {
+    toast('没有选择文件')
+    return []
+  }
+  const noun = nounOf(rules.type)
   const most = sizeLimit(rules)
   const small = picked.filter(({ size }) => !(size > most))
   if (small.length < picked.length) toast(`移除大于${getFileSize(most)}${noun}`)

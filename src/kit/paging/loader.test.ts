@@ -66,6 +66,12 @@ describe('loading on', () => {
     expect(list.asked()).toEqual([])
   })
 
+  it('asks for no page beyond a total that fills its last one', async () => {
+    const list = await loaded(2 * SIZE, 2)
+    list.loader.more()
+    expect(list.asked()).toEqual([])
+  })
+
   it('offers a failed page again, whether the page says so or its query breaks', async () => {
     const list = await loaded(7, 1)
     const told = vi.spyOn(console, 'error').mockReturnValue()

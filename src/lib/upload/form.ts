@@ -7,7 +7,7 @@ import { currentMember, isExpired, renewSession, succeeded } from '../http'
 import { check, parse, toText, type Row } from '../utils'
 import type { OnUploadProgress, Shipment, UploadOptions, UploadReply, UploadResult } from './options'
 
-const TIMEOUT = 180000
+export const TIMEOUT = 180000
 export const FAILED = '上传失败'
 /** The progress callback wants the upload to begin anew. */
 export const START_AGAIN = Symbol('start again')

@@ -3,7 +3,7 @@ import { net } from '@/runtime/net'
 import { plugins, type ObjectStoreUploader, type StoreReport } from '@/runtime/plugins'
 import { getFileName, toAbsolutePath } from '../file'
 import { check, empty, parse, toNumber, toText, type Row } from '../utils'
-import { FAILED } from './form'
+import { FAILED, TIMEOUT } from './form'
 import type { OnUploadProgress, Shipment, UploadProgress, UploadResult } from './options'
 
 const CREDENTIALS = '/api/Base/getObsTempAK'
@@ -36,7 +36,7 @@ function requestFor({ name, options }: Shipment): CredentialRequest {
   const parts = getFileName(name)
   if (!parts || !parts.length) throw '不合法文件'
   if (!parts[2]) throw '没有扩展名'
-  const { token = CREDENTIALS, header, formData, timeout } = options
+  const { token = CREDENTIALS, header, formData, timeout = TIMEOUT } = options
   const url = token.startsWith('http') ? token : `${domain}/${token.replace(/^\/+/, '')}`
   return { url, header, data: { ...formData }, timeout }
 }

@@ -204,7 +204,9 @@ describe('the object store', () => {
   it('has nothing to send when the service knows the file', async () => {
     const transfer = bring(vi.fn())
     grant({ url: '/obs/x/y.jpg' })
+    const request = vi.spyOn(net, 'request')
     expect((await upload(picked('y.jpg'), options)).data.url).toBe('/obs/x/y.jpg')
+    expect(request.mock.lastCall?.[0].timeout).toBe(180000)
     expect(transfer).not.toHaveBeenCalled()
   })
 
@@ -231,6 +233,7 @@ describe('the object store', () => {
       await expect(s3UploaderFile(picked('a.jpg'), options)).rejects.toBe(text)
       expect((await upload(picked('a.jpg'), options)).data.url).toMatch(/^\/uploads\//)
     }
+    await expect(s3UploaderFile('', options)).rejects.toBe('不合法文件')
     await expect(s3UploaderFile(picked('a'), options)).rejects.toBe('不合法文件')
     await expect(s3UploaderFile(picked('a.'), options)).rejects.toBe('没有扩展名')
     await expect(s3UploaderFile(picked('a.jpg'), { url: '/api' })).rejects.toBe('url is error')

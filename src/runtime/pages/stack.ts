@@ -29,6 +29,12 @@ import type {
 
 export type Motion = 'open' | 'close' | 'none'
 
+/** How to open a page again that could not be fetched. */
+export interface Missed {
+  method: OpenMethod
+  url: string
+}
+
 export interface View {
   stack: Page[]
   /** The tab pages that were opened; they live on while others are shown. */
@@ -38,6 +44,8 @@ export interface View {
   opening: boolean
   /** How many pages could not be fetched. */
   failures: number
+  /** The last of them, unless it depends on a channel to its opener. */
+  missed?: Missed
   /** Not even the first page could be. */
   stuck: boolean
 }
@@ -143,12 +151,19 @@ export class PageStack {
     const address = fullPathOf(definition.path, query)
     if (way === 'navigateTo' && this.isSecondTap(address)) throw fail(method, `${address} is open already`)
     const { page, opener } = this.make(definition, query, options.events)
-    await this.takeTurn(method, RANK[way], page, () => this.place(way, page))
+    const missed = options.events || options.success ? undefined : { method, url: address }
+    await this.takeTurn(method, RANK[way], page, () => this.place(way, page), missed)
     return { errMsg: `${method}:ok`, eventChannel: opener }
   }
 
   /** Fetches the page's component, then lets it take its place; it stands in the document at the end. */
-  private async takeTurn(call: string, rank: number, page: Page, place: () => void): Promise<void> {
+  private async takeTurn(
+    call: string,
+    rank: number,
+    page: Page,
+    place: () => void,
+    missed?: Missed,
+  ): Promise<void> {
     // A page that isn't there at once can be given up by going back.
     const wait = this.around.clock.setTimeout(() => this.keepTrail(), 0)
     try {
@@ -164,7 +179,7 @@ export class PageStack {
       this.view.opening = this.turn.isTaken
       await opened
     } catch (error) {
-      if (!(error instanceof GivenUp)) this.tellFailure()
+      if (!(error instanceof GivenUp)) this.tellFailure(missed)
       this.keepTrail()
       throw fail(call, error instanceof Error ? error.message : String(error))
     } finally {
@@ -174,7 +189,8 @@ export class PageStack {
     await nextTick()
   }
 
-  private tellFailure(): void {
+  private tellFailure(missed?: Missed): void {
+    this.view.missed = missed
     if (this.current) this.view.failures++
     else this.view.stuck = true
   }

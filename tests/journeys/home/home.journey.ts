@@ -1,6 +1,7 @@
 import { encodeQR } from 'qr'
 import { expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
@@ -29,6 +30,23 @@ async function scan(phone: Phone, text: string) {
   const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 8 }))
   await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
 }
+
+journey('signed out, a class code opens the registration', async ({ phone }) => {
+  await phone.open()
+  await scan(phone, 'act=add&code=cls4567890123456')
+  await phone.page.waitForURL(/classes\/stureg/)
+})
+
+journey('who signs in from “我的” finds the class switcher at home', async ({ phone }) => {
+  await phone.open('/pages/mine/mine')
+  await phone.tap('登录')
+  await phone.tap('我已阅读并同意')
+  await phone.type('账号或手机号', 'teacher')
+  await phone.type('请输入密码', PASSWORD)
+  await phone.tap('登录')
+  await phone.tap('主页')
+  await phone.page.locator('.home .chooser').waitFor()
+})
 
 journey('a teacher’s morning: notices, checks, the other class', async ({ phone, school }) => {
   await signIn(phone, 'teacher')

@@ -1,11 +1,12 @@
 import { expect } from 'vitest'
-import { galleryJourney } from '../journey.ts'
+import { galleryJourney, type Scene } from '../journey.ts'
 
 /** Scrolls the whole list as a hurried thumb does, between leaps by the scroll bar, and tells what the eye minds. */
 async function scrollThrough(direction: number) {
   const LEAP = 40_000
   const PUSH = 300
   const PUSHES_PER_LEAP = 2
+  const REST_FRAMES = 15
   const scroller = document.querySelector('.paging .scroller')!
   const view = scroller.getBoundingClientRect()
   const isLoading = () => scroller.textContent?.includes('加载中')
@@ -31,15 +32,18 @@ async function scrollThrough(direction: number) {
     const isLeap = step % (PUSHES_PER_LEAP + 1) === 0
     scroller.scrollBy(0, direction * (isLeap ? LEAP : PUSH))
     const moved = scroller.scrollTop - from
-    still = moved || isLoading() ? 0 : still + 1
-    await paint(isLeap ? 2 : 1)
+    // At an end the list gets time to rest: an iPhone makes its scroll corrections only then.
+    await paint(still ? REST_FRAMES : isLeap ? 2 : 1)
     const before = rows
     rows = look()
+    still = isLoading() || JSON.stringify(rows) !== JSON.stringify(before) ? 0 : still + 1
     mostRows = Math.max(mostRows, scroller.querySelectorAll('li').length)
     const ends = [0, ...rows.map(({ bottom }) => bottom)]
     const gaps = rows.map(({ top }, place) => (place ? top - ends[place] : Math.max(top, 0)))
     if (!rows.length || gaps.some((gap) => Math.abs(gap) > 1)) faults.push(`gap at ${rows[0]?.name}: ${gaps}`)
-    if (isLeap) continue
+    // A push that reaches the first row ends there, however far it was meant to go.
+    const hasArrived = direction < 0 && rows[0]?.name === '第1条' && Math.abs(rows[0].top) <= 1
+    if (isLeap || hasArrived) continue
     for (const { name, top } of before) {
       const now = rows.find((row) => row.name === name)
       const jump = now ? now.top - (top - moved) : 0
@@ -49,7 +53,18 @@ async function scrollThrough(direction: number) {
   return { faults, mostRows, first: rows[0]?.name, last: rows.at(-1)?.name }
 }
 
-galleryJourney('ten thousand rows scroll to the end and back without a gap or a jump', async ({ phone }) => {
+const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148'
+
+galleryJourney('ten thousand rows scroll to the end and back without a gap or a jump', walkTenThousand)
+
+galleryJourney('ten thousand rows scroll as smoothly on an iPhone', async (scene) => {
+  const { page } = scene.phone
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setUserAgentOverride', { userAgent: IPHONE })
+  await walkTenThousand(scene)
+})
+
+async function walkTenThousand({ phone }: Scene) {
   await phone.open('/gallery?show=paging')
   await phone.sees('第1条通知')
   const down = await phone.page.evaluate(scrollThrough, 1)
@@ -57,7 +72,7 @@ galleryJourney('ten thousand rows scroll to the end and back without a gap or a 
   const up = await phone.page.evaluate(scrollThrough, -1)
   expect(up).toMatchObject({ faults: [], first: '第1条' })
   expect(Math.max(down.mostRows, up.mostRows)).toBeLessThan(60)
-})
+}
 
 galleryJourney('a page that fails to load is offered again, and the list goes on', async ({ phone }) => {
   await phone.open('/gallery?show=paging')

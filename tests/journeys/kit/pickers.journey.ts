@@ -30,6 +30,8 @@ galleryJourney('a day: spun, confirmed while the wheel still turns, and taken ba
   await phone.open('/gallery?show=datetime-picker')
   await phone.tap('date')
   await phone.sees('选择时间')
+  // A trial click waits until the panel has stopped sliding.
+  await phone.page.locator('.van-picker-column__item--selected:visible').first().click({ trial: true })
   const today = await onWheels(phone)
   await phone.drag(/^\d{4}年$/.exec(today.slice(0, 5))?.[0] ?? '', { y: 120 })
   await phone.tap('确定')
@@ -43,6 +45,24 @@ galleryJourney('a day: spun, confirmed while the wheel still turns, and taken ba
   await phone.page.goBack()
   await phone.seesNo('选择时间')
   expect(await chosen(phone, 'date')).toBe(day)
+})
+
+galleryJourney('at a desk the wheels turn by dragging and by the mouse wheel', async ({ phone }) => {
+  const { page } = phone
+  await phone.open('/gallery?show=datetime-picker')
+  await phone.tap('date')
+  await phone.sees('选择时间')
+  const year = async () => parseInt(await onWheels(phone))
+  const start = await year()
+  const middle = page.locator('.van-picker-column__item--selected:visible').first()
+  await middle.hover()
+  const { x, y } = (await middle.boundingBox())!
+  await page.mouse.down()
+  await page.mouse.move(x + 20, y + 22 + 2 * 44, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(year).toBe(start - 2)
+  await page.mouse.wheel(0, 300)
+  await expect.poll(year).toBe(start - 1)
 })
 
 galleryJourney('excluded days: three added, one taken out again', async ({ phone }) => {

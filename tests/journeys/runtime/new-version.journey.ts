@@ -1,0 +1,40 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+
+/** Until the next reload the host serves another entry script, and a screen of the running version is gone. */
+async function deployWithout({ page }: Phone, screen: RegExp) {
+  let isOldVersion = true
+  await page.route(screen, (route) => (isOldVersion ? route.fulfill({ status: 404 }) : route.continue()))
+  await page.route(
+    ({ pathname }) => pathname === '/',
+    (route) => {
+      if (!route.request().isNavigationRequest())
+        return route.fulfill({ body: '<script type="module" src="./assets/index-next.js"></script>' })
+      isOldVersion = false
+      return route.continue()
+    },
+  )
+}
+
+journey('after a deployment a tap loads the new version and opens its screen', async ({ phone }) => {
+  phone.expectTrouble(/404/)
+  await phone.open()
+  await deployWithout(phone, /assets\/mine-.*\.js/)
+  await phone.tap('我的')
+  await phone.page.getByRole('tab', { name: '我的', selected: true }).waitFor()
+})
+
+journey('a new version asks before it takes away what was typed', async ({ phone }) => {
+  phone.expectTrouble(/404/)
+  await phone.open('/pages/login/login')
+  await deployWithout(phone, /assets\/(unwritten|password)-.*\.js/)
+  await phone.type('账号或手机号', 'teacher')
+  await phone.tap('忘记密码')
+  await phone.tap('稍后')
+  expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('teacher')
+  await phone.tap('忘记密码')
+  await Promise.all([phone.page.waitForEvent('load'), phone.tap('立即更新')])
+  await phone.tap('忘记密码')
+  await phone.page.waitForURL(/pages_mine\/password/)
+})
