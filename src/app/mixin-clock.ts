@@ -33,6 +33,8 @@ export interface ClockService {
   checkLocation(): boolean
   /** Opens the system's location settings. */
   openLocation(): void
+  /** Turns a fix's coordinates into texts with so many decimals, in place. Zero stays a number. */
+  getAccurace(fix?: object, decimals?: number): Open
   /** Reminds of clocking in; the same words once a day. */
   clockMessage(content: string, notify?: boolean, title?: string): void
 }
@@ -40,6 +42,8 @@ export interface ClockService {
 declare module './app' {
   interface App extends ClockService {}
 }
+
+const MEASURES = ['latitude', 'longitude', 'lng', 'lat', 'accuracy', 'altitude']
 
 function slotsOf(times: unknown): ClockSlot[] {
   return parse<Required<ClockSlot>[]>(times, []).flatMap((period) => [
@@ -80,6 +84,13 @@ export default appService<Omit<ClockService, 'itemData' | 'timeArr' | 'getClockI
     checkLocation: () => $native.Permission.checkSystemEnableLocation(true),
 
     openLocation: () => $native.Permission.openSystemLocation(),
+
+    getAccurace(fix = {}, decimals = 6) {
+      for (const [field, value] of Object.entries(fix)) {
+        if (value && MEASURES.includes(field)) Reflect.set(fix, field, Number(value).toFixed(decimals))
+      }
+      return Object.assign<object, Open>(fix, {})
+    },
 
     clockMessage(content, notify = true, title = '打卡提示') {
       const payload = { page: CLOCK_PAGE, datetime: date('yy-mm-dd') }

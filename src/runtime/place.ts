@@ -1,0 +1,107 @@
+/**
+ * Where the phone is. Coordinates are WGS-84; ask for the "location" permission first.
+ *
+ *   const { latitude, longitude } = await place.fix()
+ *   const stop = place.watch(onFix, onError, { maximumAge: 10000 })
+ */
+import { shell } from './shell'
+
+export interface Fix {
+  latitude: number
+  longitude: number
+  /** Metres. */
+  accuracy: number
+  altitude?: number
+}
+
+export interface FixOptions {
+  /** How old a cached position may be, in ms. */
+  maximumAge?: number
+  timeout?: number
+}
+
+export interface PlaceError {
+  errMsg: string
+}
+
+interface Position {
+  coords: Omit<Fix, 'altitude'> & { altitude: number | null }
+}
+
+type Degrees = number | string
+
+const DEFAULTS = { enableHighAccuracy: true, maximumAge: 1000, timeout: 20000 }
+const EARTH_RADIUS = 6371000
+
+function fixOf({ coords: { latitude, longitude, accuracy, altitude } }: Position): Fix {
+  return { latitude, longitude, accuracy, altitude: altitude ?? undefined }
+}
+
+function failure(error: unknown): PlaceError {
+  const reason = error instanceof Object && 'message' in error ? error.message : error
+  return { errMsg: `getLocation:fail ${String(reason)}` }
+}
+
+async function locate(options: PositionOptions): Promise<Position> {
+  if (!shell.hasPlugins)
+    return new Promise((resolve, reject) =>
+      navigator.geolocation.getCurrentPosition(resolve, reject, options),
+    )
+  const { Geolocation } = await import('@capacitor/geolocation')
+  return Geolocation.getCurrentPosition(options)
+}
+
+async function follow(
+  onPosition: (position: Position) => void,
+  onError: (error: unknown) => void,
+  options: PositionOptions,
+): Promise<() => unknown> {
+  if (!shell.hasPlugins) {
+    const id = navigator.geolocation.watchPosition(onPosition, onError, options)
+    return () => navigator.geolocation.clearWatch(id)
+  }
+  const { Geolocation } = await import('@capacitor/geolocation')
+  const id = await Geolocation.watchPosition(options, (position, error) =>
+    position ? onPosition(position) : onError(error),
+  )
+  return () => Geolocation.clearWatch({ id })
+}
+
+/** One position. Rejects with a `PlaceError`. */
+function fix(options: FixOptions = {}): Promise<Fix> {
+  return locate({ ...DEFAULTS, ...options }).then(fixOf, (error) => Promise.reject(failure(error)))
+}
+
+/** Reports every new position. Returns the function that stops it, which also works while the watch is starting. */
+function watch(
+  onFix: (fix: Fix) => void,
+  onError?: (error: PlaceError) => void,
+  options: FixOptions = {},
+): () => void {
+  let isStopped = false
+  const report = (position: Position) => {
+    if (!isStopped) onFix(fixOf(position))
+  }
+  const fail = (error: unknown) => {
+    if (!isStopped) onError?.(failure(error))
+  }
+  const started = follow(report, fail, { ...DEFAULTS, ...options })
+  started.catch(fail)
+  return () => {
+    isStopped = true
+    started.then((stop) => stop()).catch(() => undefined)
+  }
+}
+
+const radians = (degrees: Degrees) => (Number(degrees) * Math.PI) / 180
+
+/** Metres along the earth's surface, by the haversine formula. */
+function distance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees): number {
+  const haversine = (from: Degrees, to: Degrees) => Math.sin((radians(to) - radians(from)) / 2) ** 2
+  const narrowing = Math.cos(radians(lat1)) * Math.cos(radians(lat2))
+  // Rounding can take opposite points just past 1.
+  const a = Math.min(1, haversine(lat1, lat2) + narrowing * haversine(lng1, lng2))
+  return EARTH_RADIUS * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))
+}
+
+export const place = { fix, watch, distance }
