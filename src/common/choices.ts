@@ -19,7 +19,7 @@ export type StageChoice = Choice & { stage: string }
 /** As `Date` counts months. */
 const AUGUST = 7
 
-/** The current school year and the two before it, newest first, like "2026-2027". `value` is the position. */
+/** Three school years, counting back from the running one, like "2026-2027". `value` is the position. */
 export function schoolYears(): Choice[] {
   const today = new Date(clock.now())
   const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
