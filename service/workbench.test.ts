@@ -64,7 +64,7 @@ test('a bureau finds the schools below it, by stage and name', async () => {
   }
   expect(await schools('bureau', { bureau: '1' })).toEqual([101, 102, 103, 104, 105, 106])
   expect(await schools('bureau', { bureau: '1', stage: '0' })).toEqual([105])
-  expect(await schools('bureau', { bureau: '1', stage: '1', name: '&B#' })).toEqual([106])
+  expect(await schools('bureau', { bureau: '1', stage: '1', name: '望江' })).toEqual([106])
   expect(await schools('bureau2', { bureau: '2' })).toEqual([102, 105])
   expect(await schools('bureau2', { bureau: '1' })).toBe(400)
   expect(await schools('admin', { bureau: '1' })).toBe(400)

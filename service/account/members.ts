@@ -1,15 +1,20 @@
 import { randomBytes } from 'node:crypto'
 import {
   DICTIONARY,
-  digest,
   GRADES,
   GUEST,
+  hasPosition,
+  isPassword,
   isStaff,
+  list,
   memberOf,
+  ofMySchool,
   refuse,
   SCHOOL_ID,
   SignedIn,
+  staffOf,
   SUBJECTS,
+  termAt,
   text,
   UPLOAD_LIMITS,
   VERSIONS,
@@ -23,7 +28,7 @@ export const unitMember: Family = {
     anyone: ({ params, school }) => {
       if (whole(params.guest) === 1) return signIn(school, guestOf(school))
       const member = findAccount(school, text(params.nick), text(params.port))
-      if (school.passwords.get(member.uniquecode) !== digest(text(params.pwd))) refuse('密码不正确')
+      if (!isPassword(school.passwords, member, text(params.pwd))) refuse('密码不正确')
       return signIn(school, member)
     },
   },
@@ -59,7 +64,7 @@ export const unitMember: Family = {
         subject: SUBJECTS,
         version: VERSIONS,
         dictionary: DICTIONARY,
-        datatype: [],
+        datatype: school.datatypes,
         appinfo: '',
         bureau: ownBureau ?? school.bureaus.find((bureau) => bureau.id === unit.bureau),
       }
@@ -121,27 +126,30 @@ function accountOf(school: School, member: Member) {
   const registered = new Set(family.map(({ uniquecode }) => uniquecode))
   return {
     ...member,
+    ...termAt(school.clock.now()),
+    grade_names: list(member.grade_ids)
+      .map((id) => GRADES.find(({ value }) => value === Number(id))?.text)
+      .join(','),
+    departid: member.depart_id,
     school_id: member.school_id || '',
     port: member.level ? 'bureau' : 'school',
     dutyes: isStaff(member) ? school.duty.filter(({ unit_id }) => unit_id === member.school_id) : [],
-    sender: isStaff(member) ? leaveReaders(school, member) : [],
+    sender: member.guest ? [] : leaveReaders(school, member),
     ...(settings && { config: JSON.stringify(settings) }),
-    unitconfig: [[{ name: 'leavendable', data: 1, dataes: [], school_id: member.school_id }]],
+    unitconfig: [ofMySchool(school.unitSettings, member)],
     reg: school.registrations.filter(({ uniquecode }) => registered.has(uniquecode)),
     totalconfig: UPLOAD_LIMITS,
   }
 }
 
-const LEAVE_READERS = ['20', '21']
+const LEADER = 8
+const DORMITORY_KEEPER = 19
+const GATE_KEEPER = 20
 
+/** Who may get copies of leaves. A leader reads them under the member code, the others under their id. */
 function leaveReaders(school: School, member: Member) {
-  return school.members
-    .filter(({ school_id, role_id }) => school_id === member.school_id && LEAVE_READERS.includes(role_id))
-    .map(({ mem_id, name, role_name, role_id, school_id }) => ({
-      id: mem_id,
-      name,
-      role_name,
-      role_id,
-      school_id,
-    }))
+  return staffOf(school, member.school_id, LEADER, DORMITORY_KEEPER, GATE_KEEPER).map((reader) => {
+    const { mem_id, uniquecode, name, role_name, role_id, school_id } = reader
+    return { id: hasPosition(reader, LEADER) ? uniquecode : mem_id, name, role_name, role_id, school_id }
+  })
 }

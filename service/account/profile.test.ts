@@ -27,7 +27,7 @@ test('people change their own name and picture, to what is theirs to take', asyn
   expect(await change({ nick: 'x' })).toBe('昵称长度为2到30个字符')
   expect(await change({ avatar: 'https://elsewhere.example/a.png' })).toBe('请上传图片作为头像')
   expect(await change({ role_id: '1' })).toBe('没有要修改的信息')
-  expect(service.school.members[0]).toMatchObject({ nick: 'teacher', role_id: '5,15' })
+  expect(service.school.members[0]).toMatchObject({ nick: 'teacher', role_id: '5,7,15' })
 
   expect(await change({ nick: '林老师' })).toBe('修改成功')
   expect((await signIn('teacher')).msg).toBe('账号不存在')

@@ -1,4 +1,4 @@
-import { BUREAU_ID, DICTIONARY, DISTRICT_ID } from '../core/index.ts'
+import { BUREAU_ID, DISTRICT_ID, entryId } from '../core/index.ts'
 
 /** What a bureau evaluates; `pid` names the project that a sub-project belongs to. */
 interface Evaluation {
@@ -14,9 +14,8 @@ interface Evaluation {
   color: string
 }
 
-const typeOf = (kind: string) => DICTIONARY.find(({ datavalue }) => datavalue === kind)!.id
-const SUPERVISION = typeOf('督导评价')
-const TEACHING = typeOf('教学评价')
+const SUPERVISION = entryId('教育评价', '督导评价')
+const TEACHING = entryId('教育评价', '教学评价')
 
 /** A project's name, and its sub-projects where it has some. */
 type Plan = [name: string, subs?: string[]]

@@ -1,20 +1,32 @@
 import { createHmac, randomBytes } from 'node:crypto'
+import { termAt } from '../core/clock.ts'
 import type { Clock } from '../core/clock.ts'
-import { Files } from '../core/files.ts'
 import type { SystemMessage } from '../core/notices.ts'
-import { FILMS } from './films.ts'
+import { seedFiles } from './files.ts'
 import { seedGroups } from './groups.ts'
 import { PASSWORD, seedMembers } from './people.ts'
 import type { Member } from './register.ts'
 import { seedSemesters } from './semesters.ts'
-import { SCHOOL_ID, seedBureaus, seedClasses, seedDepartments, seedSchools } from './units.ts'
+import {
+  SCHOOL_ID,
+  seedBureaus,
+  seedClasses,
+  seedDepartments,
+  seedSchools,
+  seedUnitSettings,
+} from './units.ts'
+import type { Datatype } from './units.ts'
 
+export { SAMPLES } from './files.ts'
 export type { ChatGroup } from './groups.ts'
 export { ACCOUNTS, CLUB_ID, PASSWORD } from './people.ts'
+export { POSITIONS, Register } from './register.ts'
 export type { Member } from './register.ts'
 export type { Semester } from './semesters.ts'
 export {
   BUREAU_ID,
+  classCode,
+  entryId,
   DICTIONARY,
   DISTRICT_ID,
   GRADES,
@@ -33,13 +45,11 @@ interface Session {
 /** The tables that all subjects share. Ids are the same at every start; dates count back from today. */
 export function seedCommon(clock: Clock) {
   const now = clock.now()
-  const files = new Files(clock)
-  files.addFolder('/uploads/video', FILMS)
   const units = {
     bureaus: seedBureaus(),
     schools: seedSchools(),
     departments: seedDepartments(),
-    classes: seedClasses(),
+    classes: seedClasses(termAt(now).year),
   }
   const members = seedMembers(units, now)
   const demoSchool = units.schools.find(({ id }) => id === SCHOOL_ID)!
@@ -48,12 +58,13 @@ export function seedCommon(clock: Clock) {
 
   return {
     clock,
-    files,
+    files: seedFiles(clock),
     /** see `nextId` */
     lastId: 10_000,
     ...units,
     members,
-    passwords: seedPasswords(members),
+    /** Digests of the passwords that people chose, by member code; see `isPassword`. */
+    passwords: new Map<string, string>(),
     sessions: new Map<string, Session>(),
     /** Keys of the external sign-ins, by platform. */
     weixin: new Map([['test-weixin', named('teacher').uniquecode]]),
@@ -73,6 +84,9 @@ export function seedCommon(clock: Clock) {
     groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
     /** Written by the classes' operations alone. */
     semesters: seedSemesters(now),
+    /** A unit's settings and article types reach the app with the sign-in; a subject's seed adds its own. */
+    unitSettings: seedUnitSettings(),
+    datatypes: new Array<Datatype>(),
     /** The message centre's entries: see `notify` and `fileLetter`. */
     notices: new Array<SystemMessage>(),
   }
@@ -91,13 +105,15 @@ export const WEEKDAYS = [
 ] as const
 const ON_DUTY = 3
 
+/** Three teachers a day, and the caretaker on every day. */
 function seedDuty(members: Member[], unit_id: number) {
-  const staff = members.filter((member) => member.role_id.includes('15') && member.school_id === unit_id)
-  const day = (at: number) =>
-    Array.from(
-      { length: ON_DUTY },
-      (_, place) => staff[(at * ON_DUTY + place) % staff.length]!.uniquecode,
-    ).join(',')
+  const staff = members.filter(
+    (member) => member.role_id.split(',').includes('7') && member.school_id === unit_id,
+  )
+  const caretaker = members.find(({ nick }) => nick === 'caretaker')!
+  const teachers = (at: number) =>
+    Array.from({ length: ON_DUTY }, (_, place) => staff[(at * ON_DUTY + place) % staff.length]!.uniquecode)
+  const day = (at: number) => [...teachers(at), caretaker.uniquecode].join(',')
   const week = Object.fromEntries(WEEKDAYS.map((name, at) => [name, day(at)]))
   return [{ unit_id, ...(week as Record<(typeof WEEKDAYS)[number], string>) }]
 }
@@ -109,7 +125,7 @@ export function digest(password: string): string {
   return createHmac('sha256', pepper).update(password).digest('hex')
 }
 
-function seedPasswords(members: Member[]): Map<string, string> {
-  const demo = digest(PASSWORD)
-  return new Map(members.map((member) => [member.uniquecode, demo]))
+/** Whoever hasn't chosen a password has the demo's. */
+export function isPassword(passwords: Map<string, string>, member: Member, password: string): boolean {
+  return (passwords.get(member.uniquecode) ?? digest(PASSWORD)) === digest(password)
 }

@@ -20,6 +20,10 @@ const WRITE_JOBS = 'electronic.job/add'
 const ALL_NODES = [
   WRITE_JOBS,
   'electronic.task/add',
+  'electronic.notice/add',
+  'electronic.check/add',
+  'electronic.circle/add',
+  'electronic.safety/add',
   'unit.enroll/verify',
   'course.timetable/classtimetable',
   'course.timetable/gradetimetable',
@@ -36,6 +40,8 @@ export function seedMembers(units: Units, now: number): Member[] {
   seedFamilies(register)
   seedNeighbours(register, units)
   seedClub(register)
+  seedOddClasses(register, units)
+  seedCaretaker(register)
   return register.members
 }
 
@@ -46,7 +52,7 @@ function seedNamedStaff(register: Register) {
     initials: 'lxl',
     gender: 2,
     depart_id: '5,2',
-    role_id: '5,15',
+    role_id: '5,7,15',
     grade_ids: '8',
     subject_ids: '1',
     nodes: [WRITE_JOBS],
@@ -128,6 +134,9 @@ const TEACHING = [
   { depart_id: '8', subject_ids: '7', note: '体育' },
 ]
 
+/** Teaches 英语 in both classes of `teacher`, and has no other rights. */
+const COLLEAGUE = 10
+
 function seedTeachers(register: Register) {
   for (let index = 0; index < 20; index += 1) {
     const { note, ...place } = TEACHING[index % TEACHING.length]!
@@ -136,14 +145,15 @@ function seedTeachers(register: Register) {
     const teacher = register.add('usr', {
       ...nameAt(index + 3),
       ...place,
-      role_id: isHead ? '5,15' : '15',
+      ...(index === COLLEAGUE && { nick: 'colleague' }),
+      role_id: isHead ? '5,7' : '7',
       grade_ids: String(schoolClass.grade_id),
     })
     register.joinClass(teacher, schoolClass, isHead ? 5 : 7, note)
     register.joinClass(teacher, register.classAt(index + 1), 7, note)
     if (index < TEACHING.length) register.headDepartment(teacher, Number(place.depart_id))
   }
-  register.add('usr', { ...nameAt(30), depart_id: '4', role_id: '21' })
+  register.add('usr', { ...nameAt(30), nick: 'dorm', depart_id: '4', role_id: '19' })
   register.headDepartment(register.add('usr', { ...nameAt(31), depart_id: '4,10', role_id: '10' }), 4)
   register.headDepartment(register.add('usr', { ...nameAt(32), depart_id: '2,9', role_id: '2' }), 2)
 }
@@ -168,8 +178,8 @@ function seedFamilies(register: Register) {
 /** The other schools' heads, more of the bureau's people, and the odd cases that signing in knows. */
 function seedNeighbours(register: Register, units: Units) {
   register.add('usr', { ...nameAt(201), nick: 'newcomer', school_id: 0 })
-  register.add('usr', { ...nameAt(202), mobile: SHARED_MOBILE, depart_id: '8', role_id: '15' })
-  register.add('usr', { ...nameAt(203), mobile: SHARED_MOBILE, school_id: 102, role_id: '15' })
+  register.add('usr', { ...nameAt(202), mobile: SHARED_MOBILE, depart_id: '8', role_id: '7' })
+  register.add('usr', { ...nameAt(203), mobile: SHARED_MOBILE, school_id: 102, role_id: '7' })
   units.schools.slice(1).forEach((school, index) => {
     register.add('usr', { ...nameAt(210 + index), school_id: school.id, role_id: '1' })
   })
@@ -177,6 +187,43 @@ function seedNeighbours(register: Register, units: Units) {
     const place = { school_id: BUREAU_ID, level: 1, depart_id: String(52 + index) }
     register.add('usr', { ...nameAt(220 + index), ...place })
   }
+}
+
+/** Four classes that `admin` manages: without students, without teachers, an ordinary one, and with two heads. */
+function seedOddClasses(register: Register, units: Units) {
+  const admin = register.members.find(({ nick }) => nick === 'admin')!
+  const sizes = [
+    { heads: 1, students: 0 },
+    { heads: 0, students: 2 },
+    { heads: 1, students: 2 },
+    { heads: 2, students: 2 },
+  ]
+  let person = 300
+  units.classes.slice(-sizes.length).forEach((schoolClass, index) => {
+    const teaching = {
+      depart_id: '5',
+      role_id: '5,7',
+      grade_ids: String(schoolClass.grade_id),
+      subject_ids: '1',
+    }
+    for (let count = 0; count < sizes[index].heads; count += 1)
+      register.joinClass(register.add('usr', { ...nameAt(person++), ...teaching }), schoolClass, 5, '语文')
+    for (let count = 0; count < sizes[index].students; count += 1) {
+      const family = person++
+      const guardian = register.add('par', nameAt(family))
+      register.joinClass(
+        register.add('stu', { ...nameAt(family + 7, family), ...guardians(guardian) }),
+        schoolClass,
+        9,
+      )
+    }
+    Object.assign(schoolClass, { mastercode: admin.uniquecode, masterid: admin.mem_id })
+  })
+}
+
+/** The second head of 总务处, and always on duty. */
+function seedCaretaker(register: Register) {
+  register.headDepartment(register.add('usr', { ...nameAt(33), nick: 'caretaker', depart_id: '4' }), 4)
 }
 
 function seedClub(register: Register) {

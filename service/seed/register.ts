@@ -19,7 +19,7 @@ interface GroupMembership {
 
 export interface Member {
   mem_id: number
-  /** "usr" staff, "stu" student, "par" parent, followed by digits */
+  /** "usr" staff, "stu" student, "par" parent, followed by digits; a student's has 16 characters */
   uniquecode: string
   nick: string
   name: string
@@ -28,6 +28,8 @@ export interface Member {
   gender: 1 | 2
   mobile: string
   avatar: string
+  /** the address of a personal photo, or empty */
+  background: string
   /** 0: not taken on by a school yet */
   school_id: number
   schoolcode: string
@@ -64,42 +66,50 @@ export interface Name {
   gender: 1 | 2
 }
 
-const POSITIONS: Record<string, string> = {
+export const POSITIONS: Record<string, string> = {
   1: '校长',
   2: '教务主任',
   5: '班主任',
+  7: '任课教师',
   8: '分管领导',
   10: '维修调度',
-  15: '任课教师',
+  15: '教研员',
+  19: '宿管',
   20: '门卫',
-  21: '宿管',
   255: '系统管理员',
 }
 
 const FIRST_ID = 1001
+const STUDENT_CODE_BASE = 2_010_000_000_000
+/** The classes that `classAt` fills; those after them get their people one by one. */
+const FILLED_CLASSES = 7
 const MOBILE_BASE = 13800001000
 const ACCOUNT_AGE = 400 * 86400
 
-/** Takes people on in a fixed order, so that their codes are the same at every start. */
+/**
+ * Takes people on in a fixed order, so that their codes are the same at every start.
+ * A subject adds people of its own with `new Register(school, school.clock.now(), school.members)`.
+ */
 export class Register {
-  readonly members: Member[] = []
-
   constructor(
     private readonly units: Units,
     private readonly now: number,
+    readonly members: Member[] = [],
   ) {}
 
   add(kind: 'usr' | 'stu' | 'par', person: Partial<Member> & Name): Member {
-    const mem_id = FIRST_ID + this.members.length
-    const uniquecode = `${kind}${mem_id}`
+    const mem_id = (this.members.at(-1)?.mem_id ?? FIRST_ID - 1) + 1
+    const uniquecode = `${kind}${kind === 'stu' ? STUDENT_CODE_BASE + mem_id : mem_id}`
+    const avatar = `/uploads/avatar/${kind}${mem_id}-${person.gender}.svg`
     const school_id = person.school_id ?? SCHOOL_ID
     const unit = [...this.units.schools, ...this.units.bureaus].find(({ id }) => id === school_id)
     const member: Member = {
       mem_id,
       uniquecode,
       nick: uniquecode,
-      mobile: kind === 'stu' ? '' : String(MOBILE_BASE + this.members.length),
-      avatar: `/uploads/avatar/${uniquecode}-${person.gender}.svg`,
+      mobile: kind === 'stu' ? '' : String(MOBILE_BASE + mem_id - FIRST_ID),
+      avatar,
+      background: kind === 'stu' ? avatar : '',
       school_id,
       schoolcode: unit?.uniquecode ?? '',
       depart_id: '',
@@ -126,8 +136,16 @@ export class Register {
   joinClass(member: Member, schoolClass: SchoolClass, role: ClassMembership['role'], note = '') {
     const id = schoolClass.id * 10000 + member.mem_id
     member.classes.push({ id, class_id: schoolClass.id, fromid: schoolClass.fromid, role, note })
-    if (role === 9) schoolClass.stunum += 1
+    if (role === 9) {
+      schoolClass.stunum += 1
+      member.grade_ids = String(schoolClass.grade_id)
+    }
     if (role !== 5) return
+    schoolClass.headers.push(member.mem_id)
+    schoolClass.headercodes.push(member.uniquecode)
+    // A second head teacher stands in the lists alone.
+    if (schoolClass.header) return
+    schoolClass.header = member.mem_id
     schoolClass.headercode = member.uniquecode
     schoolClass.mastercode = member.uniquecode
     schoolClass.masterid = member.mem_id
@@ -135,13 +153,14 @@ export class Register {
 
   headDepartment(member: Member, id: number) {
     const department = this.units.departments.find((candidate) => candidate.id === id)
-    if (department)
-      Object.assign(department, { header: String(member.mem_id), headercode: member.uniquecode })
+    if (!department) return
+    department.header = [department.header, member.mem_id].filter(Boolean).join(',')
+    department.headercode = [department.headercode, member.uniquecode].filter(Boolean).join(',')
   }
 
   /** Round and round the school's classes. */
   classAt(index: number): SchoolClass {
-    return this.units.classes[index % this.units.classes.length]!
+    return this.units.classes[index % FILLED_CLASSES]!
   }
 }
 

@@ -26,6 +26,7 @@ export interface Department {
   unit_id: number
   fromid: string
   username: string
+  /** comma lists of the heads' ids and codes */
   header: string
   headercode: string
   avatar: string
@@ -38,7 +39,22 @@ export interface SchoolClass {
   grade_id: number
   class_name: number
   username: string
+  /** the same as `username` */
+  classname: string
+  stage: number
+  /** the school year: "2025-2026" */
+  year: string
+  /** 1 in person, 2 online */
+  type: number
+  /** 1 in use, -1 awaits the school's approval, 0 disabled */
+  status: number
+  depart_id: number
+  /** the head teacher's id; 0 for none */
+  header: number
   headercode: string
+  /** all head teachers */
+  headers: number[]
+  headercodes: string[]
   mastercode: string
   masterid: number
   avatar: string
@@ -82,16 +98,16 @@ export function seedSchools(): Unit[] {
     unit(103, 'sch103', '晨光初级中学', `${junior}`, BUREAU_ID),
     unit(104, 'sch104', '松岭高级中学', `${senior}`, BUREAU_ID),
     unit(105, 'sch105', '小杉树幼儿园', `${kindergarten}`, DISTRICT_ID),
-    unit(106, 'sch106', 'A&B#1', `${primary}`, BUREAU_ID),
+    unit(106, 'sch106', '望江路小学', `${primary}`, BUREAU_ID),
   ]
 }
 
 /** Name, number of its picture and, for a part of a larger department, that department's name. */
 const SCHOOL_DEPARTMENTS: [string, number, string?][] = [
   ['校长室', 1],
-  ['教务处', 4],
-  ['德育处', 17],
-  ['总务处', 5],
+  ['教务处', 4, '校长室'],
+  ['德育处', 17, '校长室'],
+  ['总务处', 5, '校长室'],
   ['语文组', 10],
   ['数学组', 13],
   ['英语组', 12],
@@ -136,6 +152,11 @@ export function seedDepartments(): Department[] {
   ]
 }
 
+const MORAL_EDUCATION_OFFICE = 3
+
+/** A class's code has 16 characters, or the scanner refuses it. */
+export const classCode = (id: number) => `cls${1_010_000_000_000 + id}`
+
 /** Grade, class number, motto. The heads are filled in with the people. */
 const CLASSES: [number, number, string][] = [
   [4, 1, '每天进步一点点'],
@@ -145,20 +166,34 @@ const CLASSES: [number, number, string][] = [
   [8, 2, '自律自信'],
   [9, 1, '脚踏实地'],
   [10, 1, '不负韶华'],
+  [2, 1, '快乐起步'],
+  [3, 1, '认真听，大胆说'],
+  [5, 1, '书香伴我行'],
+  [7, 1, '同心同行'],
 ]
 
-export function seedClasses(): SchoolClass[] {
+export function seedClasses(year: string): SchoolClass[] {
   return CLASSES.map(([grade_id, class_name, classmotto], at) => {
     const id = 11 + at
-    const grade = GRADES.find((entry) => entry.value === grade_id)
+    const grade = GRADES.find((entry) => entry.value === grade_id)!
+    const name = `${grade.text}${class_name}班`
     return {
       id,
-      fromid: `cls${id}`,
+      fromid: classCode(id),
       school_id: SCHOOL_ID,
       grade_id,
       class_name,
-      username: `${grade?.text}${class_name}班`,
+      username: name,
+      classname: name,
+      stage: grade.stage,
+      year,
+      type: 1,
+      status: 1,
+      depart_id: MORAL_EDUCATION_OFFICE,
+      header: 0,
       headercode: '',
+      headers: [],
+      headercodes: [],
       mastercode: '',
       masterid: 0,
       avatar: `/uploads/image/class/cls${id}.svg`,
@@ -180,9 +215,26 @@ export const GRADES = [
   ...grades(STAGES.senior, 11, ['高一', '高二', '高三']),
 ]
 
+const SCHOOL_GRADES = '2,3,4,5,6,7,8,9,10,11,12,13'
+
+/** Textbook editions. */
+export const VERSIONS = [
+  { version_id: 1, version_name: '统编版', grade_ids: SCHOOL_GRADES, subject_ids: '1,4,11' },
+  {
+    version_id: 2,
+    version_name: '青禾版',
+    grade_ids: SCHOOL_GRADES,
+    subject_ids: '2,3,5,6,7,8,9,10,12,13,14',
+  },
+]
+
 const SUBJECT_NAMES = '语文,数学,英语,法治,音乐,美术,体育,信息科技,生物,地理,历史,物理,化学,科学'.split(',')
 const subjects = (stage: number, names: string) =>
-  names.split(',').map((text) => ({ value: SUBJECT_NAMES.indexOf(text) + 1, text, stage }))
+  names.split(',').map((text) => {
+    const value = SUBJECT_NAMES.indexOf(text) + 1
+    const { version_id } = VERSIONS.find(({ subject_ids }) => subject_ids.split(',').includes(String(value)))!
+    return { value, text, stage, version_id }
+  })
 
 export const SUBJECTS = [
   ...subjects(STAGES.primary, '语文,数学,英语,法治,音乐,美术,体育,信息科技,科学'),
@@ -190,16 +242,46 @@ export const SUBJECTS = [
   ...subjects(STAGES.senior, '语文,数学,英语,体育,信息科技,生物,地理,历史,物理,化学'),
 ]
 
-/** Textbook editions. */
-export const VERSIONS = [
-  { version_id: 1, version_name: '统编版', grade_ids: '2,3,4,5,6,7,8,9,10', subject_ids: '1,4,11' },
-  { version_id: 2, version_name: '青禾版', grade_ids: '2,3,4,5,6,7,8,9,10', subject_ids: '2,3,9,10,12,13' },
-]
+const DICTIONARY_GROUPS: Record<string, string[]> = {
+  教育评价: ['督导评价', '教学评价'],
+  学生请假类型: ['病假', '事假', '发热', '其他'],
+  教职工请假类型: ['事假', '病假', '婚假', '产假', '丧假'],
+  出差类型: ['会议', '培训', '教研活动', '带队比赛'],
+  今日专题类型: ['时事热点', '科学探索', '传统文化'],
+  今日评论类型: ['新闻短评', '读书心得'],
+}
 
-export const DICTIONARY = [
-  { id: 1, datagroup: '教育评价', datavalue: '督导评价', dataalias: 'supervision' },
-  { id: 2, datagroup: '教育评价', datavalue: '教学评价', dataalias: 'teaching' },
-]
+/** People read an entry's `dataalias` where it has one. */
+export const DICTIONARY = Object.entries(DICTIONARY_GROUPS)
+  .flatMap(([datagroup, values]) => values.map((datavalue) => ({ datagroup, datavalue, dataalias: '' })))
+  .map((entry, at) => ({ id: at + 1, ...entry }))
+
+/** The id of a dictionary entry: `entryId('学生请假类型', '发热')`. */
+export function entryId(group: string, value: string): number {
+  const entry = DICTIONARY.find(({ datagroup, datavalue }) => datagroup === group && datavalue === value)
+  if (!entry) throw new Error(`No "${value}" in "${group}"`)
+  return entry.id
+}
+
+/** A type of article in one menu of the school's news. */
+export interface Datatype {
+  id: number
+  type: string
+  menu_id: number
+  typegroup: number
+}
+
+interface UnitSetting {
+  school_id: number
+  name: string
+  data: number | string
+  dataes: unknown[]
+}
+
+export function seedUnitSettings(): UnitSetting[] {
+  const settings = { leavendable: 1, approver: 2, addapprover: 1 }
+  return Object.entries(settings).map(([name, data]) => ({ school_id: SCHOOL_ID, name, data, dataes: [] }))
+}
 
 /** The largest uploads, in megabytes. */
 export const UPLOAD_LIMITS = { img_size: 50, audio_size: 50, video_size: 300, file_size: 300 }

@@ -42,7 +42,9 @@ journey(
   },
 )
 
-journey('a bureau looks at one of its schools', async ({ phone }) => {
+journey('a bureau looks at one of its schools', async ({ phone, school }) => {
+  // A name that breaks an address unless it is encoded.
+  school.school.schools.find(({ id }) => id === 106)!.name = 'A&B#1'
   await openWorkbench(phone, 'bureau')
   await phone.sees('签到打卡')
   await phone.tap('德育工作')
