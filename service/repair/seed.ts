@@ -1,9 +1,8 @@
-import { HOUR, named, nextId, staffOf } from '../core/index.ts'
+import { HOUR, named, nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { STATUS, UNHANDLED } from './reports.ts'
 import type { RepairTables, Report } from './reports.ts'
 
-const CARETAKER = 21
 const { accepted, repairing, repaired, rated } = STATUS
 
 type Draft = [
@@ -17,7 +16,7 @@ type Draft = [
 
 export function seedRepairs(school: School): RepairTables {
   const office = named(school, 'office')
-  const caretaker = staffOf(school, office.school_id, CARETAKER)[0]!
+  const caretaker = named(school, 'caretaker')
   const byOffice = { repaierid: office.mem_id }
   const byCaretaker = { repaierid: caretaker.mem_id }
   const photo = (scene: string) => `<p><img src="/uploads/image/scene/${scene}.svg" alt="现场照片"></p>`
