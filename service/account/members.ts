@@ -73,7 +73,7 @@ export const unitMember: Family = {
 
   'POST /Unit.Member/update': ({ params, member, school }) => changeProfile(school, member, params),
 
-  'POST /Unit.Member/delete': ({ params, member, school }) => deleteAccount(school, member, params),
+  'POST /Unit.Member/delete': deleteAccount,
 }
 
 /** Accounts are found by name, member code or mobile number; initials tell a shared number's owners apart. */

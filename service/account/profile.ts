@@ -1,5 +1,5 @@
 import { Done, refuse, text, whole } from '../core/index.ts'
-import type { Fields, Member, School } from '../core/index.ts'
+import type { Call, Fields, Member, School } from '../core/index.ts'
 
 /** What people may change of their own record, with the checks that each field has to pass. */
 const changes: Record<string, (school: School, member: Member, value: string) => void> = {
@@ -26,9 +26,10 @@ export function changeProfile(school: School, member: Member, params: Fields): D
 }
 
 /** The account is gone, on all its devices. */
-export function deleteAccount(school: School, member: Member, params: Fields) {
+export function deleteAccount({ school, live, member, params }: Call) {
   if (text(params.mem_ids) !== String(member.mem_id)) refuse('只能注销自己的账号')
   school.members = school.members.filter((other) => other !== member)
+  live.logoutMember(member)
   school.passwords.delete(member.uniquecode)
   for (const [token, session] of school.sessions) if (session.member === member) school.sessions.delete(token)
 }

@@ -45,6 +45,8 @@ export interface Connection {
   member?: Member
   /** members whose signed-in requests named this connection */
   vouchers: Set<string>
+  /** everybody who ever vouched for it, logged out or not; a terminal has none */
+  users: Set<string>
   onVoucher?: () => void
   channels: Set<string>
   /** what came before the login: an app that reconnects sends its waiting messages first */
@@ -103,7 +105,14 @@ export class Live {
   vouch(clientid: string, member: Member) {
     const connection = this.connections.get(clientid)
     connection?.vouchers.add(member.uniquecode)
+    connection?.users.add(member.uniquecode)
     connection?.onVoucher?.()
+  }
+
+  /** Logs a member out on every device. */
+  logoutMember(member: Member) {
+    for (const connection of this.connections.values())
+      if (connection.member === member) this.logout(connection)
   }
 
   /** Cuts every connection off, as a dead spot does. */
@@ -144,6 +153,7 @@ export class Live {
       socket,
       kind: '',
       vouchers: new Set(),
+      users: new Set(),
       channels: new Set(),
       early: [],
       turn: Promise.resolve(),
@@ -198,6 +208,7 @@ export class Live {
     const { member } = connection
     if (!member) return
     connection.member = undefined
+    connection.vouchers.delete(member.uniquecode)
     connection.channels.clear()
     const devices = this.devicesOf(member)
     this.tell([member.uniquecode], 'logout', devices, connection)
@@ -235,9 +246,11 @@ export class Live {
     }
   }
 
+  /** Without a login one can only ask for a connection whose id one knows, such as a scanned terminal's. */
   private answerOnline(connection: Connection, question: unknown) {
+    const visible = connection.member ? [...this.connections.values()] : []
     const answer = list(question).map((asked) => {
-      const devices = [...this.connections.values()].filter(({ member }) => member?.uniquecode === asked)
+      const devices = visible.filter(({ member }) => member?.uniquecode === asked)
       const kind = this.connections.has(asked) && (this.connections.get(asked)?.kind || 'device')
       return [asked, devices.length ? devices.map(({ id }) => id) : kind || '']
     })
@@ -249,12 +262,16 @@ export class Live {
     const kind = COMMANDS.find((command) => command === type) as FrameType | undefined
     if (!kind) return
     for (const target of list(mid).map((id) => this.connections.get(id))) {
-      const own = target?.member === connection.member
-      if (!target || !(own || (kind === 'cmdMessage' && !target.member))) continue
+      if (!target || !maySteer(connection, target, kind)) continue
       send(target, kind, data, connection.id)
       if (kind === 'exitapp') send(connection, 'cmdMessage', { type: 'exitapp', data: 'success' }, target.id)
     }
   }
+}
+
+function maySteer({ member }: Connection, target: Connection, kind: FrameType): boolean {
+  if (target.member) return target.member === member
+  return kind === 'cmdMessage' && [...target.users].every((code) => code === member?.uniquecode)
 }
 
 function readFrame(raw: string): Frame | undefined {

@@ -22,8 +22,6 @@ export async function answerRest(
   request: IncomingMessage,
   response: ServerResponse,
 ) {
-  allowOrigin(request, response)
-  if (request.method === 'OPTIONS') return response.writeHead(204).end()
   const name = `${request.method} ${url.pathname.replace(/^\/api/, '')}`
   try {
     if (service.delay) await wait(service.delay)
@@ -166,16 +164,4 @@ export async function readBody(request: IncomingMessage): Promise<Fields> {
     // answered below
   }
   throw new BadBody('Not a JSON record')
-}
-
-const APPS_ON_THIS_MACHINE = /^(https?|capacitor):\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
-
-/** The native shell and test pages have an origin of their own. */
-function allowOrigin(request: IncomingMessage, response: ServerResponse) {
-  const origin = request.headers.origin
-  if (!origin || !APPS_ON_THIS_MACHINE.test(origin)) return
-  response.setHeader('Access-Control-Allow-Origin', origin)
-  response.setHeader('Access-Control-Allow-Headers', 'authorization, content-type')
-  response.setHeader('Access-Control-Allow-Methods', 'GET, POST')
-  response.setHeader('Vary', 'Origin')
 }

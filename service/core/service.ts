@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { answerControl } from './control.ts'
+import { allowOrigin } from './cors.ts'
 import { Live } from './live.ts'
 import type { Envelope } from './operation.ts'
 import { answerPage, answerRest } from './rest.ts'
@@ -31,7 +32,10 @@ export class SchoolService {
   /** Answers what is addressed to the service; false leaves a request to the next one in line. */
   handle = (request: IncomingMessage, response: ServerResponse): boolean => {
     const url = new URL(request.url ?? '/', 'http://service')
-    if (url.pathname.startsWith('/api/')) void answerRest(this, url, request, response)
+    const isForApps = /^\/(api|uploads)\//.test(url.pathname)
+    if (isForApps) allowOrigin(request, response)
+    if (isForApps && request.method === 'OPTIONS') response.writeHead(204).end()
+    else if (url.pathname.startsWith('/api/')) void answerRest(this, url, request, response)
     else if (url.pathname.startsWith('/uploads/')) this.uploads.serve(url.pathname, request, response)
     else if (url.pathname.startsWith('/control/')) void answerControl(this, url, request, response)
     else return answerPage(this, url, request, response)

@@ -91,7 +91,8 @@ export class Uploads {
     const type = TYPES[extension]
     // What is refused is read to its end all the same: an answer before that looks like a broken connection.
     if (!type) {
-      stream.resume()
+      // If it breaks off, the form's pipeline reports that; unheard here, the error would end the process.
+      stream.on('error', () => undefined).resume()
       return { httpStatus: 415, body: 'File type not supported' }
     }
     this.folder ||= mkdtempSync(join(tmpdir(), 'torvane-uploads-'))

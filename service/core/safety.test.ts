@@ -1,0 +1,83 @@
+// @vitest-environment node
+import { once } from 'node:events'
+import { connect } from 'node:net'
+import { expect, test } from 'vitest'
+import { SAMPLES } from './index.ts'
+import { useService } from './testing.ts'
+
+const demo = useService()
+
+const codeOf = (account: string) => demo.member(account).uniquecode
+
+// An unhandled stream error would end the process, and fails the test run.
+test('an upload of a refused type that breaks off leaves the service standing', async () => {
+  const socket = connect(demo.running.port, '127.0.0.1').resume()
+  socket.end(
+    'POST /api/Base/upload HTTP/1.1\r\nhost: localhost\r\ncontent-length: 9000\r\n' +
+      'content-type: multipart/form-data; boundary=x\r\n\r\n' +
+      '--x\r\ncontent-disposition: form-data; name="file"; filename="a.exe"\r\n\r\nhalf',
+  )
+  await once(socket, 'close')
+  expect((await demo.as('teacher').upload('a.txt', 'whole')).status).toBe(200)
+})
+
+test('without a login one learns whether a known connection is there, but nothing about members', async () => {
+  const [teacher, stranger] = [await demo.connect('teacher'), await demo.connect()]
+  stranger.send('online', `${codeOf('teacher')},${teacher.id}`)
+  expect(await stranger.hears('online')).toEqual({ [codeOf('teacher')]: '', [teacher.id]: 'phone' })
+})
+
+test('a logged-out connection is no terminal: it takes commands from its own member alone', async () => {
+  const [phone, pad] = [await demo.connect('teacher'), await demo.connect('teacher')]
+  const student = await demo.connect('student')
+  phone.send('logout')
+  await phone.hears('logout')
+  const command = { mid: phone.id, type: 'cmdMessage', data: { cmd: 'classover' } }
+
+  student.send('cmd', command)
+  await student.heard('cmdMessage')
+  expect(await phone.heard('cmdMessage')).toEqual([])
+  pad.send('cmd', command)
+  expect(await phone.hears('cmdMessage')).toEqual({ cmd: 'classover' })
+})
+
+test('after a logout, a login needs a token again', async () => {
+  const phone = await demo.connect('teacher')
+  demo.running.service.live.loginPatience = 0
+  phone.send('logout')
+  phone.send('login', { mid: codeOf('teacher') })
+  expect(await phone.heard('loginerror')).toEqual(['error'])
+
+  await demo.as('teacher').get('/Base/index', { clientid: phone.id })
+  phone.send('login', { mid: codeOf('teacher') })
+  await phone.hears('login', 2)
+})
+
+test('a deleted account sends nothing more', async () => {
+  const [leader, teacher] = [await demo.connect('leader'), await demo.connect('teacher')]
+  const { mem_id, uniquecode } = demo.member('leader')
+  await demo.as('leader').post('/Unit.Member/delete', { mem_ids: mem_id })
+  leader.send('chat', { mine: { id: uniquecode, content: '还在吗' }, to: { id: codeOf('teacher') } })
+  await leader.heard('chat')
+  expect(await teacher.heard('chat')).toEqual([])
+})
+
+test('a system message to a list with an unknown receiver goes to nobody', async () => {
+  const before = demo.school.notices.length
+  const letter = { receive: `${codeOf('teacher')},usr0`, remark: '请到教务处' }
+  expect((await demo.as('office').post('/Message/add', letter)).msg).toBe('接收人不存在')
+  expect(demo.school.notices).toHaveLength(before)
+})
+
+test.each([
+  ['capacitor://localhost', 'GET', 'capacitor://localhost'],
+  ['https://localhost', 'OPTIONS', 'https://localhost'],
+  ['https://elsewhere.example', 'GET', null],
+])('files are open to the app’s own origins only: %s, %s', async (origin, method, allowed) => {
+  const { ok, headers } = await fetch(demo.running.url + SAMPLES.pdf, { method, headers: { origin } })
+  expect([ok, headers.get('access-control-allow-origin'), headers.get('vary')]).toEqual([
+    true,
+    allowed,
+    'Origin',
+  ])
+})
