@@ -22,16 +22,22 @@ export async function buildOf(edition: Edition): Promise<string> {
   const errorLog = `${folder}.log`
   // Only the first worker creates the lock folder; the others wait for its result.
   if (mkdirSync(`${folder}.lock`, { recursive: true })) {
-    await build(edition, folder).catch((error) => writeFileSync(errorLog, String(error)))
+    await build(VARIANTS[edition], folder).catch((error) => writeFileSync(errorLog, String(error)))
   }
   await vi.waitUntil(() => existsSync(folder) || existsSync(errorLog), BUILD_TIMEOUT)
   if (existsSync(errorLog)) throw new Error(readFileSync(errorLog, 'utf8'))
   return folder
 }
 
+/** A build for one journey, which talks to a service at another address, as in a native shell. */
+export async function buildForService(address: string): Promise<string> {
+  const folder = join(inject('builds'), `service-${new URL(address).port}`)
+  await build({ env: { NODE_ENV: 'production', VITE_SERVICE_URL: address }, args: [] }, folder)
+  return folder
+}
+
 /** In a process of its own, since Vite takes its settings from the environment. */
-async function build(variant: Variant, folder: string) {
-  const { env, args } = VARIANTS[variant]
+async function build({ env, args }: { env: Record<string, string>; args: string[] }, folder: string) {
   const unfinished = `${folder}.part`
   const command = [
     'node_modules/vite/bin/vite.js',
