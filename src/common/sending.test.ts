@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { h, nextTick, ref } from 'vue'
+import { defineComponent, h, nextTick, ref, type ComponentPublicInstance } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
 import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
 import type { Reply } from '@/lib/http'
@@ -45,4 +45,14 @@ it("waits for its own page's uploads only", async () => {
   files.value = [{ path: 'blob:1#/灯.jpg', url: '/uploads/1.jpg' }]
   await nextTick()
   expect(await sending(page, accepted)).toBeDefined()
+})
+
+it("makes a panel wait for its page's uploads", async () => {
+  const panel = ref<ComponentPublicInstance>()
+  const Panel = defineComponent({
+    data: () => ({ isSending: false }),
+    render: () => h(QorFilePicker, { modelValue: [{ path: 'blob:1#/灯.jpg', progress: 40 }] }),
+  })
+  mountPage({ render: () => h(Panel, { ref: panel }) })
+  expect(await sending(panel.value!, accepted)).toBeUndefined()
 })

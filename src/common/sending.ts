@@ -11,7 +11,8 @@
  *
  * After a success the page's `isSending` stays on, since the page is about to close; a page that stays open passes
  * `stays`, or resets `isSending` itself. A refusal or a lost network frees the form. Nothing is sent while a file
- * picker or an editor on the page is uploading.
+ * picker or an editor on the page is uploading. A panel beside the page sends the same way, with `isSending` in its
+ * own data.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasUploads } from '@/kit/file-picker/uploads'
@@ -19,7 +20,10 @@ import { succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
 
-type Page = Pick<ComponentPublicInstance, '$page' | 'btnText' | 'isSending'>
+type Page = Pick<ComponentPublicInstance, '$page' | '$parent' | 'btnText' | 'isSending'>
+
+/** Only the page itself has `$page`; a panel finds it above. */
+const pageOf = (part: Page): Page['$page'] => part.$page ?? (part.$parent && pageOf(part.$parent))
 
 interface Refusals {
   /** Toast for a tap while the request runs; none by default. */
@@ -39,7 +43,7 @@ interface SendOptions extends Refusals {
 
 /** The check that `sending` starts with, for a form that makes it before it validates or asks. Toasts the reason. */
 export function canSend(page: Page, { busy, uploading = '请等待上传完成' }: Refusals = {}): boolean {
-  const isUploading = hasUploads(page.$page)
+  const isUploading = hasUploads(pageOf(page))
   if (page.isSending) toast(busy)
   else if (isUploading) toast(uploading)
   return !page.isSending && !isUploading
