@@ -102,7 +102,7 @@ export const logisticRepair: Family = {
     const before = { ...report }
     Object.assign(report, handling(call, report))
     if (report.repaierid !== before.repaierid)
-      sendMessage(call, [report.repaierid], '维修工单', report, 'add')
+      sendMessage(call, [report.repaierid], '报修已指派给您', report, 'add')
     if (report.status !== before.status) {
       const title = report.status === STATUS.repaired ? '报修已完成' : '报修已受理'
       sendMessage(call, [report.mem_id], title, report, 'updateRepair')
@@ -184,7 +184,7 @@ function sendMessage(call: Call, ids: number[], title: string, report: Report, a
     .flatMap((id) => memberById(call.school, id) ?? [])
   notify(call, receivers, {
     title,
-    content: `报修地点：${report.location}`,
+    content: `${report.location}的${title}。`,
     url: LIST_PAGE,
     query: { msgid: report.id, act },
   })

@@ -69,6 +69,10 @@ export function startStep(
     ...row,
     ...(step.kind !== 'notes' && picked && workerFields(picked)),
   }
+  return getRepairMem(step, record, { members, ownCode })
+}
+
+function getRepairMem(step: Step, record: RepairRow, { members, ownCode }: Staff): RepairRow | string {
   const named = members.find(({ meminfo }) => meminfo === record.repaier)
   if (named) return { ...record, ...workerFields(named) }
 

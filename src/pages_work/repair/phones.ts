@@ -4,7 +4,7 @@ import { state } from '@/store'
 import { typeName, type RepairMember } from './record'
 
 /** Calls the number in a text such as "许文博13800000002". */
-export function callPerson(text = ''): void {
+export function bindPerson(text = ''): void {
   const number = mobile(text)
   if (!text) return toast('没有电话')
   if (!number) return toast('未解析出电话')

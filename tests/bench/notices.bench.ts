@@ -1,0 +1,62 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { PASSWORD } from '../../service/seed/index.ts'
+import { onPhone } from './app.ts'
+import type { Figure } from './figure.ts'
+
+const NOTICES = 20
+const NOTICE_GAP = 35
+/** Long enough for a refresh that is still owed to go out. */
+const QUIET_TIME = 3000
+
+/** What a burst of reports costs the dispatcher's open repair list. */
+export default function notices(): Promise<Figure[]> {
+  return onPhone(async (page, address) => {
+    const { token } = await signIn(address, 'teacher')
+    await openList(page, address)
+    let refreshes = 0
+    page.on('request', (request) => /Repair\/index.*refresh=1/.test(request.url()) && refreshes++)
+
+    for (let room = 1; room <= NOTICES; room++) {
+      const body = JSON.stringify({ type: 0, location: `${room}号教室`, content: '<p>灯不亮</p>' })
+      await Promise.all([
+        fetch(`${address}api/Logistic.Repair/add`, {
+          method: 'POST',
+          headers: { authorization: token },
+          body,
+        }),
+        wait(NOTICE_GAP),
+      ])
+    }
+    await wait(QUIET_TIME)
+    const isShown = await page.getByText(`${NOTICES}号教室`, { exact: true }).isVisible()
+    return [
+      {
+        what: 'Refreshes of an open list for 20 notices in a second',
+        value: refreshes,
+        unit: '×',
+        budget: 2,
+      },
+      { what: '… last change missing from the list', value: Number(!isShown), unit: '×', budget: 0 },
+    ]
+  })
+}
+
+async function signIn(address: string, nick: string) {
+  const query = new URLSearchParams({ nick, pwd: PASSWORD, port: 'school' })
+  const { token, data } = await (await fetch(`${address}api/Unit.Member/pwdLogin?${query}`)).json()
+  return { token, userInfo: data, port: 'school', role: 'teach', username: nick }
+}
+
+/** Resolves once the rows are shown and the socket is logged in. */
+async function openList(page: Page, address: string) {
+  const user = JSON.stringify(await signIn(address, 'admin'))
+  await page.addInitScript((user) => localStorage.setItem('lifeData.vuex_user', user), user)
+  const loggedIn = page
+    .waitForEvent('websocket', (socket) => socket.url().includes('/socket'))
+    .then((socket) =>
+      socket.waitForEvent('framereceived', ({ payload }) => payload.includes('"type":"login"')),
+    )
+  await page.goto(`${address}#/pages_work/repair/repair`)
+  await Promise.all([loggedIn, page.getByText('指派工单').first().waitFor()])
+}

@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+
+const LIST = '/pages_work/repair/repair'
+const PLACE = '实验楼201'
+
+const photos = ['tan', 'skyblue'].map((color, index) => ({
+  name: `插座${index + 1}.svg`,
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="${color}"/></svg>`,
+  ),
+}))
+
+const card = ({ page }: Phone, place = PLACE) => page.locator('.qor-card', { hasText: `报修地点:${place}` })
+const tapInCard = (phone: Phone, name: string, place = PLACE) =>
+  card(phone, place).getByRole('button', { name }).click()
+const isOnTab = ({ page }: Phone, name: string) => page.getByRole('tab', { name, selected: true }).waitFor()
+
+async function fillReport(phone: Phone) {
+  await phone.tap('我要报修')
+  await phone.tap('教学设备')
+  await phone.type('请输入报修地点', PLACE)
+  await phone.type('内容', '讲台的插座没电')
+}
+
+async function pickPhotos(phone: Phone) {
+  await phone.tap('上传')
+  await phone.pickFile('相册中选择', photos)
+}
+
+/** Holds requests back, as a slow network does, until the returned function is called. */
+async function holdRequests(page: Page, path: string) {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(`**/api${path}*`, (route) => released.then(() => route.continue()))
+  return release
+}
+
+journey(
+  'a fault with two photos is reported, assigned, repaired and rated',
+  async ({ phone: student, school, anotherPhone }) => {
+    const [admin, office] = [await anotherPhone(), await anotherPhone()]
+    await comeBackAs(admin, 'admin', LIST)
+    await admin.sees('维修列表')
+    await comeBackAs(student, 'student', LIST)
+    await fillReport(student)
+    const release = await holdRequests(student.page, '/Base/upload')
+    await pickPhotos(student)
+    await student.page.getByRole('button', { name: '删除插座2.svg' }).waitFor()
+    await student.tap('提交')
+    await student.sees('请等待上传完成')
+    release()
+    await student.page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+    await student.tap('提交')
+    await card(student).getByText('教学设备').waitFor()
+
+    // The dispatcher's open list shows the report without a tap.
+    await tapInCard(admin, '指派工单')
+    await admin.tap('提交')
+    await admin.sees('请输入维修人员')
+    await admin.tap('请选择维修人员')
+    await admin.page.getByRole('option', { name: '许文博' }).click()
+    await admin.tap('提交')
+    await admin.sees('指派工单成功')
+    await card(admin).waitFor({ state: 'detached' })
+
+    await comeBackAs(office, 'office', '/pages_mine/message')
+    await office.tap('待处理')
+    await office.sees(PLACE)
+    await office.tap('查看详情')
+    await isOnTab(office, '维修中')
+    await tapInCard(office, '修理完成')
+    await office.type('请输入维修详情', '空气开关跳闸，已复位')
+    school.answer('POST /Logistic.Repair/updateRepair', {
+      body: { status: 400, msg: '请稍后再试' },
+      times: 1,
+    })
+    await office.tap('提交')
+    await office.sees('请稍后再试')
+    await office.tap('提交')
+    await office.sees('维修完成成功')
+
+    await student.sees('您有1条报修未评价')
+    await student.tap('维修完')
+    await tapInCard(student, '评价')
+    await student.tap('提交')
+    await student.sees(/^未评价$/)
+    await student.page.getByRole('dialog').getByRole('radio').last().click()
+    await student.tap('提交')
+    await student.sees('您的满意是我们最大成就')
+    await isOnTab(student, '已评价')
+    await card(student).getByText('空气开关跳闸，已复位').waitFor()
+    await tapInCard(student, '(查看详情)')
+    await card(student).locator('img[src*="/uploads/"]').nth(1).waitFor()
+  },
+)
+
+journey(
+  'a refused form keeps its text, and a tap plus Enter on a slow line files one report',
+  async ({ phone, school }) => {
+    const { page } = phone
+    await comeBackAs(phone, 'student', LIST)
+    await fillReport(phone)
+    school.answer('POST /Logistic.Repair/add', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await phone.tap('提交')
+    await phone.sees('请稍后再试')
+
+    let requests = 0
+    page.on('request', (request) => request.url().includes('Repair/add') && requests++)
+    const release = await holdRequests(page, '/Logistic.Repair/add')
+    await phone.tap('提交')
+    await phone.sees('报修中...')
+    await page.getByRole('button', { name: '提交' }).press('Enter')
+    release()
+    await card(phone).getByText('讲台的插座没电').waitFor()
+    expect(requests).toBe(1)
+  },
+)
+
+journey('a report is changed with its photos kept, and then withdrawn', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', LIST)
+  await phone.sees('您有1条报修未评价')
+  await tapInCard(phone, '更多', '图书馆')
+  await phone.tap('修改')
+  await phone.type('请输入报修地点', PLACE)
+  await phone.tap('提交')
+  await card(phone).getByText('空调噪音较大').waitFor()
+  const changed = school.school.repair.reports.find(({ location }) => location === PLACE)
+  expect(changed?.content.match(/<img/g)).toHaveLength(2)
+
+  await tapInCard(phone, '更多')
+  await phone.tap('撤销')
+  await phone.tap('确定')
+  await phone.sees('撤销成功')
+  await card(phone).waitFor({ state: 'detached' })
+
+  await phone.page.goto('about:blank')
+  await phone.open(`${LIST}?msgid=${changed?.id}&act=updateRepair`)
+  await phone.sees('报修已经删除')
+})
+
+journey('a worker takes an order, and stays in the view of their choice', async ({ phone }) => {
+  const { page } = phone
+  await comeBackAs(phone, 'office', LIST)
+  await tapInCard(phone, '接取此单', '七年级1班')
+  await phone.tap('提交')
+  await phone.sees('接取此单成功')
+  await phone.tap('紧急电话')
+  await phone.sees('水电维修,基建环境,其他')
+  await page.getByRole('dialog').getByRole('button', { name: '许文博' }).click()
+  await phone.sees('不能给自己打电话')
+  await phone.tap('关闭')
+
+  // Both taps in one turn, so that a busy machine can't part them.
+  await page
+    .getByRole('tab', { name: /维修中|维修完/ })
+    .evaluateAll((tabs: HTMLElement[]) => tabs.forEach((tab) => tab.click()))
+  await phone.sees('不要频繁切换')
+  await isOnTab(phone, '维修中')
+  await card(phone, '七年级1班').waitFor()
+
+  await phone.tap('切换列表')
+  await phone.sees('暂无数据')
+  await phone.sees('我要报修')
+})
