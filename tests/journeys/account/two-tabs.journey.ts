@@ -4,12 +4,15 @@ import { signIn } from '../sign-in.ts'
 
 journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await signIn(phone, 'teacher')
+  await phone.sees('通知公告')
   const second = await phone.anotherTab()
   await second.open('/pages/mine/mine')
   await second.tap('林晓琳')
   await second.sees('退出当前账号')
 
   await phone.tap('我的')
+  // The home page shows the name too, until the tab has changed.
+  await phone.seesNo('通知公告')
   await phone.tap('林晓琳')
   await phone.tap('退出当前账号')
   await phone.tap('确定')
