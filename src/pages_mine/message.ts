@@ -12,7 +12,7 @@ export type ReceivedNotice = {
   query?: string
   /** Code of whom it is addressed to: the member or a group. */
   receive?: string
-  /** Codes of those who have read it, each perhaps with "|" and more. */
+  /** Comma list of the readers' codes; an entry may have a suffix after "|". */
   reader?: string
   timestamp?: number
 }
@@ -42,13 +42,13 @@ export function arranged(received: ReceivedNotice[], code: string): NoticeItem[]
   return sort(items, 'noread,timestamp', 'desc,desc')
 }
 
-/** Where a message leads; '' when it leads nowhere. */
+/** The route with its query that a message links to; '' without a link. */
 export function addressOf({ url = '', query = '' }: ReceivedNotice): string {
   const rest = toText(query).replace(/^\?/, '')
   return url && rest ? `${url}?${rest}` : url
 }
 
-/** The store's lists once a page of a tab was loaded; only the pending ones are counted. */
+/** The stored lists with a loaded page added. Only the pending tab keeps a total. */
 export function withPage(
   lists: NoticeLists,
   tab: number,
@@ -61,7 +61,7 @@ export function withPage(
   return { ...lists, no: joined(lists.no), nototal: total }
 }
 
-/** The store's lists once pending messages were dealt with. */
+/** The stored lists without these pending messages. */
 export function withoutPending(lists: NoticeLists, ids: Loose[]): NoticeLists {
   const gone = new Set(ids.map(String))
   const no = (lists.no ?? []).filter(({ id }) => !gone.has(String(id)))

@@ -21,7 +21,7 @@ const ROWS: (AccountRow & { isFor?(owner: AccountOwner): boolean })[] = [
   { title: '更换手机号', path: 'tel', isFor: isGrownUp },
   { title: '年级学科', path: 'gradesubject', isFor: ({ role }) => role === 'teach' },
   { title: '绑定推送码', path: 'pushercode' },
-  // Pupils also sign in on phones that aren't theirs.
+  // Students always get this row: they also sign in on other people's phones.
   { title: '绑定微信', path: 'weixin', isFor: (owner) => owner.hasMessenger || !isGrownUp(owner) },
   { title: '绑定苹果账号', path: 'apple', isFor: (owner) => owner.hasApple && isGrownUp(owner) },
   { title: '注销账号' },
