@@ -1,7 +1,6 @@
 import { late } from './late'
 import { pick } from './media/pick'
 import { play, Player } from './media/player'
-import { Recorder } from './media/recorder'
 import { scanCode } from './media/scan'
 
 export type { ImageFacts, VideoFacts } from './media/facts'
@@ -16,6 +15,7 @@ const { compressImage, exportCanvas } = late(() => import('./media/pictures'))
 const { compressVideo } = late(() => import('./media/videos'))
 const { captureFrame } = late(() => import('./media/frame'))
 
+/** The microphone is `record` of `media/recorder.ts`, which stays out of the first screen. */
 export const media = {
   pick,
   imageInfo,
@@ -28,7 +28,5 @@ export const media = {
   /** A player without a sound yet. */
   player: () => new Player(),
   play,
-  /** The one microphone: `start`, `pause`, `resume`, `stop`; what comes of it is told by `on`. */
-  record: new Recorder(),
   scanCode,
 }

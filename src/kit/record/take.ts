@@ -1,4 +1,4 @@
-import { media, type Recording, type RecordOptions } from '@/runtime/media'
+import { record, type Recording, type RecordOptions } from '@/runtime/media/recorder'
 
 /** Enough for speech, and little to send. After its longest time the recorder ends a take by itself. */
 const OPTIONS: RecordOptions = {
@@ -43,7 +43,7 @@ export class Take {
 
   /** Resolves once the take has been reported; never when it is dropped. */
   stop(): Promise<void> {
-    if (!this.isStopping && this.isBegun) media.record.stop()
+    if (!this.isStopping && this.isBegun) record.stop()
     this.isStopping = true
     // Of a take that never began there is no report.
     if (this.isBegun && !this.isHeard) this.finish()
@@ -58,7 +58,6 @@ export class Take {
   private begin(): void {
     if (this.isStopping) return this.finish()
     this.isBegun = true
-    const { record } = media
     this.listening = [
       record.on('start', () => {
         this.isHeard = true

@@ -139,3 +139,6 @@ export class Recorder {
 function release(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop()
 }
+
+/** The one microphone: `start`, `pause`, `resume`, `stop`; `on` reports the results. */
+export const record = new Recorder()
