@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
+import { simulatedDevices } from './service/devices/index.ts'
 import { schoolService } from './service/index.ts'
 
 export default defineConfig({
@@ -24,6 +25,7 @@ export default defineConfig({
       dts: 'src/kit/components.d.ts',
     }),
     schoolService(),
+    simulatedDevices(),
   ],
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.

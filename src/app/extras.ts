@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import { writeFile } from '@/bluetooth/files'
+import { writeFile } from '@/bluetooth/io'
 import { $base } from '@/config/base'
 import { copyPath, getFileName, isFileType, makeDir, toAbsolutePath, toAliasPath } from '@/lib/file'
 import { sort } from '@/lib/arr'

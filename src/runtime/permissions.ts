@@ -50,10 +50,15 @@ async function check(kind: PermissionKind): Promise<PermissionState> {
 }
 
 async function lookAtSwitches(): Promise<void> {
+  if (device.isNative) {
+    const { isBluetoothOn, isLocationOn } = await native()
+    const [bluetooth, location] = await Promise.all([isBluetoothOn(), isLocationOn()])
+    Object.assign(switches, { bluetooth, location })
+    return
+  }
+  // A browser doesn't reveal the location switch: there a search that finds no position tells.
   const { bluetooth } = navigator as Navigator & { bluetooth?: { getAvailability(): Promise<boolean> } }
   switches.bluetooth = (await bluetooth?.getAvailability().catch(() => false)) ?? false
-  // A browser keeps the other one to itself: there a search that finds no position tells.
-  if (device.isNative) switches.location = await (await native()).isLocationOn()
 }
 
 /** Called at launch; from then on every return to the app looks again, since people come back from the settings. */
@@ -79,4 +84,8 @@ export const permissions = {
   refresh,
   openSettings,
   isSwitchedOn: (name: SystemSwitch): boolean => switches[name],
+  /** For a group that learns of a change while the app is in front. */
+  noteSwitch(name: SystemSwitch, isOn: boolean): void {
+    switches[name] = isOn
+  },
 }

@@ -43,8 +43,21 @@ const files = pluginSource(
   (status) => status.publicStorage,
 )
 
+const bluetoothAccess = () => import('../bluetooth/native-access')
+
+const bluetooth: Source = {
+  read: async () => (await bluetoothAccess()).bluetoothPermission.read(),
+  ask: async () => (await bluetoothAccess()).bluetoothPermission.ask(),
+}
+
+export function isBluetoothOn(): Promise<boolean> {
+  return bluetoothAccess()
+    .then((access) => access.isBluetoothOn())
+    .catch(() => false)
+}
+
 /** The shell's web view puts the browser's questions for camera and microphone to the phone. */
-export const nativeSources: Sources = { ...browserSources, location, notifications, files }
+export const nativeSources: Sources = { ...browserSources, location, notifications, files, bluetooth }
 
 /** The plugin refuses to tell about permissions while positioning is switched off for the whole phone. */
 export async function isLocationOn(): Promise<boolean> {
@@ -57,6 +70,8 @@ export async function isLocationOn(): Promise<boolean> {
 /** By the names that Android gives its settings pages. */
 const ANDROID_PAGES: Record<string, AndroidSettings> = {
   LOCATION_SOURCE_SETTINGS: AndroidSettings.Location,
+  // The plugin can't open the scanning page itself; the location page leads to it.
+  LOCATION_SCANNING_SETTINGS: AndroidSettings.Location,
   APP_NOTIFICATION_SETTINGS: AndroidSettings.AppNotification,
   BLUETOOTH_SETTINGS: AndroidSettings.Bluetooth,
 }
