@@ -3,7 +3,7 @@ import { ensurePackages, stop } from './packages.mjs'
 const DEFAULT_PORT = 5173
 const HOST = '127.0.0.1'
 const SERVICE_PLUGIN = 'torvane-school-service'
-const SERVICE_PATHS = '^/(api/|uploads/|control/|socket)'
+const SERVICE_PATHS = '^/(api/|uploads/|template/|control/|socket)'
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')

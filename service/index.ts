@@ -3,8 +3,15 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite'
 import { ACCOUNTS, PASSWORD } from './seed/index.ts'
+import { PARENT_PASSWORD } from './classes/students.ts'
 import type { School } from './school.ts'
 import { SchoolService } from './core/service.ts'
+
+/** An app that talks to the demo school must know the password of a newly registered parent. */
+async function offerParentPassword(mode: string) {
+  const { loadEnv } = await import('vite')
+  if (!loadEnv(mode, process.cwd()).VITE_SERVICE_URL) process.env.VITE_PARENT_PASSWORD = PARENT_PASSWORD
+}
 
 /** The school service on the same port as the app, for the dev server and the preview of a build. */
 export function schoolService(given?: SchoolService): Plugin {
@@ -21,6 +28,7 @@ export function schoolService(given?: SchoolService): Plugin {
   return {
     name: 'torvane-school-service',
     api: { accounts: ACCOUNTS, password: PASSWORD },
+    config: (_, { command, mode }) => (command === 'serve' ? offerParentPassword(mode) : undefined),
     configureServer: serve,
     configurePreviewServer: serve,
   }

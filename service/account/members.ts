@@ -137,7 +137,7 @@ function accountOf(school: School, member: Member) {
     sender: member.guest ? [] : leaveReaders(school, member),
     ...(settings && { config: JSON.stringify(settings) }),
     unitconfig: [ofMySchool(school.unitSettings, member)],
-    reg: school.registrations.filter(({ uniquecode }) => registered.has(uniquecode)),
+    reg: school.registrations.filter(({ uniquecode, status }) => status < 0 && registered.has(uniquecode)),
     totalconfig: UPLOAD_LIMITS,
   }
 }

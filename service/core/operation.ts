@@ -27,7 +27,7 @@ export type Family = Record<`${'GET' | 'POST'} /${string}`, Operation>
 
 export interface Envelope {
   status: number | string
-  msg: string
+  msg: string | Fields
   data?: unknown
   token?: string
 }
@@ -62,4 +62,9 @@ export class Done {
     readonly data: unknown = '',
     readonly beside: Fields = {},
   ) {}
+}
+
+/** A reply that goes out as it is given, such as one whose `msg` is a record. */
+export class Verbatim {
+  constructor(readonly envelope: Envelope) {}
 }

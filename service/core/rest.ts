@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isRecord, text } from './fields.ts'
 import type { Fields } from './fields.ts'
-import { Done, Refusal, SignedIn } from './operation.ts'
+import { Done, Refusal, SignedIn, Verbatim } from './operation.ts'
 import type { Envelope } from './operation.ts'
 import { operations, pages } from './routes.ts'
 import type { School } from '../school.ts'
@@ -107,6 +107,7 @@ async function run(
 }
 
 function envelope({ live }: SchoolService, params: Fields, result: unknown): Envelope {
+  if (result instanceof Verbatim) return result.envelope
   if (result instanceof Done) return { ...result.beside, status: 200, msg: result.msg, data: result.data }
   if (!(result instanceof SignedIn)) return { status: 200, msg: '', data: result ?? '' }
   live.vouch(text(params.clientid), result.member)

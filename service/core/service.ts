@@ -36,7 +36,7 @@ export class SchoolService {
     if (isForApps) allowOrigin(request, response)
     if (isForApps && request.method === 'OPTIONS') response.writeHead(204).end()
     else if (url.pathname.startsWith('/api/')) void answerRest(this, url, request, response)
-    else if (url.pathname.startsWith('/uploads/')) this.uploads.serve(url.pathname, request, response)
+    else if (/^\/(uploads|template)\//.test(url.pathname)) this.uploads.serve(url.pathname, request, response)
     else if (url.pathname.startsWith('/control/')) void answerControl(this, url, request, response)
     else return answerPage(this, url, request, response)
     return true

@@ -37,6 +37,18 @@ export {
 } from './units.ts'
 export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
 
+/** A request to join a class. Once approved it moves into the member's `classes`. */
+export interface Registration {
+  id: number
+  uniquecode: string
+  name: string
+  class_id: number
+  /** -1 waiting, 0 refused */
+  status: number
+  role: 5 | 7 | 9
+  note: string
+}
+
 interface Session {
   member: Member
   since: number
@@ -72,15 +84,15 @@ export function seedCommon(clock: Clock) {
     /** Chat settings and screen layouts that people keep on the server, by member code. */
     settings: new Map<string, Record<string, unknown>>(),
     duty: seedDuty(members, SCHOOL_ID),
-    registrations: [
-      {
-        id: 1,
-        uniquecode: pending.uniquecode,
-        name: pending.name,
-        class_id: units.classes[4]!.id,
-        status: -1,
-      },
-    ],
+    registrations: new Array<Registration>({
+      id: 1,
+      uniquecode: pending.uniquecode,
+      name: pending.name,
+      class_id: units.classes[4]!.id,
+      status: -1,
+      role: 9,
+      note: '',
+    }),
     groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
     /** Written by the classes' operations alone. */
     semesters: seedSemesters(now),

@@ -15,6 +15,8 @@ export interface Reply<T = Open> {
   msg?: string
   data?: T
   token?: string
+  /** Only `THROTTLED`: the service refused the request as too frequent. */
+  statusCode?: number
 }
 
 /** What `data` holds in the reply of a paged list. */
@@ -32,6 +34,7 @@ interface RequestDescription {
 
 const SUCCESS = 200
 const NOT_FOUND = 404
+export const THROTTLED = 429
 const TOKEN_RENEWED = 101
 const SIGN_IN_EXPIRED = 102
 
@@ -204,7 +207,8 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   // In a dead spot the probe fails again and again: the banner says so without covering what somebody types.
   if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
-  return data || {}
+  // Callers that retry need to tell throttling from other failures.
+  return statusCode === THROTTLED ? { ...(check(data, 'object') && data), statusCode } : data || {}
 }
 
 /** `result` is false for a request that the other hook refused. */

@@ -3,12 +3,16 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { inject, vi } from 'vitest'
+import { PARENT_PASSWORD } from '../../service/classes/students.ts'
 
 const BUILD_TIMEOUT = 150_000
 
 /** The builds beside `dist`. Each is made once a run, when the first journey asks for it. */
 const VARIANTS = {
-  parents: { env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel' }, args: [] },
+  parents: {
+    env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel', VITE_PARENT_PASSWORD: PARENT_PASSWORD },
+    args: [],
+  },
   gallery: { env: { NODE_ENV: 'development' }, args: ['--mode=development', '--minify=false'] },
 }
 

@@ -1,0 +1,164 @@
+import { describe, expect, test } from 'vitest'
+import { classCode, studentsOf, zipOf } from '../core/index.ts'
+import { useService } from '../core/testing.ts'
+import type { Json } from '../core/testing.ts'
+import { COLUMNS, TEMPLATE } from './import.ts'
+import { fileOf, PARENT_PASSWORD } from './students.ts'
+import { readWorkbook, workbookOf } from './workbook.ts'
+
+const demo = useService('2026-03-02 08:00')
+const [HEADED, TAUGHT, EMPTY] = [14, 15, 18]
+const IDCARD = '11010519491231002X'
+const CLASS = '/Unit.SchoolClass'
+const MEMBER = '/Unit.ClassMember'
+
+const classesOf = async (account: string): Promise<Json[]> =>
+  (await demo.as(account).get(`${CLASS}/getClasses`)).data.rows
+const membersOf = async (account: string, class_id: number, flag: string): Promise<Json[]> =>
+  (await demo.as(account).get(`${CLASS}/getClassmems`, { class_id, flag })).data
+
+test('lists hold requests and unapproved classes; a parent sees only the own children', async () => {
+  const states = (await classesOf('teacher')).map((row) => [row.status, row.classmemstatus, !!row.tmppwd])
+  expect(states).toEqual([
+    [1, -1, false],
+    [1, 1, true],
+    [1, 1, true],
+    [1, 0, false],
+    [-1, '', true],
+  ])
+  const son = demo.member('student').uniquecode
+  const waiting = (await classesOf('parent')).find(({ id }) => id === TAUGHT)
+  expect(waiting).toMatchObject({ classmemid: 1, classmemstatus: -1, waites: [son], stues: [] })
+  expect(await membersOf('parent', HEADED, 'stu')).toMatchObject([{ uniquecode: son }])
+  expect((await membersOf('student', HEADED, 'stu')).filter((row) => row.first_mobile)).toHaveLength(1)
+})
+
+test('rights come from the token, whatever code is sent', async () => {
+  const [own, classmate] = await membersOf('teacher', HEADED, 'stu')
+  const [applicant] = await membersOf('teacher', HEADED, 'wait')
+  const colleague = (await membersOf('teacher', HEADED, 'teach')).find(
+    (row) => row.mem_id === demo.member('colleague').mem_id,
+  )
+  const memcode = demo.member('teacher').uniquecode
+  const attempts: [string, string, object][] = [
+    ['colleague', `${CLASS}/delete`, { ids: HEADED }],
+    ['colleague', `${CLASS}/setTemppwd`, { id: HEADED }],
+    ['colleague', `${MEMBER}/verify`, { id: applicant.id, status: 1 }],
+    ['colleague', `${MEMBER}/delete`, { ids: own.id }],
+    ['colleague', `${MEMBER}/clear`, { ids: HEADED, act: 'stu' }],
+    ['colleague', `${MEMBER}/setRole`, { id: colleague.id, role: 5, note: '英语' }],
+    ['colleague', `${MEMBER}/noJoin`, { classid: HEADED }],
+    ['colleague', '/Electronic.Countday/delete', { ids: 1 }],
+    ['student', `${MEMBER}/modGuarder`, { id: classmate.id }],
+    ['parent', `${MEMBER}/modGuarder`, { id: classmate.id }],
+    ['admin', `${CLASS}/add`, { grade_id: 8, class_name: 9, year: '2025-2026' }],
+    ['teacher', '/Unit.Enroll/setting', { enrollstart: '2026-03-01', enrollend: '2026-03-09' }],
+  ]
+  for (const [account, path, fields] of attempts)
+    expect((await demo.as(account).post(path, { ...fields, memcode })).status, path).toBe(400)
+})
+
+test('a batch adds, changes and removes teachers, and the head teacher follows', async () => {
+  const teacher = await demo.connect('teacher')
+  const [head] = await membersOf('admin', EMPTY, 'teachall')
+  const row = { teachid: demo.member('teacher').mem_id, note: '历史', role: 5 }
+  const save = (...rows: object[]) =>
+    demo.as('admin').post(`${MEMBER}/batchAdd`, { class_id: EMPTY, datas: JSON.stringify(rows) })
+  expect((await save({ id: head.id, delete: 1 }, { ...row, teachid: 1 })).msg).toBe('教师不存在')
+  expect((await save({ id: head.id, delete: 1 }, row)).data).toEqual({ add: 1, update: 0, delete: 1 })
+  expect(await teacher.hears('cmdMessage')).toBe('contact')
+  expect((await classesOf('teacher')).find(({ id }) => id === EMPTY)).toMatchObject({
+    header: row.teachid,
+    teachnum: 1,
+  })
+})
+
+describe('registration', () => {
+  const classcode = classCode(HEADED)
+  const form = {
+    classcode,
+    name: '何知远',
+    idcard: IDCARD,
+    name1: '何立',
+    relation1: '父亲',
+    mobile1: '13912340001',
+  }
+  const lookUp = (id: string, name: string) => demo.as().get(`${MEMBER}/getStuinfo`, { classcode, id, name })
+
+  test('opens a parent’s account, and resets no password', async () => {
+    expect((await lookUp(IDCARD, '何知远')).data).toMatchObject({ id: '', status: -1, classmemstatus: -2 })
+    const { mobile } = demo.member('parent')
+    const { data } = await demo.as().post(`${MEMBER}/reg`, { ...form, name2: '别人', mobile2: mobile })
+    expect(data).toMatchObject({ classmemstatus: -1, second_name: '陆嘉树' })
+    expect((await demo.signIn(form.mobile1, { pwd: PARENT_PASSWORD })).data.reg).toMatchObject([
+      { name: '何知远' },
+    ])
+    expect((await demo.signIn(mobile, { pwd: PARENT_PASSWORD })).status).toBe(400)
+  })
+
+  test('tells a stranger nothing without name and number, and leaves the guardians alone', async () => {
+    const student = demo.member('student')
+    const { idcard } = fileOf(demo.school, student)
+    expect((await lookUp(idcard, '陆')).status).toBe(400)
+    expect((await lookUp(student.uniquecode, student.name)).status).toBe(400)
+    expect((await lookUp(idcard, student.name)).data).toMatchObject({ id: student.mem_id, classmemstatus: 1 })
+    expect((await demo.as().post(`${MEMBER}/reg`, { ...form, idcard, name: student.name })).status).toBe(400)
+  })
+})
+
+describe('import', () => {
+  const importer = async (bytes: Buffer) => {
+    const { url } = await demo.as('admin').upload('名单.xlsx', new Uint8Array(bytes))
+    return (act: string, index = 0) =>
+      demo.as('admin').post(`${MEMBER}/import`, { id: EMPTY, url, act, index })
+  }
+
+  test('takes one row a page, until nothing is left', async () => {
+    const send = await importer(workbookOf([COLUMNS, ['何知远', IDCARD], [], ['温以宁', '', 'G123']]))
+    expect((await send('check')).data).toBe(2)
+    expect(await send('upload', 2)).toMatchObject({ status: 200, msg: { row: 4 } })
+    await send('upload', 2)
+    await send('upload', 1)
+    expect((await send('upload', 1)).msg).toBe('完成上传')
+    expect(studentsOf(demo.school, EMPTY)).toHaveLength(2)
+  })
+
+  test('names the reason for a damaged file', async () => {
+    expect((await (await importer(Buffer.from('PK broken')))('check')).msg).toContain('损坏')
+  })
+
+  test('reads shared texts, runs and gaps as spreadsheet programs write them, and the template', async () => {
+    const bytes = zipOf({
+      'xl/sharedStrings.xml':
+        '<sst><si><t/></si><si><r><t>A&amp;</t></r><r><t xml:space="preserve">&#x4E59; </t></r></si></sst>',
+      'xl/worksheets/sheet1.xml':
+        '<sheetData><row r="2"/><row r="3"><c r="A3" s="1"/><c r="B3" t="s"><v>1</v></c><c r="D3"><v>42</v></c></row></sheetData>',
+    })
+    expect(readWorkbook(bytes)).toEqual([
+      {
+        row: 3,
+        cells: new Map([
+          ['B', 'A&乙'],
+          ['D', '42'],
+        ]),
+      },
+    ])
+    const template = await (await fetch(demo.running.url + TEMPLATE)).arrayBuffer()
+    expect([...readWorkbook(new Uint8Array(template))[0].cells.values()]).toEqual(COLUMNS)
+  })
+})
+
+test('a semester is saved once, and all come back', async () => {
+  const term = { id: 0, year: '2026-2027', semester: 0, starttime: '2026-09-01', endtime: '2027-01-20' }
+  await demo.as('teacher').post('/Unit.Semester/add', term)
+  await demo.as('teacher').post('/Unit.Semester/add', term)
+  expect((await demo.as('teacher').get('/Unit.Semester/index', { limit: 1 })).data.rows).toHaveLength(4)
+})
+
+test('a class sees its own countdowns, its grade’s and the school’s', async () => {
+  const count = async (classid: number, flag = 1) =>
+    (await demo.as('teacher').get('/Electronic.Countday/index', { classid, flag })).data.total
+  expect([await count(HEADED), await count(TAUGHT), await count(EMPTY), await count(HEADED, 2)]).toEqual([
+    5, 3, 2, 1,
+  ])
+})

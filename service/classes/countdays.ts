@@ -1,0 +1,106 @@
+import {
+  Done,
+  foundInMySchool,
+  GRADES,
+  hasPosition,
+  isStaff,
+  list,
+  mine,
+  moment,
+  nextId,
+  ofMySchool,
+  refuse,
+  removeRow,
+  startOfDay,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Call, Family, SchoolClass } from '../core/index.ts'
+import { classById, teaches } from './roster.ts'
+import type { CountDay } from './tables.ts'
+
+const ENDED_TAB = 2
+const SCOPES = { classes: 0, grade: 1, school: 2 }
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_LEADER = 4
+const NOT_FOUND = '倒计日不存在'
+
+export const countdays: Family = {
+  'GET /Electronic.Countday/index': ({ params, member, school }) => {
+    const schoolClass = params.classid ? classById(school, params.classid) : undefined
+    const isEnded = ({ endtime }: CountDay) => endtime <= school.clock.now()
+    const rows = ofMySchool(school.classTools.countdays, member)
+      .filter((day) => (schoolClass ? isFor(day, schoolClass) : day.memcode === member.uniquecode))
+      .filter((day) => isEnded(day) === (whole(params.flag) === ENDED_TAB))
+    return { rows: rows.map(view), total: rows.length }
+  },
+
+  'GET /Electronic.Countday/view': ({ params, member, school }) =>
+    view(foundInMySchool(school.classTools.countdays, params.id, member, NOT_FOUND)),
+
+  'POST /Electronic.Countday/add': (call) => {
+    const { member, school } = call
+    if (!isStaff(member)) refuse('仅教师可发布倒计日')
+    const day = {
+      ...fieldsOf(call),
+      id: nextId(school),
+      school_id: member.school_id,
+      memcode: member.uniquecode,
+    }
+    school.classTools.countdays.push(day)
+    return new Done('发布成功', day.id)
+  },
+
+  'POST /Electronic.Countday/update': (call) => {
+    const day = Object.assign(ownDay(call, call.params.id), fieldsOf(call))
+    return new Done('修改成功', day.id)
+  },
+
+  'POST /Electronic.Countday/delete': (call) => {
+    const day = ownDay(call, call.params.ids)
+    removeRow(call.school.classTools.countdays, day)
+    return new Done('删除成功', day.id)
+  },
+}
+
+const view = (day: CountDay) => ({ ...day, unitid: day.school_id })
+
+function isFor({ type, classids, gradeids }: CountDay, { id, grade_id }: SchoolClass): boolean {
+  return type === SCOPES.school || list(classids).includes(String(id)) || gradeids === String(grade_id)
+}
+
+function ownDay({ member, school }: Call, id: unknown): CountDay {
+  return mine(foundInMySchool(school.classTools.countdays, id, member, NOT_FOUND), 'memcode', member)
+}
+
+function fieldsOf(call: Call) {
+  const { params } = call
+  const timeunit = whole(params.timeunit, 1) ? 1 : 0
+  const title = text(params.title).trim() || refuse('标题不能为空')
+  const end = moment(params.endtime) || refuse('日期不能为空')
+  return {
+    ...scopeOf(call),
+    title,
+    timeunit,
+    endtime: timeunit ? startOfDay(end) : end,
+    remind: whole(params.remind),
+    info: text(params.info).trim(),
+    top: whole(params.top) ? 1 : 0,
+  }
+}
+
+/** The form also sends what was chosen under another scope; only the chosen one counts. */
+function scopeOf({ params, member, school }: Call) {
+  const scope = { type: whole(params.type), classids: '', gradeids: '' }
+  if (scope.type === SCOPES.school)
+    return hasPosition(member, ...SCHOOL_POSITIONS) ? scope : refuse('无权发布全校倒计日')
+  if (scope.type === SCOPES.grade) {
+    if (!hasPosition(member, GRADE_LEADER, ...SCHOOL_POSITIONS)) refuse('无权发布年级倒计日')
+    const grade = GRADES.find(({ value }) => value === whole(params.gradeids)) ?? refuse('请选择年级')
+    return { ...scope, gradeids: String(grade.value) }
+  }
+  const ids = list(params.classids)
+  if (!ids.length) refuse('请选择班级')
+  if (!ids.every((id) => teaches(school, classById(school, id), member))) refuse('只能发布到自己的班级')
+  return { ...scope, type: SCOPES.classes, classids: ids.join() }
+}

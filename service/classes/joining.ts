@@ -1,0 +1,75 @@
+import { Done, isStaff, list, memberOf, refuse, text, whole } from '../core/index.ts'
+import type { Family } from '../core/index.ts'
+import {
+  changing,
+  classByCode,
+  classById,
+  HEAD,
+  IN_USE,
+  isManager,
+  isSelfOrChild,
+  JOINED,
+  managed,
+  placeById,
+  placeOf,
+  placesIn,
+  REFUSED,
+  removePlace,
+  savePlace,
+  TEACHER,
+  WAITING,
+} from './roster.ts'
+
+export const joining: Family = {
+  // A manager needs nobody's approval.
+  'POST /Unit.ClassMember/joinClass': (call) => {
+    const { params, member, school } = call
+    if (!isStaff(member)) refuse('仅教师可加入班级')
+    const note = text(params.note) || refuse('任教学科不能为空')
+    const wanted = [...new Set(list(params.classcodes))].map((code) => classByCode(school, code))
+    if (!wanted.length) refuse('请选择班级')
+    if (wanted.some(({ status }) => status !== IN_USE)) refuse('等待校方审核班级')
+    const open = wanted.filter((schoolClass) => placeOf(school, schoolClass, member)?.status !== JOINED)
+    if (!open.length) refuse('已加入班级')
+    for (const schoolClass of open) {
+      const role = list(params.codes).includes(schoolClass.fromid) ? HEAD : TEACHER
+      const status = isManager(schoolClass, member) ? JOINED : WAITING
+      const id = placeOf(school, schoolClass, member)?.id
+      changing(call, schoolClass, () =>
+        savePlace(school, { id, person: member, schoolClass, role, note, status }),
+      )
+    }
+    const isDone = open.every((schoolClass) => isManager(schoolClass, member))
+    return new Done(isDone ? '加入成功' : '已申请，等待班级审核', open.length)
+  },
+
+  'POST /Unit.ClassMember/againJoin': (call) => {
+    const { params, member, school } = call
+    const place = placeById(school, params.id)
+    if (!isSelfOrChild(school, member, place.person)) refuse('只能操作自己的申请')
+    if (place.status !== REFUSED) refuse('无需再次申请')
+    changing(call, place.schoolClass, () => savePlace(school, { ...place, status: WAITING }))
+    return new Done('已再次申请', place.id)
+  },
+
+  'POST /Unit.ClassMember/noJoin': (call) => {
+    const { params, member, school } = call
+    const schoolClass = classById(school, params.classid)
+    const leaver = memberOf(school, text(params.memcode)) ?? member
+    if (!isSelfOrChild(school, member, leaver)) refuse('只能为自己或孩子退出班级')
+    const places = placesIn(school, schoolClass).filter(({ person }) => person === leaver)
+    if (!places.length) refuse('不是该班级成员')
+    changing(call, schoolClass, () => places.forEach((place) => removePlace(school, place)))
+    return new Done('退出成功', places.length)
+  },
+
+  'POST /Unit.ClassMember/verify': (call) => {
+    const { params, member, school } = call
+    const place = placeById(school, params.id)
+    managed(place.schoolClass, member)
+    if (place.status !== WAITING) refuse('该申请已处理')
+    const status = whole(params.status) === JOINED ? JOINED : REFUSED
+    changing(call, place.schoolClass, () => savePlace(school, { ...place, status }))
+    return new Done(status === JOINED ? '已通过' : '已拒绝', place.id)
+  },
+}

@@ -1,0 +1,120 @@
+import { classesOf, Done, guardiansOf, memberById, memberOf, refuse, text, whole } from '../core/index.ts'
+import type { Family, Member, OpenCall, SchoolClass } from '../core/index.ts'
+import {
+  changing,
+  classByCode,
+  IN_USE,
+  isManager,
+  isSelfOrChild,
+  JOINED,
+  placeOf,
+  savePlace,
+  STUDENT,
+  teaches,
+  WAITING,
+} from './roster.ts'
+import {
+  addStudent,
+  fileOf,
+  guardianFields,
+  isIdcard,
+  readGuardian,
+  setGuardians,
+  storedPhoto,
+  studentWith,
+} from './students.ts'
+
+const NOT_ASKED = -2
+const AT_SCHOOL = 0
+const UNKNOWN = { id: '', uniquecode: '', status: -1, classmemstatus: NOT_ASKED }
+const MISMATCH = '姓名与身份证号不匹配'
+
+export const registration: Family = {
+  'GET /Unit.ClassMember/getStuinfo': {
+    anyone: (call) => {
+      const { params, school } = call
+      const schoolClass = classByCode(school, params.classcode)
+      const key = text(params.id)
+      const isCode = key.startsWith('stu')
+      const student = isCode ? memberOf(school, key) : studentWith(school, 'idcard', key.toUpperCase())
+      if (isCode && !(student && isTrusted(call, student))) refuse('学生不存在')
+      if (!student) return UNKNOWN
+      if (!isTrusted(call, student) && student.name !== text(params.name).trim()) refuse(MISMATCH)
+      return studentView(call, student, schoolClass)
+    },
+  },
+
+  'POST /Unit.ClassMember/reg': {
+    anyone: (call) => {
+      const { params, member, school } = call
+      const schoolClass = classByCode(school, params.classcode)
+      if (schoolClass.status !== IN_USE) refuse('等待校方审核班级')
+      const student = changing(call, schoolClass, () => {
+        const person = saveStudent(call, schoolClass)
+        const place = placeOf(school, schoolClass, person)
+        const status = member && isManager(schoolClass, member) ? JOINED : WAITING
+        if (place?.status !== JOINED)
+          savePlace(school, { id: place?.id, person, schoolClass, role: STUDENT, note: '', status })
+        return person
+      })
+      const view = studentView(call, student, schoolClass)
+      return new Done(view.classmemstatus === JOINED ? '保存成功' : '注册成功，等待班级审核', view)
+    },
+  },
+}
+
+/** The student, a guardian, or one of the student's teachers. */
+function isTrusted({ school, member }: OpenCall, student: Member): boolean {
+  if (!member || member.guest) return false
+  return (
+    isSelfOrChild(school, member, student) ||
+    classesOf(school, student).some((schoolClass) => teaches(school, schoolClass, member))
+  )
+}
+
+function studentView({ school }: OpenCall, student: Member, schoolClass: SchoolClass) {
+  const { mem_id, uniquecode, name, background } = student
+  return {
+    id: mem_id,
+    uniquecode,
+    name,
+    background,
+    idcard: fileOf(school, student).idcard,
+    status: AT_SCHOOL,
+    classmemstatus: placeOf(school, schoolClass, student)?.status ?? NOT_ASKED,
+    ...guardianFields(school, student),
+  }
+}
+
+/** The ID number decides: a form's `id` may still be a sibling's, and only helps for a student without a number. */
+function knownStudent(call: OpenCall, idcard: string): Member | undefined {
+  const { params, school } = call
+  const named = memberById(school, whole(params.id))
+  const lacksNumber =
+    named?.uniquecode.startsWith('stu') && isTrusted(call, named) && !fileOf(school, named).idcard
+  return studentWith(school, 'idcard', idcard) ?? (lacksNumber ? named : undefined)
+}
+
+function saveStudent(call: OpenCall, { school_id }: SchoolClass): Member {
+  const { params, school } = call
+  const name = text(params.name).trim() || refuse('学生姓名不能为空')
+  const idcard = text(params.idcard).toUpperCase()
+  if (!isIdcard(idcard)) refuse('身份证号错误')
+  const first = readGuardian(params.name1, params.relation1, params.mobile1) ?? refuse('监护人姓名不能为空')
+  const second = readGuardian(params.name2, params.relation2, params.mobile2)
+  const file = { idcard, yearmonth: text(params.yearmonth) }
+
+  const known = knownStudent(call, idcard)
+  if (known && !isTrusted(call, known)) {
+    if (known.name !== name) refuse(MISMATCH)
+    // Name and number are enough to apply for a class, not to take a child from its guardians.
+    const mobiles = guardiansOf(school, [known]).map(({ mobile }) => mobile)
+    const isChanged = [first, second].some((guardian) => guardian && !mobiles.includes(guardian.mobile))
+    if (mobiles.length) return isChanged ? refuse('该学生已有监护人，请登录后更改') : known
+  }
+  const student = known ?? addStudent(school, name, school_id, { ...file, studentno: '' })
+  school.classTools.students.set(student.uniquecode, { ...fileOf(school, student), ...file })
+  Object.assign(student, { name, background: storedPhoto(school, params.background) || student.background })
+  setGuardians(school, student, first, second)
+  return student
+}

@@ -1,0 +1,44 @@
+import {
+  Done,
+  moment,
+  nextId,
+  pageOf,
+  refuse,
+  removeRow,
+  startOfDay,
+  studentsOf,
+  whole,
+} from '../core/index.ts'
+import type { Family } from '../core/index.ts'
+import { classByCode, isSelfOrChild, managed, teaches } from './roster.ts'
+
+export const reports: Family = {
+  'GET /Unit.SchoolClass/studentOutList': ({ params, member, school }) => {
+    const { id } = managed(classByCode(school, params.classcode), member)
+    const rows = school.classTools.losses.filter(({ class_id }) => class_id === id)
+    return { rows: rows.sort((a, b) => b.datetime - a.datetime) }
+  },
+
+  // A class has one report a day; reporting 0 removes it.
+  'POST /Unit.SchoolClass/studentOut': ({ params, member, school }) => {
+    const { losses } = school.classTools
+    const class_id = managed(classByCode(school, params.classcode), member).id
+    const datetime = startOfDay(moment(params.datetime) || refuse('上报日期不能为空'))
+    const outs = whole(params.outs, -1)
+    if (outs < 0) refuse('流失人数不正确')
+    const earlier = losses.find((report) => report.class_id === class_id && report.datetime === datetime)
+    if (earlier) removeRow(losses, earlier)
+    if (outs) losses.push({ id: earlier?.id ?? nextId(school), class_id, datetime, outs })
+    return new Done('上报成功', 1)
+  },
+
+  'GET /Website.OpenData/getRecord': ({ params, member, school }) => {
+    const schoolClass = classByCode(school, params.classcode)
+    const student =
+      studentsOf(school, schoolClass.id).find(({ uniquecode }) => uniquecode === params.uniquecode) ??
+      refuse('学生不存在')
+    if (!teaches(school, schoolClass, member) && !isSelfOrChild(school, member, student)) refuse('无权查看')
+    const rows = school.classTools.learning.filter(({ uniquecode }) => uniquecode === student.uniquecode)
+    return pageOf(rows, params)
+  },
+}

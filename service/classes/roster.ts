@@ -1,0 +1,138 @@
+// Who is in a class: joined people have it among their `classes`, applicants stand in `school.registrations`.
+import {
+  childrenOf,
+  classesOf,
+  found,
+  guardiansOf,
+  isStaff,
+  memberOf,
+  nextId,
+  refuse,
+  removeRow,
+  staffOf,
+  studentsOf,
+  text,
+} from '../core/index.ts'
+import type { Call, Member, OpenCall, Registration, School, SchoolClass } from '../core/index.ts'
+
+export const HEAD = 5
+export const TEACHER = 7
+export const STUDENT = 9
+export const WAITING = -1
+export const REFUSED = 0
+export const JOINED = 1
+export const IN_USE = 1
+
+const HEAD_OF_SCHOOL = 1
+const NO_CLASS = '班级不存在'
+
+/** A person's place in a class, granted or asked for. */
+export interface Place extends Pick<Registration, 'id' | 'role' | 'note' | 'status'> {
+  person: Member
+  schoolClass: SchoolClass
+}
+
+export const allClasses = (school: School) => [...school.classes, ...school.classTools.unapproved]
+
+export const classById = (school: School, id: unknown) => found(allClasses(school), id, NO_CLASS)
+
+export function classByCode(school: School, code: unknown): SchoolClass {
+  return allClasses(school).find(({ fromid }) => fromid === text(code)) ?? refuse(NO_CLASS)
+}
+
+export const isMaster = (schoolClass: SchoolClass, member: Member) => schoolClass.masterid === member.mem_id
+
+export const isManager = (schoolClass: SchoolClass, member: Member) =>
+  isMaster(schoolClass, member) || schoolClass.header === member.mem_id
+
+export function managed(schoolClass: SchoolClass, member: Member): SchoolClass {
+  return isManager(schoolClass, member) ? schoolClass : refuse('无权管理该班级')
+}
+
+/** Managers, joined members, their guardians and the head of the school. */
+export function belongsTo(school: School, schoolClass: SchoolClass, member: Member): boolean {
+  return isManager(schoolClass, member) || classesOf(school, member).includes(schoolClass)
+}
+
+export const teaches = (school: School, schoolClass: SchoolClass, member: Member) =>
+  isStaff(member) && belongsTo(school, schoolClass, member)
+
+export const isSelfOrChild = (school: School, member: Member, person: Member) =>
+  person === member || childrenOf(school, member).includes(person)
+
+/** Joined places first. */
+export function placesIn(school: School, schoolClass: SchoolClass): Place[] {
+  const isHere = ({ class_id }: { class_id: number }) => class_id === schoolClass.id
+  const joined = school.members.flatMap((person) =>
+    person.classes
+      .filter(isHere)
+      .map(({ id, role, note }) => ({ id, role, note, status: JOINED, person, schoolClass })),
+  )
+  const asked = school.registrations.filter(isHere).flatMap(({ id, role, note, status, uniquecode }) => {
+    const person = memberOf(school, uniquecode)
+    return person ? { id, role, note, status, person, schoolClass } : []
+  })
+  return [...joined, ...asked]
+}
+
+export function placeOf(school: School, schoolClass: SchoolClass, member: Member): Place | undefined {
+  return placesIn(school, schoolClass).find(({ person }) => person === member)
+}
+
+export function placeById(school: School, id: unknown): Place {
+  const places = allClasses(school).flatMap((schoolClass) => placesIn(school, schoolClass))
+  return found(places, id, '成员不存在')
+}
+
+/** Adds a place, or replaces the one with that id. */
+export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: number }) {
+  const { id = nextId(school), person, schoolClass, role, note, status } = place
+  const entry = { id, class_id: schoolClass.id, role, note }
+  removePlace(school, { ...place, id })
+  if (status !== JOINED) {
+    school.registrations.push({ ...entry, status, uniquecode: person.uniquecode, name: person.name })
+    return
+  }
+  person.classes.push({ ...entry, fromid: schoolClass.fromid })
+  if (role === STUDENT) person.grade_ids = String(schoolClass.grade_id)
+}
+
+export function removePlace(school: School, { id, person }: Place) {
+  person.classes = person.classes.filter((entry) => entry.id !== id)
+  const request = school.registrations.find((entry) => entry.id === id)
+  if (request) removeRow(school.registrations, request)
+}
+
+/** Runs a change of a class, updates what derives from its members, and tells everybody concerned. */
+export function changing<Result>(
+  { school, live }: Call | OpenCall,
+  schoolClass: SchoolClass,
+  change: () => Result,
+): Result {
+  const before = concerned(school, schoolClass)
+  const result = change()
+  recount(school, schoolClass)
+  live.tell([...before, ...concerned(school, schoolClass)], 'cmdMessage', 'contact')
+  return result
+}
+
+function concerned(school: School, schoolClass: SchoolClass): string[] {
+  const people = placesIn(school, schoolClass).map(({ person }) => person)
+  const others = [...guardiansOf(school, people), ...staffOf(school, schoolClass.school_id, HEAD_OF_SCHOOL)]
+  return [schoolClass.mastercode, ...[...people, ...others].map(({ uniquecode }) => uniquecode)]
+}
+
+function recount(school: School, schoolClass: SchoolClass) {
+  const places = placesIn(school, schoolClass).filter(
+    ({ role, status }) => role === HEAD && status === JOINED,
+  )
+  const heads = [...new Set(places.map(({ person }) => person))]
+  const first = heads.find(({ mem_id }) => mem_id === schoolClass.header) ?? heads.at(0)
+  Object.assign(schoolClass, {
+    header: first?.mem_id ?? 0,
+    headercode: first?.uniquecode ?? '',
+    headers: heads.map(({ mem_id }) => mem_id),
+    headercodes: heads.map(({ uniquecode }) => uniquecode),
+    stunum: studentsOf(school, schoolClass.id).length,
+  })
+}

@@ -1,0 +1,108 @@
+// Students' files and guardians, for the registration, the import and the member list.
+import { digest, memberById, memberOf, refuse, Register, text } from '../core/index.ts'
+import type { Member, School } from '../core/index.ts'
+import type { StudentFile } from './tables.ts'
+
+/** The password of a parent's account that a registration opened. */
+export const PARENT_PASSWORD = '246813'
+
+const MOBILE = /^1[1-9]\d{9}$/
+const FEMALE_RELATION = /[妈母奶婆姥姐姑姨]/
+
+export interface Guardian {
+  name: string
+  relation: string
+  mobile: string
+}
+
+/** Completes the first 17 digits of an ID number (ISO 7064 MOD 11-2). */
+export function withCheckDigit(digits: string): string {
+  const rest = [...digits].reduce((sum, digit) => ((sum + Number(digit)) * 2) % 11, 0)
+  return digits + '10X98765432'[rest]
+}
+
+export const isIdcard = (value: string) =>
+  /^\d{17}[\dX]$/.test(value) && withCheckDigit(value.slice(0, 17)) === value
+
+export function fileOf(school: School, { uniquecode }: Member): StudentFile {
+  return school.classTools.students.get(uniquecode) ?? { idcard: '', studentno: '', yearmonth: '' }
+}
+
+export function studentWith(
+  school: School,
+  field: 'idcard' | 'studentno',
+  value: string,
+): Member | undefined {
+  const [code = ''] = [...school.classTools.students].find(([, file]) => value && file[field] === value) ?? []
+  return memberOf(school, code)
+}
+
+function addMember(
+  school: School,
+  kind: 'stu' | 'par',
+  person: Partial<Member> & Pick<Member, 'name' | 'gender'>,
+) {
+  const now = school.clock.now()
+  return new Register(school, now, school.members).add(kind, { initials: '', create_time: now, ...person })
+}
+
+export function addStudent(school: School, name: string, school_id: number, file: StudentFile): Member {
+  const gender = Number(file.idcard[16]) % 2 === 0 ? 2 : 1
+  const student = addMember(school, 'stu', { name, gender, school_id, background: '' })
+  school.classTools.students.set(student.uniquecode, file)
+  return student
+}
+
+/** Nothing when name and number are both empty. */
+export function readGuardian(
+  ...fields: [name: unknown, relation: unknown, mobile: unknown]
+): Guardian | undefined {
+  const [name, relation, mobile] = fields.map((field) => text(field).trim())
+  if (!name && !mobile) return undefined
+  if (!name) refuse('监护人姓名不能为空')
+  if (!MOBILE.test(mobile)) refuse('手机号格式不正确')
+  return { name, relation, mobile }
+}
+
+/** An account that exists keeps its password; only the student's own guardians may be renamed. */
+function accountOf(school: School, student: Member, { name, relation, mobile }: Guardian): number {
+  const known = school.members.find(
+    (member) => member.uniquecode.startsWith('par') && member.mobile === mobile,
+  )
+  if (known) {
+    if ([student.firstparent, student.secondparent].includes(known.mem_id)) known.name = name
+    return known.mem_id
+  }
+  const gender = FEMALE_RELATION.test(relation) ? 2 : 1
+  const parent = addMember(school, 'par', { name, gender, mobile, school_id: student.school_id })
+  school.passwords.set(parent.uniquecode, digest(PARENT_PASSWORD))
+  return parent.mem_id
+}
+
+export function setGuardians(school: School, student: Member, first?: Guardian, second?: Guardian) {
+  Object.assign(student, {
+    firstparent: first ? accountOf(school, student, first) : 0,
+    first_relation: first?.relation ?? '',
+    secondparent: second ? accountOf(school, student, second) : 0,
+    second_relation: second?.relation ?? '',
+  })
+}
+
+export function guardianFields(school: School, student: Member) {
+  const { firstparent, secondparent, first_relation, second_relation } = student
+  const [first, second] = [firstparent, secondparent].map((id) => memberById(school, id))
+  return {
+    firstparent,
+    first_relation,
+    first_name: first?.name ?? '',
+    first_mobile: first?.mobile ?? '',
+    secondparent,
+    second_relation,
+    second_name: second?.name ?? '',
+    second_mobile: second?.mobile ?? '',
+  }
+}
+
+/** The address if it is that of an upload, else empty. */
+export const storedPhoto = (school: School, address: unknown) =>
+  school.files.has(text(address)) ? text(address) : ''
