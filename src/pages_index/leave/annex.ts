@@ -1,0 +1,29 @@
+/** A `leaveAnnex`: "type|url|time|name" items joined by ",". Empty fields keep their place. */
+import type { AttachItem } from '@/kit/attach/item'
+import { storedItems } from '@/kit/attach/text'
+import { split } from '@/lib/text'
+import { date, getServerUnixTime } from '@/lib/time'
+import { empty, toText } from '@/lib/utils'
+
+function itemOf(text: string): AttachItem {
+  const [type, url, time = '', name] = text.split('|')
+  return { type, url, time, timestr: empty(time) ? '' : date('yy-mm-dd', time), ...(name && { name }) }
+}
+
+/** Takes the text, or the items that were read from it before. */
+export function readAnnex(annex: unknown): AttachItem[] {
+  return storedItems(Array.isArray(annex) ? annex : split(annex).map(itemOf))
+}
+
+/** A newly picked file gets the present time. Separators inside a value would break its item apart. */
+export function writeAnnex(items: AttachItem[]): string {
+  const fieldsOf = ({ type, url, time = getServerUnixTime(), name }: AttachItem) => [
+    type,
+    toText(url).replace(/[,|]/g, encodeURIComponent),
+    time,
+    toText(name).replaceAll(',', '，').replaceAll('|', '｜'),
+  ]
+  return storedItems(items)
+    .map((item) => fieldsOf(item).join('|'))
+    .join()
+}

@@ -1,0 +1,31 @@
+/** How a reader, the gate keeper among them, is known to the service and answers. */
+import { hasPosition } from '@/common/rights'
+import { empty, type Row } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+import type { Entry, LeaveRow } from './record'
+import { GATE } from './texts'
+
+const LEADER = 8
+const GATE_KEEPER = 20
+
+/** Somebody who holds further positions is an ordinary reader. */
+export const isGateKeeper = (): boolean => Number(state.vuex_user.userInfo?.role_id) === GATE_KEEPER
+
+export function readerId(): Loose | undefined {
+  const { uniquecode, mem_id } = state.vuex_user.userInfo ?? {}
+  return hasPosition(LEADER) ? uniquecode : mem_id
+}
+
+/** The gate stays shut while guardians are among the readers and none of them has confirmed. */
+export function waitsForGuardian({ ccer }: LeaveRow): boolean {
+  const guardians = ccer.filter(({ id }) => id.startsWith('par'))
+  return guardians.length > 0 && !guardians.some(({ result }) => result === 1)
+}
+
+/** The gate keeper always answers for the leave itself, never for its extension. */
+export function answerOf({ id, end_time2 }: LeaveRow, result: 1 | -1): Row {
+  return { id, [empty(end_time2) || isGateKeeper() ? 'ccer' : 'ccer2']: { id: readerId(), result } }
+}
+
+export const ccerArr = (row: LeaveRow, xujia: boolean): Entry[] =>
+  xujia ? row.ccer2.filter(({ name }) => name !== GATE) : row.ccer

@@ -1,0 +1,69 @@
+/**
+ * Lengths of leaves. A code is up to three whole numbers joined by dots, and a letter: "3.5d" is 3 days 5 hours,
+ * "2.30h" is 2 hours 30 minutes. It is never a decimal number. A not-counted part has no letter and takes its length's.
+ */
+import { format } from '@/lib/time'
+import { empty, toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+const DAYS = { seconds: [86_400, 3600, 60], words: ['天', '时', '分'] }
+const HOURS = { seconds: [3600, 60, 1], words: ['时', '分'] }
+const NUMBER_PART = /^\d{1,3}(\.\d{1,2}){0,2}$/
+
+export const BAD_UNCOUNTED = '不计时长格式不对,请核对规则'
+
+function unitsOf(code: unknown) {
+  if (toText(code).endsWith('d')) return DAYS
+  return toText(code).endsWith('h') ? HOURS : undefined
+}
+
+export const numberPart = (code: unknown): string => toText(code).replace(/[dh]/g, '')
+
+const partsOf = (code: unknown) => numberPart(code).split('.')
+
+function spell(value: unknown, words: string[]): string {
+  return partsOf(value)
+    .slice(0, words.length)
+    .map((part, place) => (place && empty(part) ? '' : part + words[place]))
+    .join('')
+}
+
+/** The texts of a length and of its not-counted part; none for a code without a unit. */
+export function getDuration(code?: Loose, uncounted?: Loose): string[] {
+  const words = unitsOf(code)?.words
+  return words ? [spell(code, words), empty(uncounted) ? '' : spell(uncounted, words)] : []
+}
+
+/** The seconds of `value` in the unit of `code`. */
+export function getDurationtime(code?: Loose, value?: Loose): number {
+  const parts = partsOf(value)
+  const seconds = unitsOf(code)?.seconds ?? []
+  return seconds.reduce((sum, unit, place) => sum + unit * (Number(parts[place]) || 0), 0)
+}
+
+/** A length text without its zero parts: "0天5时" reads "5时". */
+export function getTimetxt(text = ''): string {
+  return text
+    .replace(/([天时])0分/, '$1')
+    .replace('天0时', '天')
+    .replace(/^0天/, '')
+}
+
+/** Seconds, overdue or not, in days, hours and minutes. */
+export const lengthText = (seconds: number): string => getTimetxt(format(Math.abs(seconds), 'd天h时m分', true))
+
+/** The wheels' positions for a stored code. A third number is kept, so that an untouched length goes back as it came. */
+export const positionsOf = (code?: Loose): number[] => (empty(code) ? [0, 0] : partsOf(code).map(Number))
+
+export const isSet = (positions: number[]): boolean => positions.some((position) => position !== 0)
+
+export const isWellFormed = (numbers: Loose): boolean => NUMBER_PART.test(String(numbers))
+
+export const durationCode = (positions: number[], unitday: boolean): string =>
+  positions.join('.') + (unitday ? 'd' : 'h')
+
+/** Why these positions can't be sent as the length of a leave ("请假") or an extension ("续假"). */
+export function lengthFault(positions: number[], kind: '请假' | '续假'): string | undefined {
+  if (!isSet(positions)) return `未设置${kind}时长`
+  return isWellFormed(positions.join('.')) ? undefined : `${kind}时长格式不对,请核对规则`
+}

@@ -1,0 +1,106 @@
+import { defineComponent } from 'vue'
+import { confirm } from '@/common/dialogs'
+import { openFile } from '@/common/files'
+import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
+import { linkedTab, type Linked } from '@/common/notices'
+import { sending } from '@/common/sending'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import type { Row } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { getItemData, recordsOf, type LeaveRecord, type LeaveRow } from './record'
+
+const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
+
+/** What the applicant's, the approver's and the reader's list share: loading, the open row, and changing rows. */
+export const leaveMixin = defineComponent({
+  provide: () => ({ AudioContainer: new Map() }),
+  data: () => ({
+    dataList: [] as LeaveRow[],
+    limit: 10,
+    navIndex: 0,
+    searchValue: '',
+    /** The leave that a message links to, until the first request has taken it along. */
+    msgid: '',
+    /** The id of the open row. */
+    extindex: 0 as Loose,
+    /** The open row shows the extension's approvers and readers. */
+    xujia: false,
+  }),
+  onLoad({ msgid = '' }) {
+    this.msgid = msgid
+  },
+  methods: {
+    openFile,
+
+    async loadRows(page: number, limit: number, filter: Row, isShown = (_row: LeaveRow) => true) {
+      if (!this.isLogin) return this.completeData([])
+      const { msgid, searchValue } = this
+      this.msgid = ''
+      const request = this.$fn.api.leaveIndex<Paged<LeaveRecord> & Linked>({
+        page,
+        limit,
+        ...(page === 1 && { refresh: 1 }),
+        ...filter,
+        cachetime: 0,
+        ...(searchValue && { leavename: searchValue }),
+        ...(msgid && { msgid }),
+      })
+      const data = await listReply(this, request)
+      if (!data) return
+      if (msgid) this.navIndex = linkedTab(data, '请假已经删除') ?? this.navIndex
+      const rows = recordsOf(data.rows).map(getItemData)
+      completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
+    },
+
+    checkIndex() {
+      this.extindex = 0
+      this.searchValue = ''
+      this.reloadList()
+    },
+
+    isOpen(row: LeaveRow): boolean {
+      return sameId(row.id, this.extindex)
+    },
+
+    openRow(row: LeaveRow, xujia: boolean) {
+      this.extindex = row.id ?? 0
+      this.xujia = xujia
+    },
+
+    toggleRow(row: LeaveRow, xujia: boolean) {
+      if (this.isOpen(row)) this.extindex = 0
+      else this.openRow(row, xujia)
+    },
+
+    /** The list may have been refreshed while a dialog or a request was open. */
+    latest(row: LeaveRow): LeaveRow {
+      return this.dataList.find(({ id }) => sameId(id, row.id)) ?? row
+    },
+
+    mergeRow(row: LeaveRow, changes: LeaveRecord) {
+      replaceRow(this.dataList, getItemData({ ...this.latest(row), ...changes, id: row.id }))
+    },
+
+    /** Takes a row out of `tab`. If the user has changed tabs meanwhile, it may belong in the present one. */
+    dropRow(row: LeaveRow, tab: number) {
+      if (tab === this.navIndex) removeRow(this.dataList, row.id)
+      else this.refreshList()
+    },
+
+    /** One action at a time; an empty reply when nothing was sent. */
+    async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
+      if (!this.isLogin) return {}
+      return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
+    },
+
+    /** Ends or revokes a leave after asking. Gives the changed fields when it worked. */
+    async closeLeave(row: LeaveRow, operation: keyof typeof CLOSINGS): Promise<LeaveRecord | undefined> {
+      if (!(await confirm(`确认${CLOSINGS[operation]}`))) return undefined
+      const mid = this.vuex_user.userInfo?.uniquecode
+      const reply = await this.send(() => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid }))
+      const changes = succeeded(reply) && !this.$fn.empty(reply.data) ? reply.data : undefined
+      this.$fn.toast(changes ? `已经${CLOSINGS[operation]}` : reply.msg)
+      return changes
+    },
+  },
+})

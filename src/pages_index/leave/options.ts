@@ -1,0 +1,73 @@
+/** What the selects of the application form offer. */
+import { sameId } from '@/common/list'
+import { includes } from '@/lib/arr'
+import { empty, toText } from '@/lib/utils'
+import { state, type ContactGroup, type ContactMember } from '@/store'
+import { departmentOf, headsClass } from './chain'
+import { LEAVE_CLASSES, recordsOf, type LeaveClass } from './record'
+
+export interface Option<Item> {
+  value: string
+  text: string
+  item: Item
+}
+
+const optionOf = <Item>(item: Item, value: unknown, text: unknown): Option<Item> => ({
+  value: toText(value),
+  text: toText(text),
+  item,
+})
+
+const isStaff = () => state.vuex_user.role === 'teach'
+
+/** The option of that value, else the first. */
+export const preselected = <Item>(options: Option<Item>[], value: string): Option<Item> | undefined =>
+  options.find((option) => option.value === value) ?? options.at(0)
+
+export function classOptions(): Option<ContactGroup>[] {
+  return (state.vuex_contact.classes ?? [])
+    .filter((item) => !isStaff() || headsClass(item))
+    .map((item) => optionOf(item, item.id, item.username || item.classname))
+    .sort((a, b) => Number(a.value) - Number(b.value))
+}
+
+export function departmentOptions(): Option<ContactGroup>[] {
+  const { depart = [], userInfo } = state.vuex_user
+  return depart
+    .filter(({ id }) => empty(userInfo?.departid) || includes(id, toText(userInfo?.departid)))
+    .map((item) => optionOf(item, item.id, item.shortname || item.username))
+}
+
+/** A head teacher needn't belong to the class's department. */
+export function departmentOfClass(classitem?: ContactGroup): ContactGroup | undefined {
+  const { depart = [] } = state.vuex_user
+  const own = depart.find(({ id }) => sameId(id, classitem?.depart_id))
+  return own ?? (depart.length && isStaff() ? departmentOf(classitem?.depart_id) : undefined)
+}
+
+export function typeOptions(leaveclass: LeaveClass): { value: string; text: string }[] {
+  return recordsOf(state.vuex_user.dictionary)
+    .filter(({ datagroup }) => datagroup === LEAVE_CLASSES[leaveclass].datagroup)
+    .map(({ id, dataalias, datavalue }) => ({ value: toText(id), text: toText(dataalias || datavalue) }))
+}
+
+/** The signed-in member alone. */
+export function ownOptions(): Option<ContactMember>[] {
+  const own = state.vuex_user.userInfo
+  return own?.uniquecode ? [optionOf(own, own.uniquecode, own.name)] : []
+}
+
+/** A family's contact book holds the classmates too, for whom it can't ask. */
+function mayAskFor({ fromid, firstparent, secondparent }: ContactMember): boolean {
+  const { uniquecode, mem_id } = state.vuex_user.userInfo ?? {}
+  return isStaff() || fromid === uniquecode || sameId(firstparent, mem_id) || sameId(secondparent, mem_id)
+}
+
+/** For staff, `ofItsSchool` leaves out students who attend the class from another school. */
+export function studentOptions(classitem: ContactGroup, ofItsSchool: boolean): Option<ContactMember>[] {
+  return (state.vuex_contact.stumem ?? [])
+    .filter(({ classes }) => classes?.some(({ class_id }) => sameId(class_id, classitem.id)))
+    .filter(({ school_id }) => !ofItsSchool || !isStaff() || sameId(school_id, classitem.school_id))
+    .filter(mayAskFor)
+    .map((item) => optionOf(item, item.fromid, item.username))
+}

@@ -1,0 +1,43 @@
+/** The extension form's values and its request. */
+import type { AttachItem } from '@/kit/attach/item'
+import { getServerUnixTime } from '@/lib/time'
+import { empty, toText, type Row } from '@/lib/utils'
+import { writeAnnex } from './annex'
+import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, numberPart, positionsOf } from './duration'
+import { withoutEmpty, type LeaveRow } from './record'
+import { withReport } from './temperature'
+
+export type ExtensionForm = ReturnType<typeof extensionForm>
+
+/** Empty, or filled from the leave whose extension is edited. */
+export function extensionForm(edited?: LeaveRow) {
+  return {
+    unitday: edited?.durationtext2.includes('天') ?? true,
+    duration2: positionsOf(edited?.duration2),
+    durationno2: positionsOf(edited?.durationno2),
+    num2: empty(edited?.num2) ? '' : toText(edited?.num2),
+    teach2: toText(edited?.teach2),
+    reason2: toText(edited?.reason2),
+    temperature: '',
+  }
+}
+
+/** The request's fields, or why there is none. Not-counted wheels at 0 keep the stored part. */
+export function extensionRequest(leave: LeaveRow, form: ExtensionForm, annexList: AttachItem[]): Row | string {
+  const fault = lengthFault(form.duration2, '续假')
+  if (fault) return fault
+  const durationno2 = isSet(form.durationno2) ? form.durationno2.join('.') : (leave.durationno2 ?? '')
+  if (!empty(durationno2) && !isWellFormed(durationno2)) return BAD_UNCOUNTED
+  const { num2, teach2, reason2, temperature } = form
+  return withoutEmpty({
+    ...leave,
+    duration: numberPart(leave.duration),
+    duration2: durationCode(form.duration2, form.unitday),
+    durationno2,
+    num2,
+    teach2,
+    reason2,
+    temperature: temperature && !empty(leave.temperature) && withReport(leave, getServerUnixTime(), temperature),
+    annex: writeAnnex(annexList),
+  })
+}

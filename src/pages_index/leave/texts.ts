@@ -1,0 +1,81 @@
+/** What a leave's card says. */
+import { date } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { hasExtension, STATUS, type Entry, type LeaveRow } from './record'
+
+/** Whose list a card stands in: the `flag` that the list is requested with. */
+export type View = 'leave' | 'approver' | 'ccer'
+
+interface Look {
+  text: string
+  color: string
+}
+
+const RED = '#FF5733'
+const GREY = '#ccc'
+const GREEN = '#43CF7C'
+
+const REFUSED = { text: '审批拒绝', color: RED }
+const PENDING = { text: '待审批', color: GREY }
+const AGREED = { text: '审批通过', color: GREEN }
+
+// Each list starts at the value -1.
+const STATUSES = [
+  REFUSED,
+  PENDING,
+  { text: '审批中', color: '#5784F7' },
+  AGREED,
+  { text: '撤回申请', color: '#f8ac59' },
+  { text: '已销假', color: '#1ab394' },
+]
+const APPROVER_RESULTS = [REFUSED, PENDING, AGREED]
+const READER_RESULTS = [undefined, { text: '待确认', color: GREY }, { text: '确认', color: GREEN }]
+const GATE_RESULTS = [
+  { text: '拒绝放行', color: RED },
+  { text: '待放行', color: GREY },
+  { text: '允许放行', color: GREEN },
+]
+
+export const GATE = '门卫'
+export const SAFETY_ADVICE = '远离水源，防火防电防毒，注意交通安全'
+
+const lookUp = (looks: (Look | undefined)[], value: number, part: keyof Look) => looks[value + 1]?.[part] ?? ''
+
+export const getStatus = (status: number, part: keyof Look): string => lookUp(STATUSES, status, part)
+
+export const getItemResult = ({ result = 0 }: Entry, part: keyof Look): string =>
+  lookUp(APPROVER_RESULTS, result, part)
+
+export const getSendResult = ({ name, result = 0 }: Entry, part: keyof Look): string =>
+  lookUp(name.startsWith(GATE) ? GATE_RESULTS : READER_RESULTS, result, part)
+
+export const timeText = (time?: Loose, pattern = 'yy-mm-dd hh:ii'): string =>
+  empty(time) ? '' : date(pattern, time)
+
+/** When the leave was revoked or ended, else when it was asked for. */
+export function headTime(row: LeaveRow): string {
+  const statuses = [row.status, row.status2]
+  if (statuses.includes(STATUS.revoked)) return timeText(row.back_time)
+  if (!statuses.includes(STATUS.ended)) return timeText(row.create_time)
+  return timeText([row.back_time, row.end_time2, row.end_time].find((time) => !empty(time)))
+}
+
+export function tagsOf(row: LeaveRow, view: View): Look[] {
+  const is = (status: number) => row.status === status || (view === 'leave' && row.levelstatus === status)
+  const tags = [
+    { text: '续假', color: RED, shown: row.status === STATUS.approved && hasExtension(row) },
+    { text: '销假', color: GREEN, shown: is(STATUS.ended) && row.endtime >= 0 },
+    { text: '撤回', color: RED, shown: is(STATUS.revoked) && view !== 'ccer' },
+    { text: '超假', color: RED, shown: row.endtime < 0 },
+  ]
+  return tags.filter(({ shown }) => shown)
+}
+
+export const departmentText = ({ shortname, departpidname, departname }: LeaveRow): string =>
+  shortname || [departpidname, departname].join('')
+
+/** Empty unless both the lessons and the teacher are known. */
+export function lessonsText(kind: '请假' | '续假', num?: Loose, teach?: string): string {
+  return empty(num) || empty(teach) ? '' : `${kind}期间有${num}节课，已调给 ${teach}老师`
+}
