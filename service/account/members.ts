@@ -147,7 +147,7 @@ const DORMITORY_KEEPER = 19
 const GATE_KEEPER = 20
 
 /** Who may get copies of leaves. A leader reads them under the member code, the others under their id. */
-function leaveReaders(school: School, member: Member) {
+export function leaveReaders(school: School, member: Member) {
   return staffOf(school, member.school_id, LEADER, DORMITORY_KEEPER, GATE_KEEPER).map((reader) => {
     const { mem_id, uniquecode, name, role_name, role_id, school_id } = reader
     return { id: hasPosition(reader, LEADER) ? uniquecode : mem_id, name, role_name, role_id, school_id }

@@ -117,7 +117,7 @@ export const WEEKDAYS = [
 ] as const
 const ON_DUTY = 3
 
-/** Three teachers a day, and the caretaker on every day. */
+/** The caretaker heads every day's duty, with three teachers. */
 function seedDuty(members: Member[], unit_id: number) {
   const staff = members.filter(
     (member) => member.role_id.split(',').includes('7') && member.school_id === unit_id,
@@ -125,7 +125,7 @@ function seedDuty(members: Member[], unit_id: number) {
   const caretaker = members.find(({ nick }) => nick === 'caretaker')!
   const teachers = (at: number) =>
     Array.from({ length: ON_DUTY }, (_, place) => staff[(at * ON_DUTY + place) % staff.length]!.uniquecode)
-  const day = (at: number) => [...teachers(at), caretaker.uniquecode].join(',')
+  const day = (at: number) => [caretaker.uniquecode, ...teachers(at)].join(',')
   const week = Object.fromEntries(WEEKDAYS.map((name, at) => [name, day(at)]))
   return [{ unit_id, ...(week as Record<(typeof WEEKDAYS)[number], string>) }]
 }

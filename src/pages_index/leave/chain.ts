@@ -23,8 +23,8 @@ export const holds = (list: Entry[], { id }: Pick<Row, 'id'>): boolean => list.s
 
 /** A setting of that school, else of the first school that has it. */
 export function unitSetting(name: string, school_id?: unknown): number {
-  const settings = Object.values(state.vuex_user.unitconfig ?? {}).flatMap(
-    (school) => recordsOf(school).find((setting) => setting.name === name) ?? [],
+  const settings = Object.values<unknown>(state.vuex_user.unitconfig ?? {}).flatMap(
+    (school) => recordsOf(school).filter((setting) => setting.name === name).slice(0, 1),
   )
   const setting = settings.find((one) => sameId(one.school_id, school_id)) ?? settings.at(0)
   return Number(setting?.data) || 0

@@ -14,7 +14,6 @@ export const formMixin = defineComponent({
     action: 'add' as 'add' | 'update',
     leaveclass: STAFF_LEAVE as LeaveClass,
     annexList: [] as AttachItem[],
-    btnText: '提交',
   }),
   computed: {
     uploadConfig,

@@ -32,7 +32,7 @@ export const leaveMixin = defineComponent({
   methods: {
     openFile,
 
-    async loadRows(page: number, limit: number, filter: Row, isShown = (_row: LeaveRow) => true) {
+    async loadRows(page: number, limit: number, filter: Row, isShown: (row: LeaveRow) => boolean = () => true) {
       if (!this.isLogin) return this.completeData([])
       const { msgid, searchValue } = this
       this.msgid = ''

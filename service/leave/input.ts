@@ -1,0 +1,63 @@
+// Reads and checks what the leave forms send.
+import { isStaff, records, refuse, text } from '../core/index.ts'
+import type { Fields, Member, School } from '../core/index.ts'
+import { entryOf, guardiansOfLeave, membersOf } from './leaves.ts'
+import type { Entry, Leave } from './leaves.ts'
+
+const NUMBERS = String.raw`\d{1,3}(\.\d{1,2}){0,2}`
+const LENGTH = new RegExp(`^${NUMBERS}[dh]$`)
+const UNCOUNTED = new RegExp(`^(${NUMBERS})?$`)
+const DEGREES = String.raw`(3\d|4[0-5])(\.\d)?`
+const TEMPERATURE_LOG = new RegExp(String.raw`^(${DEGREES})?(,\d+\|${DEGREES})*$`)
+
+export function uncountedOf(value: unknown): string {
+  if (!UNCOUNTED.test(text(value))) refuse('不计时长格式不对,请核对规则')
+  return /[1-9]/.test(text(value)) ? text(value) : ''
+}
+
+export function temperatureOf(value: unknown): string {
+  return TEMPERATURE_LOG.test(text(value)) ? text(value) : refuse('体温在30-45之间,可保留一位小数')
+}
+
+/** The fields that an application and an extension share; the extension's names end in "2". */
+export function stageFields(params: Fields, suffix: '' | '2') {
+  const field = (name: string) => text(params[name + suffix])
+  const kind = suffix ? '续假' : '请假'
+  if (!/[1-9]/.test(field('duration'))) refuse(`未设置${kind}时长`)
+  if (!LENGTH.test(field('duration'))) refuse(`${kind}时长格式不对,请核对规则`)
+  return {
+    duration: field('duration'),
+    durationno: uncountedOf(field('durationno')),
+    reason: field('reason'),
+    num: field('num'),
+    teach: field('teach'),
+  }
+}
+
+/** Each person once. Answers come from the stored list, never from the sent one, and who has answered stays. */
+function entriesOf(school: School, sent: unknown, stored: Entry[], mayStand: (member: Member) => boolean): Entry[] {
+  const entries: Entry[] = []
+  for (const { id, name } of records(sent)) {
+    const [member] = membersOf(school, [{ id: text(id) }])
+    if (!member || !mayStand(member)) refuse('审批人或抄送人不存在')
+    if (entryOf(entries, member)) continue
+    // The gate recognises guardians by their member code.
+    const listedAs = isStaff(member) ? text(id) : member.uniquecode
+    entries.push(entryOf(stored, member) ?? { id: listedAs, name: text(name) || member.name, result: 0 })
+  }
+  return [...stored.filter((entry) => entry.result && !entries.includes(entry)), ...entries]
+}
+
+type Person = Pick<Leave, 'memcode' | 'unit_id'>
+
+const isColleague = (member: Member, { unit_id }: Person) => isStaff(member) && member.school_id === unit_id
+
+export function approversOf(school: School, leave: Person, sent: unknown, stored: Entry[] = []): Entry[] {
+  const entries = entriesOf(school, sent, stored, (member) => isColleague(member, leave))
+  return entries.length ? entries : refuse('未选择主送人')
+}
+
+export function readersOf(school: School, leave: Person, sent: unknown, stored: Entry[] = []): Entry[] {
+  const guardians = guardiansOfLeave(school, leave)
+  return entriesOf(school, sent, stored, (member) => isColleague(member, leave) || guardians.includes(member))
+}

@@ -1,0 +1,175 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { DAY, entryId, HOUR, moment } from '../core/index.ts'
+import { useService } from '../core/testing.ts'
+import type { Json } from '../core/testing.ts'
+
+const demo = useService('2026-03-02 08:00')
+const START = '2026-03-02 09:00'
+const ANSWER_TABS = [
+  { value: 0, result: '0' },
+  { value: 1, result: '-1,1' },
+]
+
+const post = (account: string, operation: string, fields: object) =>
+  demo.as(account).post(`/Electronic.Leave/${operation}`, fields)
+
+const index = async (account: string, params: Record<string, unknown>) =>
+  (await demo.as(account).get('/Electronic.Leave/index', params)).data
+
+const lists = async (account: string, flag: string, result: number, id: number) =>
+  (await index(account, { flag, result })).rows.some((row: Json) => row.id === id)
+
+function entries(accounts: string[], result = 0): string {
+  const idOf = (account: string) => demo.member(account)[account === 'parent' ? 'uniquecode' : 'mem_id']
+  return JSON.stringify(accounts.map((account) => ({ id: String(idOf(account)), name: account, result })))
+}
+
+const resultsOf = (list: string) => JSON.parse(list).map(({ name, result }: Json) => `${name} ${result}`)
+
+function ask(account: string, fields: object = {}) {
+  const student = demo.member('student')
+  return post(account, 'stuLeave', {
+    memcode: student.uniquecode,
+    class_id: student.classes[0].class_id,
+    leavetype: entryId('学生请假类型', '发热'),
+    start_time: START,
+    duration: '1.2d',
+    approver: entries(['teacher', 'leader']),
+    ccer: entries(['parent', 'gate']),
+    ...fields,
+  })
+}
+
+const agree = (account: string, id: number, list = 'approver') => post(account, 'approve', { id, [list]: { result: 1 } })
+
+async function approved(): Promise<number> {
+  const { id } = (await ask('teacher', { temperature: '38' })).data
+  await agree('leader', id)
+  return id
+}
+
+const stored = (id: number) => demo.school.leave.leaves.find((leave) => leave.id === id)!
+
+test('a sent list sets no answer but that of the teacher who asks, and holds each person once', async () => {
+  const forged = { approver: entries(['teacher', 'leader', 'teacher'], 1), ccer: entries(['parent', 'gate'], 1) }
+  const byParent = (await ask('parent', forged)).data
+  expect(resultsOf(byParent.approver)).toEqual(['teacher 0', 'leader 0'])
+  expect(resultsOf(byParent.ccer)).toEqual(['parent 0', 'gate 0'])
+  const byTeacher = (await ask('teacher', forged)).data
+  expect([byTeacher.status, ...resultsOf(byTeacher.approver)]).toEqual([0, 'teacher 1', 'leader 0'])
+  expect((await ask('teacher', { approver: entries(['teacher']) })).data.status).toBe(2)
+})
+
+test.each([
+  ['office', {}, '不能为该学生请假'],
+  ['parent', { duration: '0.0d' }, '未设置请假时长'],
+  ['parent', { duration: '1.234d' }, '请假时长格式不对,请核对规则'],
+  ['parent', { durationno: '1d' }, '不计时长格式不对,请核对规则'],
+  ['parent', { temperature: '46' }, '体温在30-45之间,可保留一位小数'],
+  ['parent', { start_time: '明天' }, '开始时间不能为空'],
+  ['parent', { leavetype: entryId('出差类型', '会议') }, '请假类型不能为空'],
+  ['parent', { approver: '[' }, '未选择主送人'],
+  ['parent', { approver: '[{"id":"1002"}]' }, '学生请假第一审批人是班主任'],
+  ['parent', { ccer: '[{"id":"7"}]' }, '审批人或抄送人不存在'],
+])('%s is refused with %o', async (account, fields, msg) => {
+  const count = demo.school.leave.leaves.length
+  expect(await ask(account, fields)).toMatchObject({ status: 400, msg })
+  expect(demo.school.leave.leaves).toHaveLength(count)
+})
+
+test('approvers decide in their turn, and each step reaches the next person', async () => {
+  const [parent, leader, gate] = await Promise.all(['parent', 'leader', 'gate'].map((name) => demo.connect(name)))
+  const { id, end_time } = (await ask('parent', { durationno: '0.3' })).data
+  expect(end_time).toBe(moment(START) + DAY + 5 * HOUR)
+  expect((await agree('leader', id)).msg).toBe('请等待前面的审批人')
+  const asTeacher = { id, approver: { id: demo.member('teacher').mem_id, result: 1 } }
+  expect((await post('office', 'approve', asTeacher)).msg).toBe('您不是该请假的审批人')
+  expect(await leader.heard('server')).toEqual([])
+
+  await agree('teacher', id)
+  expect(stored(id).status).toBe(1)
+  expect(await leader.hears('server')).toMatchObject({ type: 'Leave', action: 'approve', total: expect.any(Number) })
+  expect(await leader.hears('notice')).toMatchObject({ url: '/pages_index/leave/approval', query: `msgid=${id}` })
+  expect(await gate.heard('server')).toEqual([])
+  expect(await lists('gate', 'ccer', 0, id)).toBe(false)
+
+  await agree('leader', id)
+  expect(stored(id).status).toBe(2)
+  expect(await parent.hears('notice')).toMatchObject({ title: '请假审批通过', query: `leaveclass=1&msgid=${id}` })
+  expect(await gate.hears('server')).toMatchObject({ action: 'ccer' })
+  expect(await lists('gate', 'ccer', 0, id)).toBe(true)
+})
+
+test('a refusal closes the chain; a link finds the tab, or nothing', async () => {
+  const { id } = (await ask('parent')).data
+  await post('teacher', 'approve', { id, approver: { result: -1, idea: '请先就医' } })
+  expect(stored(id)).toMatchObject({ status: -1, approver: [{ idea: '请先就医' }, { result: 0 }] })
+  expect((await agree('leader', id)).msg).toBe('该请假已不需要审批')
+  expect(await lists('leader', 'approver', 0, id)).toBe(false)
+  const link = { flag: 'approver', result: 0, tabs: ANSWER_TABS, msgid: id }
+  const linked = await index('teacher', link)
+  expect([linked.msgidable, linked.msgidstatus, linked.rows[0].id]).toEqual([1, 1, id])
+  expect((await index('office', link)).msgidable).toBe(0)
+})
+
+test('the gate waits for a guardian, also when the leave was extended first', async () => {
+  const id = await approved()
+  const release = async () => (await post('gate', 'ccer', { id, ccer: { result: 1 } })).msg
+  expect(await release()).toBe('需等待家长确认才可放行')
+  await post('teacher', 'reLeave', { id, duration2: '1.0d' })
+  await post('parent', 'ccer', { id, ccer2: { id: demo.member('parent').mem_id, result: 1 } })
+  expect(await release()).toBe('处理成功')
+  expect(await lists('gate', 'ccer', 1, id)).toBe(true)
+})
+
+test('an extension takes only its own fields and goes through the chain again', async () => {
+  const id = await approved()
+  const fields = { id, duration2: '2.30h', duration: '9', reason: '改写', status: 4, temperature: '38,5|37.5' }
+  const { data } = await post('parent', 'reLeave', fields)
+  expect(data).toMatchObject({ status: 2, status2: 0, duration: '1.2d', reason: '', temperature: '38,5|37.5' })
+  expect(data.end_time2 - data.end_time).toBe(2.5 * HOUR)
+  expect([...resultsOf(data.approver2), ...resultsOf(data.ccer2)]).toEqual(['teacher 0', 'leader 0', 'parent 0'])
+  expect((await index('student', { flag: 'leave', leaveclass: 1, status: '0' })).rows[0].id).toBe(id)
+
+  expect((await agree('teacher', id)).status).toBe(400)
+  for (const account of ['teacher', 'leader']) await agree(account, id, 'approver2')
+  expect((await post('parent', 'reLeave', fields)).msg).toBe('只能续假一次')
+  expect((await post('parent', 'endLeave', { id })).msg).toBe('请找审批人销假')
+  expect((await post('leader', 'endLeave', { id })).data).toMatchObject({ status: 4, status2: 2 })
+  expect((await index('student', { flag: 'leave', leaveclass: 1, status: '4' })).rows[0].id).toBe(id)
+})
+
+test('only the approver in turn changes the lists, and no answer is lost', async () => {
+  const { id } = (await ask('teacher')).data
+  await post('parent', 'ccer', { id, ccer: { result: 1 } })
+  expect((await post('parent', 'updateLeave', { id, approver: entries(['teacher']) })).status).toBe(400)
+  const offered = (await demo.as('leader').get('/Electronic.Leave/getCcer', { id })).data
+  expect(offered.map(({ role_name }: Json) => role_name)).toEqual(['爸爸', '妈妈', '分管领导', '门卫', '宿管'])
+
+  const change = { id, approver: entries(['leader', 'admin'], 1), ccer: entries(['dorm'], 1) }
+  const { data } = await post('leader', 'updateLeave', change)
+  expect(resultsOf(data.approver)).toEqual(['teacher 1', 'leader 0', 'admin 0'])
+  expect(resultsOf(data.ccer)).toEqual(['parent 1', 'dorm 0'])
+})
+
+test('an edit clears what it leaves out, but keeps the reports and the chain', async () => {
+  const { id } = (await ask('parent', { temperature: '38,5|37.5', annex: 'image|/a.png|5|', reason: '发烧' })).data
+  const { data } = await ask('parent', { id, approver: entries(['teacher']) })
+  expect(data).toMatchObject({ id, temperature: ',5|37.5', annex: '', reason: '' })
+  expect(resultsOf(data.approver)).toHaveLength(2)
+  await agree('teacher', id)
+  expect((await ask('parent', { id })).msg).toBe('请假已在审批，不能修改')
+  expect((await post('office', 'revokeLeave', { id })).status).toBe(400)
+  expect((await post('parent', 'revokeLeave', { id })).data.status).toBe(3)
+})
+
+test('an approver adjusts and revokes an approved leave; the family cannot', async () => {
+  const id = await approved()
+  const adjustment = { id, start_time: '2026-03-03 09:00', durationno: '1.0' }
+  for (const operation of ['adjustLeave', 'revokeLeave'])
+    expect((await post('parent', operation, adjustment)).status).toBe(400)
+  expect((await post('leader', 'adjustLeave', adjustment)).data.end_time).toBe(moment('2026-03-05 11:00'))
+  expect((await post('leader', 'revokeLeave', { id })).data.status).toBe(3)
+  expect(await lists('gate', 'ccer', 0, id)).toBe(false)
+})

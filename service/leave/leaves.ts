@@ -1,0 +1,145 @@
+import { DAY, DICTIONARY, found, guardiansOf, HOUR, memberOf, MINUTE } from '../core/index.ts'
+import type { Call, Member, School } from '../core/index.ts'
+
+export const STATUS = { refused: -1, pending: 0, running: 1, approved: 2, revoked: 3, ended: 4 }
+
+export const STUDENT_LEAVE = 1
+export const TYPE_GROUPS: Record<number, string> = { 1: '学生请假类型', 2: '教职工请假类型', 3: '出差类型' }
+
+/** An approver or a reader, under a member id or a member code. */
+export interface Entry {
+  id: string
+  name: string
+  /** 0 pending, 1 agreed or confirmed, -1 refused */
+  result: number
+  shendate?: number
+  idea?: string
+}
+
+/** The application itself, or its extension. */
+export interface Stage {
+  /** "3.5d" is 3 days 5 hours, "2.30h" 2 hours 30 minutes */
+  duration: string
+  /** the part that doesn't count as leave, in the unit of `duration` */
+  durationno: string
+  reason: string
+  /** lessons handed over, and to whom */
+  num: string
+  teach: string
+  approver: Entry[]
+  ccer: Entry[]
+  status: number
+}
+
+export interface Leave extends Stage {
+  id: number
+  leaveclass: number
+  /** the codes of the person on leave and of whoever asked */
+  memcode: string
+  asker: string
+  name: string
+  unit_id: number
+  class_id: number
+  depart_id: number
+  dorm: string
+  leavetype: number
+  audio: string
+  temperature: string
+  location: string
+  annex: string
+  start_time: number
+  create_time: number
+  /** 0 until it is ended or revoked */
+  back_time: number
+  extension?: Stage
+}
+
+/** The stage that is being decided, or was decided last. */
+export const stageOf = (leave: Leave): Stage => leave.extension ?? leave
+
+export const isOpen = ({ status }: Stage) => status === STATUS.pending || status === STATUS.running
+
+function spanOf({ duration, durationno }: Stage): number {
+  const units = duration.endsWith('d') ? [DAY, HOUR, MINUTE] : [HOUR, MINUTE, 1]
+  const seconds = (code: string) =>
+    code.split('.').reduce((sum, part, place) => sum + (parseInt(part) || 0) * units[place], 0)
+  return seconds(duration) + seconds(durationno)
+}
+
+export const endOf = (leave: Leave): number => leave.start_time + spanOf(leave)
+
+/** A guardian answers with the member id and is listed under the member code. */
+export const isEntryOf = (member: Member, { id }: Pick<Entry, 'id'>) =>
+  id === String(member.mem_id) || id === member.uniquecode
+
+export const entryOf = (entries: Entry[], member: Member) => entries.find((entry) => isEntryOf(member, entry))
+
+export const membersOf = (school: School, entries: Pick<Entry, 'id'>[]): Member[] =>
+  entries.flatMap((entry) => school.members.find((member) => isEntryOf(member, entry)) ?? [])
+
+/** Somebody who holds further positions is an ordinary reader. */
+export const isGateKeeper = ({ role_id }: Member) => role_id === '20'
+
+export const nextApprover = (stage: Stage) =>
+  isOpen(stage) ? stage.approver.find(({ result }) => !result) : undefined
+
+export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memcode'>): Member[] {
+  const person = memberOf(school, memcode)
+  return person ? guardiansOf(school, [person]) : []
+}
+
+/** The person on leave, whoever asked, and the guardians. */
+export function applicantsOf(school: School, leave: Leave): Member[] {
+  const people = [leave.memcode, leave.asker].flatMap((code) => memberOf(school, code) ?? [])
+  return [...people, ...guardiansOfLeave(school, leave)]
+}
+
+export const isApplicant = ({ school, member }: Call, leave: Leave) => applicantsOf(school, leave).includes(member)
+
+export const isApprover = ({ member }: Call, leave: Leave) =>
+  Boolean(entryOf([...leave.approver, ...stageOf(leave).approver], member))
+
+export function requestedLeave({ school, member, params }: Call): Leave {
+  const ofSchool = school.leave.leaves.filter(({ unit_id }) => unit_id === member.school_id)
+  return found(ofSchool, params.id, '请假已经删除')
+}
+
+export function typeName({ leavetype }: Leave): string {
+  const type = DICTIONARY.find(({ id }) => id === leavetype)
+  return type?.dataalias || type?.datavalue || ''
+}
+
+function extensionView(leave: Leave, extension: Stage) {
+  return {
+    duration2: extension.duration,
+    durationno2: extension.durationno,
+    reason2: extension.reason,
+    num2: extension.num,
+    teach2: extension.teach,
+    approver2: JSON.stringify(extension.approver),
+    ccer2: extension.ccer.length ? JSON.stringify(extension.ccer) : '',
+    status2: extension.status,
+    end_time2: endOf(leave) + spanOf(extension),
+  }
+}
+
+/** The record as the app reads it. */
+export function leaveView(school: School, leave: Leave) {
+  const { extension, ...fields } = leave
+  const departmentOf = (id?: number) => school.departments.find((department) => department.id === id)
+  const department = departmentOf(leave.depart_id)
+  const person = memberOf(school, leave.memcode)
+  return {
+    ...fields,
+    classname: school.classes.find(({ id }) => id === leave.class_id)?.classname ?? '',
+    departname: department?.username ?? '',
+    departpidname: departmentOf(department?.pid)?.username ?? '',
+    leavetypetext: typeName(leave),
+    background: person?.background || person?.avatar || '',
+    end_time: endOf(leave),
+    back_time: leave.back_time || '',
+    approver: JSON.stringify(leave.approver),
+    ccer: leave.ccer.length ? JSON.stringify(leave.ccer) : '',
+    ...(extension && extensionView(leave, extension)),
+  }
+}

@@ -1,0 +1,66 @@
+import { leaveReaders } from '../account/members.ts'
+import { memberOf, pageOfTab, passes, refuse, text, whole } from '../core/index.ts'
+import type { Call, Family, Member } from '../core/index.ts'
+import { entryOf, guardiansOfLeave, isApplicant, isApprover, isGateKeeper, isOpen, leaveView, membersOf, requestedLeave, stageOf, STATUS } from './leaves.ts'
+import type { Leave } from './leaves.ts'
+
+/** A revoked or ended leave is that as a whole; until then its extension decides. */
+const tabStatus = (leave: Leave) => (leave.status >= STATUS.revoked ? leave.status : stageOf(leave).status)
+
+type Standing = 'waiting' | 'answered' | undefined
+
+/** A leave whose turn hasn't come counts as waiting: the app hides it. */
+function asApprover(leave: Leave, member: Member): Standing {
+  const stage = stageOf(leave)
+  const entry = entryOf(stage.approver, member)
+  if (entry && !entry.result && isOpen(stage)) return 'waiting'
+  return entry?.result || entryOf(leave.approver, member)?.result ? 'answered' : undefined
+}
+
+function asReader(leave: Leave, member: Member): Standing {
+  const isGate = isGateKeeper(member)
+  const entry = entryOf((isGate ? leave : stageOf(leave)).ccer, member)
+  const isDue = isGate ? leave.status === STATUS.approved : leave.status !== STATUS.revoked
+  if (entry && !entry.result && isDue) return 'waiting'
+  return entry?.result || entryOf(leave.ccer, member)?.result ? 'answered' : undefined
+}
+
+function pageOfLeaves(call: Call) {
+  const { params, school, member } = call
+  const leaves = school.leave.leaves
+    .filter(({ name }) => name.includes(text(params.leavename)))
+    .sort((a, b) => b.create_time - a.create_time || b.id - a.id)
+  if (params.flag === 'leave') {
+    const own = leaves.filter((leave) => leave.leaveclass === whole(params.leaveclass) && isApplicant(call, leave))
+    return pageOfTab(own, params, 'status', (leave, filter) => passes(filter, tabStatus(leave)))
+  }
+  if (params.flag !== 'approver' && params.flag !== 'ccer') refuse('未知的请假列表')
+  const standing = (leave: Leave) => (params.flag === 'ccer' ? asReader : asApprover)(leave, member)
+  // A request names the second tab by its number, `tabs` by its results.
+  const isInTab = (leave: Leave, filter: string) => standing(leave) === (filter.includes('1') ? 'answered' : 'waiting')
+  return pageOfTab(leaves.filter(standing), params, 'result', isInTab)
+}
+
+export const lists: Family = {
+  'GET /Electronic.Leave/index': (call) => {
+    const page = pageOfLeaves(call)
+    return { ...page, rows: page.rows.map((leave) => leaveView(call.school, leave)) }
+  },
+
+  'GET /Electronic.Leave/getCcer': (call) => {
+    const { school, member } = call
+    const leave = requestedLeave(call)
+    if (!isApprover(call, leave)) refuse('您不是该请假的审批人')
+    const student = memberOf(school, leave.memcode)
+    const guardians = guardiansOfLeave(school, leave).map(({ uniquecode, name, mem_id }) => ({
+      id: uniquecode,
+      name,
+      role_name: (student?.firstparent === mem_id ? student.first_relation : student?.second_relation) ?? '',
+    }))
+    const staff = leaveReaders(school, member).map(({ id, name, role_name }) => ({ id: String(id), name, role_name }))
+    const present = stageOf(leave).ccer.map(({ id, name }) => ({ id, name, role_name: '' }))
+    const offered = [...guardians, ...staff]
+    const known = membersOf(school, offered)
+    return [...offered, ...present.filter((reader) => !known.includes(membersOf(school, [reader])[0]))]
+  },
+}

@@ -1,0 +1,74 @@
+// Moves a leave along its chain, and tells the people concerned.
+import { announce, notify } from '../core/index.ts'
+import type { Call, Member } from '../core/index.ts'
+import { applicantsOf, isGateKeeper, membersOf, nextApprover, stageOf, STATUS, typeName } from './leaves.ts'
+import type { Entry, Leave } from './leaves.ts'
+
+const PAGES = '/pages_index/leave'
+
+const kindOf = (leave: Leave) => (leave.extension ? '续假' : '请假')
+
+function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string) {
+  notify(
+    call,
+    receivers.filter((receiver) => receiver !== call.member),
+    {
+      title: kindOf(leave) + news,
+      content: `${leave.name}的${kindOf(leave)}申请（${typeName(leave)}）${news}`,
+      url: `${PAGES}/${page}`,
+      query: { ...(page === 'leave' && { leaveclass: leave.leaveclass }), msgid: leave.id },
+    },
+  )
+}
+
+export function tellApplicants(call: Call, leave: Leave, news: string) {
+  write(call, leave, applicantsOf(call.school, leave), 'leave', news)
+}
+
+export function askNextApprover(call: Call, leave: Leave) {
+  const next = nextApprover(stageOf(leave))
+  if (next) write(call, leave, membersOf(call.school, [next]), 'approval', '等待您审批')
+}
+
+/** The gate hears of approved leaves only. */
+function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Member[] {
+  const isApproved = leave.status >= STATUS.approved
+  return membersOf(school, entries).filter((reader) => isApproved || !isGateKeeper(reader))
+}
+
+export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
+  write(call, leave, readersInTheKnow(call, leave, entries), 'ccer', '抄送给您')
+}
+
+/** Makes the open lists of everybody else who sees the leave load again. The caller's page changes its own row. */
+export function refreshLists(call: Call, leave: Leave) {
+  const { school, member } = call
+  const stage = stageOf(leave)
+  const others = (people: Member[]) => people.filter((person) => person !== member)
+  const next = stage.approver.find(({ result }) => !result)
+  const approvers = stage.approver.filter((entry) => entry.result || entry === next)
+  announce(call, others(applicantsOf(school, leave)), { type: 'Leave' })
+  announce(call, others(membersOf(school, approvers)), { type: 'Leave', action: 'approve' })
+  const readers = readersInTheKnow(call, leave, [...leave.ccer, ...stage.ccer])
+  announce(call, others(readers), { type: 'Leave', action: 'ccer' })
+}
+
+/** Closes the stage after a refusal or when nobody is left to ask. */
+export function settle(call: Call, leave: Leave) {
+  const stage = stageOf(leave)
+  if (stage.approver.some(({ result }) => result < 0)) {
+    stage.status = STATUS.refused
+    tellApplicants(call, leave, '审批拒绝')
+  } else if (stage.approver.every(({ result }) => result > 0)) {
+    stage.status = STATUS.approved
+    tellApplicants(call, leave, '审批通过')
+    write(call, leave, membersOf(call.school, stage.ccer).filter(isGateKeeper), 'ccer', '等待放行')
+  }
+}
+
+/** Starts a new application or extension. */
+export function begin(call: Call, leave: Leave) {
+  tellReaders(call, leave, stageOf(leave).ccer)
+  settle(call, leave)
+  askNextApprover(call, leave)
+}
