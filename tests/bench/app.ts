@@ -1,6 +1,7 @@
 import { chromium, type Page } from 'playwright-core'
 import { createServer } from 'vite'
 import { findChromium } from '../../scripts/chromium.mjs'
+import { PASSWORD } from '../../service/seed/index.ts'
 import type { Figure } from './figure.ts'
 
 /** Measures on a phone's page, which is still empty; the development server serves the app at `address`. */
@@ -21,4 +22,17 @@ export async function onPhone(
     await browser.close()
     await server.close()
   }
+}
+
+/** The user record that the app stores for a staff member. */
+export async function signIn(address: string, nick: string) {
+  const query = new URLSearchParams({ nick, pwd: PASSWORD, port: 'school' })
+  const { token, data } = await (await fetch(`${address}api/Unit.Member/pwdLogin?${query}`)).json()
+  return { token, userInfo: data, port: 'school', role: 'teach', username: nick }
+}
+
+/** The app's next start on that page finds this staff member signed in. */
+export async function comeBackAs(page: Page, address: string, nick: string) {
+  const user = JSON.stringify(await signIn(address, nick))
+  await page.addInitScript((user) => localStorage.setItem('lifeData.vuex_user', user), user)
 }

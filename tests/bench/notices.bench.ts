@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { PASSWORD } from '../../service/seed/index.ts'
-import { onPhone } from './app.ts'
+import { comeBackAs, onPhone, signIn } from './app.ts'
 import type { Figure } from './figure.ts'
 
 const NOTICES = 20
@@ -42,16 +41,9 @@ export default function notices(): Promise<Figure[]> {
   })
 }
 
-async function signIn(address: string, nick: string) {
-  const query = new URLSearchParams({ nick, pwd: PASSWORD, port: 'school' })
-  const { token, data } = await (await fetch(`${address}api/Unit.Member/pwdLogin?${query}`)).json()
-  return { token, userInfo: data, port: 'school', role: 'teach', username: nick }
-}
-
 /** Resolves once the rows are shown and the socket is logged in. */
 async function openList(page: Page, address: string) {
-  const user = JSON.stringify(await signIn(address, 'admin'))
-  await page.addInitScript((user) => localStorage.setItem('lifeData.vuex_user', user), user)
+  await comeBackAs(page, address, 'admin')
   const loggedIn = page
     .waitForEvent('websocket', (socket) => socket.url().includes('/socket'))
     .then((socket) =>

@@ -19,12 +19,15 @@ export interface Proposal {
   defaultList: Entry[]
 }
 
-export const holds = (list: Entry[], { id }: Pick<Row, 'id'>): boolean => list.some((entry) => sameId(entry.id, id))
+export const holds = (list: Entry[], { id }: Pick<Row, 'id'>): boolean =>
+  list.some((entry) => sameId(entry.id, id))
 
 /** A setting of that school, else of the first school that has it. */
 export function unitSetting(name: string, school_id?: unknown): number {
-  const settings = Object.values<unknown>(state.vuex_user.unitconfig ?? {}).flatMap(
-    (school) => recordsOf(school).filter((setting) => setting.name === name).slice(0, 1),
+  const settings = Object.values<unknown>(state.vuex_user.unitconfig ?? {}).flatMap((school) =>
+    recordsOf(school)
+      .filter((setting) => setting.name === name)
+      .slice(0, 1),
   )
   const setting = settings.find((one) => sameId(one.school_id, school_id)) ?? settings.at(0)
   return Number(setting?.data) || 0
@@ -62,7 +65,10 @@ function headsAbove(departId: unknown, leaveclass: LeaveClass, applicantId: unkn
     const isOwn = leaveclass !== STUDENT_LEAVE && sameId(at.header, applicantId)
     if (empty(at.header) || isOwn) continue
     const ids = split(at.header)
-    heads.push({ id: ids.find((id) => onDuty.includes(id)) ?? ids[0], name: toText(at.shortname || at.username) })
+    heads.push({
+      id: ids.find((id) => onDuty.includes(id)) ?? ids[0],
+      name: toText(at.shortname || at.username),
+    })
   }
   return heads
 }
@@ -85,7 +91,7 @@ export interface Application {
   memitem?: ContactMember
 }
 
-/** For the form. Who heads several departments stands at the lowest of them, named after the highest. */
+/** For the form. A repeated head keeps their first place and takes the last department's name. */
 export function proposeApprovers({ leaveclass, classitem, departitem, memitem }: Application): Proposal {
   const heads = headsAbove(departitem?.id, leaveclass, state.vuex_user.userInfo?.mem_id)
   const chain = [...new Map(heads.map((head) => [head.id, head])).values()].map(withOwnName)
@@ -142,7 +148,10 @@ function readerOf(reader: Row): Entry {
 }
 
 /** Everybody who may read a copy, and those who do unless the applicant says otherwise. */
-export function proposeReaders({ leaveclass, memitem }: Application): { sendDataList: Entry[]; sendList: Entry[] } {
+export function proposeReaders({ leaveclass, memitem }: Application): {
+  sendDataList: Entry[]
+  sendList: Entry[]
+} {
   if (!memitem) return { sendDataList: [], sendList: [] }
   const { role, userInfo } = state.vuex_user
   const isStudentLeave = leaveclass === STUDENT_LEAVE

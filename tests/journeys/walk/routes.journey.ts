@@ -14,6 +14,11 @@ const HEIGHT = 720
 /** One phone takes so many routes, which keeps each journey within its time limit. */
 const ROUTES_A_JOURNEY = 40
 
+/** Screens that go straight back when they are opened without a query. */
+const NEEDED_QUERIES: Record<string, string | undefined> = {
+  '/pages_index/leave/releave': `item=${encodeURIComponent('{"id":1}')}`,
+}
+
 const written = routeTable
   .map(({ path }) => `/${path}`)
   .filter((route) => existsSync(screenFile(route.slice(1))))
@@ -23,7 +28,7 @@ function addressesFor(choice: string): string[] {
   const [word, query] = choice.split('?')
   const routes = written.filter((route) => route.includes(word))
   if (!routes.length) throw new Error(`No written route holds "${word}"`)
-  return routes.map((route) => (query ? `${route}?${query}` : route))
+  return routes.map((route) => [route, query || NEEDED_QUERIES[route]].filter(Boolean).join('?'))
 }
 
 async function breakService(phone: Phone) {
