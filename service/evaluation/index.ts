@@ -1,9 +1,10 @@
 import type { Subject } from '../core/index.ts'
+import { electronicEvaluateResource } from './evidence.ts'
 import { electronicEvaluate } from './projects.ts'
 import { seedEvaluation } from './seed.ts'
 import type { EvaluationTables } from './seed.ts'
 
 export const evaluation: Subject<EvaluationTables> = {
   seed: seedEvaluation,
-  operations: [electronicEvaluate],
+  operations: [electronicEvaluate, electronicEvaluateResource],
 }

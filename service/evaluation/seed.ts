@@ -1,4 +1,5 @@
 import { BUREAU_ID, DISTRICT_ID, entryId } from '../core/index.ts'
+import type { Evidence } from './evidence.ts'
 
 /** What a bureau evaluates; `pid` names the project that a sub-project belongs to. */
 interface Evaluation {
@@ -39,6 +40,7 @@ const DISTRICT_TEACHING: Plan[] = [['教学管理', ['课堂教学', '作业管�
 
 export interface EvaluationTables {
   projects: Evaluation[]
+  evidence: Evidence[]
 }
 
 export function seedEvaluation(): EvaluationTables {
@@ -60,5 +62,5 @@ export function seedEvaluation(): EvaluationTables {
   plan(BUREAU_ID, TEACHING, CITY_TEACHING)
   plan(DISTRICT_ID, SUPERVISION, DISTRICT_SUPERVISION)
   plan(DISTRICT_ID, TEACHING, DISTRICT_TEACHING)
-  return { projects: all }
+  return { projects: all, evidence: [] }
 }

@@ -1,0 +1,30 @@
+import { classesOf, isStaff, list, moment, refuse, text } from '../core/index.ts'
+import type { Call, Member } from '../core/index.ts'
+
+export function requireStaff(member: Member) {
+  if (!isStaff(member) || !member.school_id) refuse('仅限本校教职工')
+}
+
+export const required = (value: unknown, name: string) => text(value).trim() || refuse(`${name}不能为空`)
+
+/** The first and the last day of a notice or a topic. */
+export function period(first: unknown, last: unknown): [start: number, end: number] {
+  const [start, end] = [moment(first), moment(last)]
+  if (!start || !end) refuse('开始或结束时间不能为空')
+  return start <= end ? [start, end] : refuse('开始时间不能晚于结束时间')
+}
+
+/** Class ids from a request; all must be classes of the caller's school. */
+export function schoolClassIds({ school, member }: Call, value: unknown): string {
+  const ids = list(value)
+  const known = school.classes.filter(({ school_id }) => school_id === member.school_id)
+  return ids.every((id) => known.some((one) => String(one.id) === id)) ? ids.join() : refuse('班级不存在')
+}
+
+/** Staff read everything; students and parents what names one of their classes, else grades, else nobody. */
+export function isAddressed({ school, member }: Call, gradeids: string, classids: string): boolean {
+  if (isStaff(member) || !(gradeids || classids)) return true
+  return classesOf(school, member).some(({ id, grade_id }) =>
+    classids ? list(classids).includes(String(id)) : list(gradeids).includes(String(grade_id)),
+  )
+}

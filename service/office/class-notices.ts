@@ -1,0 +1,103 @@
+import {
+  Done,
+  foundInMySchool,
+  GRADES,
+  hasPosition,
+  mine,
+  nextId,
+  ofMySchool,
+  pageOf,
+  passes,
+  refuse,
+  removeRow,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Call, Family } from '../core/index.ts'
+import { isAddressed, period, required, requireStaff, schoolClassIds } from './checks.ts'
+import type { ClassNotice } from './tables.ts'
+
+const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_HEAD = 4
+const NOT_FOUND = '通知不存在'
+
+export const electronicClassNotice: Family = {
+  'GET /Electronic.ClassNotice/index': (call) => {
+    const { params } = call
+    const rows = visibleNotices(call).filter(
+      ({ id, type, title }) =>
+        passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
+    )
+    return { rows: pageOf(rows, params).rows }
+  },
+
+  'GET /Electronic.ClassNotice/view': (call) =>
+    foundInMySchool(visibleNotices(call), call.params.id, call.member, NOT_FOUND),
+
+  'POST /Electronic.ClassNotice/add': (call) => {
+    const { member, school } = call
+    requireStaff(member)
+    const notice = {
+      ...noticeFields(call),
+      id: nextId(school),
+      school_id: member.school_id,
+      memcode: member.uniquecode,
+      status: 1,
+      create_time: school.clock.now(),
+    }
+    school.office.classNotices.unshift(notice)
+    return new Done('发布成功', notice.id)
+  },
+
+  'POST /Electronic.ClassNotice/update': (call) =>
+    new Done('修改成功', Object.assign(ownNotice(call, call.params.id), noticeFields(call)).id),
+
+  'POST /Electronic.ClassNotice/publish': (call) => {
+    const notice = ownNotice(call, call.params.id)
+    notice.status = Number(whole(call.params.status) === 1)
+    return new Done(notice.status ? '发布成功' : '已取消发布', notice.id)
+  },
+
+  'POST /Electronic.ClassNotice/delete': (call) => {
+    const notice = ownNotice(call, call.params.ids)
+    removeRow(call.school.office.classNotices, notice)
+    return new Done('删除成功', notice.id)
+  },
+}
+
+/** One's own notices, and the published ones that concern the caller. */
+export function visibleNotices(call: Call): ClassNotice[] {
+  return ofMySchool(call.school.office.classNotices, call.member).filter(
+    ({ memcode, status, gradeids, classids }) =>
+      memcode === call.member.uniquecode || (status && isAddressed(call, gradeids, classids)),
+  )
+}
+
+function ownNotice({ member, school }: Call, id: unknown): ClassNotice {
+  const notice = foundInMySchool(school.office.classNotices, id, member, NOT_FOUND)
+  return mine(notice, 'memcode', member, '只能操作自己的通知')
+}
+
+function noticeFields(call: Call) {
+  const { params } = call
+  const [starttime, endtime] = period(params.starttime, params.endtime)
+  const level = whole(params.level)
+  if (level < 0 || level > 2) refuse('通知等级不存在')
+  const title = required(params.title, '标题')
+  return { ...scope(call), level, title, content: text(params.content), starttime, endtime }
+}
+
+/** The form also sends what was chosen for another type; only the type's own scope is kept. */
+function scope(call: Call) {
+  const { params, member } = call
+  const type = whole(params.type)
+  if (type === TYPE.classes || type === TYPE.teaching)
+    return { type, gradeids: '', classids: schoolClassIds(call, params.classids) || refuse('未选择班级') }
+  if (type !== TYPE.grade && type !== TYPE.school) refuse('通知类型不存在')
+  const positions = type === TYPE.grade ? [...SCHOOL_POSITIONS, GRADE_HEAD] : SCHOOL_POSITIONS
+  if (!hasPosition(member, ...positions)) refuse('没有发布该类通知的权限')
+  if (type === TYPE.school) return { type, gradeids: '', classids: '' }
+  const grade = GRADES.find(({ value }) => value === whole(params.gradeids)) ?? refuse('未选择年级')
+  return { type, gradeids: String(grade.value), classids: '' }
+}

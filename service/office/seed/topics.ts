@@ -1,0 +1,60 @@
+import { DAY, HOUR, named, nextId, SAMPLES, SCHOOL_ID, startOfDay, wavOf } from '../../core/index.ts'
+import type { School } from '../../core/index.ts'
+import type { Topic } from '../tables.ts'
+import { paragraphs, picture } from './html.ts'
+
+type Draft = Pick<Topic, 'type' | 'title' | 'question' | 'answer' | 'analysis'> & Partial<Topic>
+
+export function seedTopics(school: School): Topic[] {
+  const now = school.clock.now()
+  // A recitation only plays an "mp3" address; players tell the real format from the content.
+  const reading = school.files.put('/uploads/audio/spring-dawn.mp3', () => wavOf([0, 3, 5, 7, 5, 3, 5, 0]))
+  const drafts: Draft[] = [
+    {
+      type: 2,
+      title: '春晓',
+      question: `${paragraphs('春眠不觉晓，处处闻啼鸟。', '夜来风雨声，花落知多少。')}${picture('planting')}<p><audio src="${reading}" controls></audio></p>`,
+      answer: paragraphs('晓：天刚亮的时候。', '闻：听见。'),
+      analysis: paragraphs('诗人不写看到的春色，只写醒来时听到的鸟鸣和想起的风雨。'),
+      reading:
+        '春眠不觉晓#处处闻啼鸟#夜来风雨声#花落知多少##春F不觉晓#处处闻F鸟#夜来风雨声#花F知多少##日眠T明棉#提蹄啼T题#洛络骆落T',
+    },
+    {
+      type: 3,
+      title: '为什么说“温故而知新”',
+      question: paragraphs('结合自己的一次复习经历，说说“故”里怎样生出“新”。'),
+      answer: paragraphs('旧知识和新的经验相遇，会带来新的理解。'),
+      analysis: paragraphs('先解释字义，再举例，最后回到观点。'),
+      classids: String(named(school, 'teacher').classes[0].class_id),
+    },
+    {
+      type: 1,
+      title: '纸质书会消失吗',
+      question: paragraphs('用两百字写出你的看法，至少给出一条理由。') + picture('library'),
+      answer: paragraphs('观点明确、理由具体即可。'),
+      analysis: paragraphs('可以从阅读习惯、保存和价格几方面比较。'),
+    },
+    {
+      type: 2,
+      title: '登鹳雀楼',
+      question: `${paragraphs('白日依山尽，黄河入海流。', '欲穷千里目，更上一层楼。')}${picture('campus')}<p><video src="${SAMPLES.film}" controls></video></p>`,
+      answer: paragraphs('穷：尽，看到尽头。'),
+      analysis: paragraphs('前两句写所见，后两句写所想。'),
+      // Two blanks but one group of options: no test can be built.
+      reading: '白日依山尽#黄河入海流##白日F山尽#黄河入海F##衣依T一',
+    },
+  ]
+  return drafts.map((draft, index) => ({
+    id: nextId(school),
+    school_id: SCHOOL_ID,
+    mid: named(school, 'teacher').uniquecode,
+    grade_id: '8',
+    subject_id: 1,
+    classids: '',
+    reading: '',
+    date: startOfDay(now) - index * DAY,
+    end_time: startOfDay(now) + 3 * DAY,
+    create_time: now - index * DAY - HOUR,
+    ...draft,
+  }))
+}

@@ -1,0 +1,126 @@
+// A task, its assignments and their sub-assignments are rows of one table, joined by `pid`.
+import { announce, foundInMySchool, memberOf, notify } from '../../core/index.ts'
+import type { Call, Member, School } from '../../core/index.ts'
+
+/** `status` of a record, and (fresh, running, finished, stopped) `dstatus` of its distribution. */
+export const STATUS = { fresh: 0, running: 1, submitted: 2, finished: 3, returned: 4, stopped: 5 }
+
+export interface TaskManager {
+  id: number
+  school_id: number
+  uniquecode: string
+  /** the project */
+  name: string
+  /** Assignments name the record, so a removed one is only hidden. */
+  isRemoved: boolean
+}
+
+/** Empty fields of an assignment fall back on the record above. */
+export const BLANK_TASK = {
+  pid: 0,
+  title: '',
+  tasktype: 0,
+  status: STATUS.fresh,
+  dstatus: STATUS.fresh,
+  /** the code of whoever gave out the records below */
+  publisher: '',
+  publishtime: 0,
+  /** the receiver's task-manager id */
+  tasker: 0,
+  confirmtime: 0,
+  starttime: 0,
+  endtime: 0,
+  finishtime: 0,
+  dfinishtime: 0,
+  insist: '',
+  downattach: '',
+  upattach: '',
+  note: '',
+  rate: 0,
+  backinfo: '',
+  share: 0,
+  delete_time: 0,
+}
+
+export type Task = typeof BLANK_TASK & { id: number; school_id: number; create_time: number }
+
+export const isClosed = ({ status }: Task) => status === STATUS.finished || status === STATUS.stopped
+
+/** The records below are no draft any more. */
+export const isSent = (task: Task) => (task.pid ? task.dstatus : task.status) !== STATUS.fresh
+
+export const parentOf = (school: School, { pid }: Task) => school.office.tasks.find(({ id }) => id === pid)
+
+export const childrenOf = (school: School, { id }: Task) =>
+  school.office.tasks.filter(({ pid }) => pid === id)
+
+export const liveChildren = (school: School, task: Task) =>
+  childrenOf(school, task).filter(({ delete_time }) => !delete_time)
+
+export const descendantsOf = (school: School, task: Task): Task[] =>
+  liveChildren(school, task).flatMap((child) => [child, ...descendantsOf(school, child)])
+
+export function ancestorsOf(school: School, task: Task): Task[] {
+  const parent = parentOf(school, task)
+  return parent ? [parent, ...ancestorsOf(school, parent)] : []
+}
+
+export function receiverOf(school: School, { tasker }: Task): Member | undefined {
+  const manager = school.office.taskManagers.find(({ id }) => id === tasker)
+  return manager && memberOf(school, manager.uniquecode)
+}
+
+export const isReceiver = ({ school, member }: Call, task: Task) => receiverOf(school, task) === member
+
+export const isGiver = ({ school, member }: Call, task: Task) =>
+  parentOf(school, task)?.publisher === member.uniquecode
+
+export function foundTask({ school, member }: Call, id: unknown): Task {
+  const alive = school.office.tasks.filter(({ delete_time }) => !delete_time)
+  return foundInMySchool(alive, id, member, '任务不存在')
+}
+
+/** The record with what it takes over from those above. */
+export function filledIn(school: School, task: Task): Task {
+  const parent = parentOf(school, task)
+  if (!parent) return task
+  const above = filledIn(school, parent)
+  return {
+    ...task,
+    title: task.title || above.title,
+    tasktype: task.tasktype || above.tasktype,
+    insist: task.insist || above.insist,
+    starttime: task.starttime || above.starttime,
+    endtime: task.endtime || above.endtime,
+    downattach: task.downattach || above.downattach,
+  }
+}
+
+/** Everybody on whose board the record's tree may stand. */
+export function peopleOf(school: School, task: Task): Member[] {
+  const root = ancestorsOf(school, task).at(-1) ?? task
+  const below = (above: Task): Task[] => childrenOf(school, above).flatMap((one) => [one, ...below(one)])
+  const receivers = isSent(root) ? below(root).map((one) => receiverOf(school, one)) : []
+  return [memberOf(school, root.publisher), ...receivers].flatMap((member) => member ?? [])
+}
+
+/** Boards reload: they ignore ids that they don't hold yet. */
+export function announceNew(call: Call, people: Member[]) {
+  announce(call, people, { type: 'Task' })
+}
+
+/** Boards refresh the row. A distribution below is a row of its own for its receivers, so it is named too. */
+export function announceChange(call: Call, task: Task, people = peopleOf(call.school, task)) {
+  const distributions = descendantsOf(call.school, task).filter(isSent)
+  for (const { id, pid } of [task, ...distributions]) announce(call, people, { type: 'Task', id, pid })
+}
+
+/** A system message that opens the board at the record's row. */
+export function sendMessage(call: Call, receiver: Member | undefined, title: string, task: Task) {
+  notify(call, receiver ? [receiver] : [], {
+    title,
+    content: `${call.member.name}：${filledIn(call.school, task).title}`,
+    url: '/pages_teach/task/index',
+    query: { msgid: task.id },
+  })
+}
