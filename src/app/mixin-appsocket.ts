@@ -17,7 +17,8 @@ declare module '@/runtime/events' {
     'chat-message': [message: Open]
     'chat-notice': [notice: Open]
     'notice-message': [notice: Open]
-    'cmd-message': [command: Open]
+    /** A record, or a mere word such as "contact". */
+    'cmd-message': [command: Open | string]
     'webrtc-message': [signal: Open]
     'online-message': [presence: Open]
     grouplogin: [data: Open]
@@ -160,7 +161,7 @@ function obey(app: App, { data, word }: Frame): void {
   }
   if (word === 'contact') void app.getMsgList()
   if (word === 'userinfo') refreshMember(app)
-  events.emit('cmd-message', data)
+  events.emit('cmd-message', typeof word === 'string' && empty(data) ? word : data)
 }
 
 /** Asks for the member's record anew. Nothing is said when that fails: nobody here asked for it. */

@@ -22,7 +22,7 @@ import { uploadConfig } from './files'
 
 type Page = Pick<ComponentPublicInstance, '$page'> & { $app: { removeSchemes(): Promise<void> } }
 
-interface Received {
+export interface Received {
   fileName?: string
   filePath?: string
 }
@@ -30,19 +30,19 @@ interface Received {
 export type LocalFile = { name: string; path: string }
 
 /** Some apps encode a name twice. */
-const plainName = (name: string) => decode(attempt(() => decodeURI(name), name))
+export const readableName = (name: string) => decode(attempt(() => decodeURI(name), name))
 
 /** The file's readable name and local address. Nothing when nobody is signed in, or the file is gone (toasted). */
 export function readSharedFile({ fileName = '', filePath = '' }: Received = {}): LocalFile | undefined {
   if (!currentMember() || !(fileName || filePath)) return undefined
   const path = $native.File.getFileLocalURL(filePath)
-  if (path) return { name: plainName(fileName), path }
+  if (path) return { name: readableName(fileName), path }
   toast('未找到文件')
   return undefined
 }
 
 /** Covered pages hear the event too, but the file is meant for the one on top. */
-function isForAnotherPage({ $page }: Page): boolean {
+export function isForAnotherPage({ $page }: Page): boolean {
   const top = pages.current()
   if (!top || top.id === $page.id) return false
   return $base.shares.some((route) => top.fullPath.startsWith(route))

@@ -44,18 +44,6 @@ export const taskManagers: Family = {
     }))
   },
 
-  'GET /Electronic.Task/getDepartes': ({ school, member }) => {
-    requireStaff(member)
-    const below = (parent: number, indent: string): object[] =>
-      school.departments
-        .filter(({ unit_id, pid }) => unit_id === member.school_id && pid === parent)
-        .flatMap(({ id, username }) => [
-          { id, name: username, fullname: indent + username },
-          ...below(id, `${indent}&nbsp;&nbsp;`),
-        ])
-    return below(0, '')
-  },
-
   // Somebody who was removed comes back with their former project, unless a new one is named.
   'POST /Electronic.Task/addMan': ({ params, school, member }) => {
     requirePublisher(member)

@@ -1,35 +1,10 @@
-import { encodeQR } from 'qr'
 import { expect, vi } from 'vitest'
-import { WebSocket } from 'ws'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
-import type { Phone } from '../phone.ts'
+import { openTerminal, scan } from '../scanning.ts'
 import { signIn } from '../sign-in.ts'
 
 const PATIENCE = { timeout: 20_000, interval: 500 }
-
-/** A classroom's screen on the school's socket; `heard` holds the commands that reach it. */
-async function openTerminal({ page }: Phone) {
-  const socket = new WebSocket(`${new URL(page.url()).origin.replace('http', 'ws')}/socket`)
-  const heard: unknown[] = []
-  const id = await new Promise<string>((resolve) => {
-    socket.on('message', (raw) => {
-      const { type, data, fromclient } = JSON.parse(String(raw))
-      if (type === 'hello') resolve(fromclient)
-      if (type === 'cmdMessage') heard.push(data)
-    })
-  })
-  return { id, heard, close: () => socket.close() }
-}
-
-/** Shows the scanner a picture of a code. */
-async function scan(phone: Phone, text: string) {
-  await phone.tap('扫一扫')
-  const chooser = phone.page.waitForEvent('filechooser')
-  await phone.tap('相册')
-  const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 8 }))
-  await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
-}
 
 journey('signed out, a class code opens the registration', async ({ phone }) => {
   await phone.open()
