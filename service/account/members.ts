@@ -73,6 +73,16 @@ export const unitMember: Family = {
 
   'POST /Unit.Member/update': ({ params, member, school }) => changeProfile(school, member, params),
 
+  'POST /Unit.Member/bindApple': ({ params, member, school }) => {
+    if (text(params.uniquecode) !== member.uniquecode) refuse('只能绑定自己的账号')
+    const applekey = text(params.appleid) || refuse('苹果账号不能为空')
+    const owner = memberOf(school, school.apple.get(applekey) ?? '')
+    if (owner && owner.uniquecode !== member.uniquecode) refuse('该苹果账号已绑定其他账号')
+    for (const [key, code] of school.apple) if (code === member.uniquecode) school.apple.delete(key)
+    school.apple.set(applekey, member.uniquecode)
+    return { applekey }
+  },
+
   'POST /Unit.Member/delete': deleteAccount,
 }
 
@@ -130,6 +140,7 @@ function accountOf(school: School, member: Member) {
     grade_names: list(member.grade_ids)
       .map((id) => GRADES.find(({ value }) => value === Number(id))?.text)
       .join(','),
+    applebind: [...school.apple.values()].includes(member.uniquecode) ? 1 : 0,
     departid: member.depart_id,
     school_id: member.school_id || '',
     port: member.level ? 'bureau' : 'school',

@@ -1,50 +1,43 @@
+/** The device manager's launch step. Its operations are in `devices/` and come with the first page that needs them. */
+import { reactive, toRefs } from 'vue'
 import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
-import { split } from '@/lib/str'
-import { empty, toText } from '@/lib/utils'
+import { empty } from '@/lib/utils'
 import { device } from '@/runtime/device'
-import { $uStore, state, type StoreKey } from '@/store'
+import { plugins } from '@/runtime/plugins'
+import { $uStore, state } from '@/store'
 import { appService } from './app'
 
-export interface DeviceKind {
-  /** Where the store keeps the bound device of this kind. */
-  key: StoreKey
-  name: string
-}
-
-export interface BluetoothManager {
-  typeDevices2: Record<string, DeviceKind>
-  hasBluetooth: boolean
-  hasGps: boolean
-  hasLocation: boolean
-  /** Scans find nothing while the phone's location service is off. */
-  bleCheckLocation: boolean
-  /** The adapter was opened in this run. */
-  initable: boolean
-  bleable: boolean
-  available: boolean
-  discovering: boolean
-  locationable: boolean
-  /** Completes the prefixes by which advertised names tell a device's kind. */
-  setDevicetype(rules?: Record<string, string>): void
-  /** Whether two records mean the same device, by the identity values named. */
-  getIndex(a: object, b: object, keys?: string | string[]): boolean
-}
-
-declare module './app' {
-  interface App extends BluetoothManager {}
-}
-
-const IDENTITY = 'deviceId,mac,mac1,name,id'
-
-/** Every walk over the kinds follows this order. */
-const KINDS: Record<string, DeviceKind> = {
+/** Each kind with the store key of its bound device. Every walk over the kinds follows this order. */
+export const typeDevices2 = {
   vantor: { key: 'vuex_bindVantor', name: '口罩' },
   heartrate: { key: 'vuex_bindHeart', name: '心率带' },
   bike: { key: 'vuex_bindBike', name: '磁控车' },
   treadmill: { key: 'vuex_bindTreadmill', name: '跑步机' },
   yasee: { key: 'vuex_bindYasee', name: '雅斯检测仪' },
   weightscale: { key: 'vuex_bindScale', name: '体重秤' },
+} as const
+
+export const radio = reactive({
+  hasBluetooth: true,
+  hasGps: true,
+  hasLocation: true,
+  /** Scans find nothing while the phone's location service is off. */
+  bleCheckLocation: false,
+  /** The adapter was opened in this run. */
+  initable: false,
+  bleable: true,
+  available: false,
+  discovering: false,
+})
+
+type Radio = typeof radio
+
+declare module './app' {
+  interface App extends Radio {
+    typeDevices2: typeof typeDevices2
+    setDevicetype: typeof setDevicetype
+  }
 }
 
 /** Prefixes of advertised names, where the store has none. */
@@ -61,65 +54,41 @@ const ANALYSER = '^Y[A-Z0-9]{3}-[0-9A-F]{4}$'
 /** Android's versions that find devices only with their location service on. */
 const LOCATION_BOUND = { from: 23, to: 30 }
 
-function valuesOf(record: object, keys: string | string[]): string[] {
-  return split(keys)
-    .map((key) => toText(Reflect.get(record, toText(key))).toLowerCase())
-    .filter(Boolean)
-}
-
-/** The kinds come first: whatever the manager does at launch may ask for them. */
-const deviceKinds = appService<Pick<BluetoothManager, 'setDevicetype'>>({
-  data: () => ({ typeDevices2: {} }),
-
-  onLaunch() {
-    this.typeDevices2 = KINDS
-    this.setDevicetype()
-  },
-
-  methods: {
-    setDevicetype(rules = {}) {
-      const known: Record<string, string> = { ...NAMES, ...filled(state.vuex_devicetype), ...filled(rules) }
-      const bikes = split(known.bike)
-      if (!bikes.includes(MAGNETIC_BIKE)) bikes.push(MAGNETIC_BIKE)
-      $uStore('vuex_devicetype', { ...known, yasee: ANALYSER, bike: bikes.join(',') })
-    },
-  },
-})
-
 function filled(rules: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(rules).filter(([, rule]) => !empty(rule)))
 }
 
-export default appService<Pick<BluetoothManager, 'getIndex'>>({
-  mixins: [deviceKinds],
+/** Completes the rules by which advertised names tell a device's kind. */
+export function setDevicetype(rules: Record<string, string> = {}): void {
+  const known = { ...NAMES, ...filled(state.vuex_devicetype), ...filled(rules) }
+  const bike = known.bike.includes(MAGNETIC_BIKE) ? known.bike : `${known.bike},${MAGNETIC_BIKE}`
+  $uStore('vuex_devicetype', { ...known, yasee: ANALYSER, bike })
+}
 
-  data: () => ({
-    hasBluetooth: true,
-    hasGps: true,
-    hasLocation: true,
-    bleCheckLocation: false,
-    initable: false,
-    bleable: true,
-    available: false,
-    discovering: false,
-    locationable: false,
-  }),
+async function askForHardware(): Promise<void> {
+  const plugin = plugins.qorBluetooth()
+  if (!plugin) {
+    radio.hasBluetooth = 'bluetooth' in navigator || device.isNative
+    return
+  }
+  await plugin.initBleByJs()
+  radio.hasBluetooth = (await plugin.hasBluetoothHardwareByJs()).value
+  radio.hasGps = (await plugin.hasGpsHardwareByJs()).value
+  radio.hasLocation = (await plugin.hasLocationHardwareByJs()).value
+  if (radio.hasLocation && !radio.hasGps) radio.bleCheckLocation = false
+  await plugin.releaseBleByJs()
+}
+
+export default appService({
+  data: () => ({ typeDevices2, ...toRefs(radio) }),
 
   onLaunch() {
-    this.hasBluetooth = 'bluetooth' in navigator || device.isNative
-    this.hasGps = this.hasLocation = 'geolocation' in navigator
+    setDevicetype()
     const level = $native.sdkLevel()
-    this.bleCheckLocation =
-      getSystem('android') && level >= LOCATION_BOUND.from && level <= LOCATION_BOUND.to && this.hasGps
+    radio.bleCheckLocation =
+      getSystem('android') && level >= LOCATION_BOUND.from && level <= LOCATION_BOUND.to
+    askForHardware().catch(() => undefined)
   },
 
-  methods: {
-    getIndex(a, b, keys = IDENTITY) {
-      const [ownMac] = valuesOf(a, 'mac')
-      const [otherMac] = valuesOf(b, 'mac')
-      if (ownMac && otherMac && ownMac !== otherMac) return false
-      const wanted = valuesOf(b, [...split(keys), 'mac1'])
-      return valuesOf(a, IDENTITY).some((value) => wanted.includes(value))
-    },
-  },
+  methods: { setDevicetype },
 })

@@ -230,14 +230,3 @@ test('the log of the day grows line by line', async () => {
   await expect(opened.app.writeLog([])).rejects.toBe('empty logs')
   vi.useRealTimers()
 })
-
-test('devices are the same by any of their names, unless their addresses differ', () => {
-  const { getIndex } = opened.app
-  expect([
-    getIndex({ name: 'CL831-1' }, { name: 'cl831-1' }),
-    getIndex({ deviceId: 'AA' }, { mac1: 'aa', name: 'x' }, 'name'),
-    getIndex({ name: 'a', mac: '1' }, { name: 'a', mac: '2' }),
-    getIndex({}, { name: 'a' }),
-    getIndex({ name: 'a' }, { id: '' }),
-  ]).toEqual([true, true, false, false, false])
-})

@@ -89,6 +89,8 @@ export const $base = {
     '/pages_index/leave/index',
     '/pages_index/leave/leave',
   ],
+  /** What the text of a Bluetooth device's QR code begins with. */
+  deviceCodeUrl: env.VITE_DEVICE_CODE_URL || `${baseUrl}/appDownload`,
   errorImg: '/static/images/logo.png',
   loadingImg: '',
   third: '_downloads/third',

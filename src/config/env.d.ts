@@ -13,6 +13,7 @@ interface ImportMetaEnv {
   readonly VITE_CDN_URL?: string
   readonly VITE_OBS_URL?: string
   readonly VITE_CDN_HOSTS?: string
+  readonly VITE_DEVICE_CODE_URL?: string
   readonly VITE_SOFTNAME?: string
   readonly VITE_TORVANE_IDS?: string
   readonly VITE_PELLABY_IDS?: string

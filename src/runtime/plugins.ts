@@ -101,6 +101,18 @@ export interface AppleAccount {
   user: string | null
 }
 
+/** Android: tells of the hardware, and searches the classic way on a phone that has no location hardware. */
+export interface ClassicBluetooth {
+  initBleByJs(): Promise<void>
+  releaseBleByJs(): Promise<void>
+  hasBluetoothHardwareByJs(): Promise<{ value: boolean }>
+  hasGpsHardwareByJs(): Promise<{ value: boolean }>
+  hasLocationHardwareByJs(): Promise<{ value: boolean }>
+  /** Each report is a list of devices as JSON text. */
+  startScanByJs(options: object, onReport: (report: string) => void): Promise<unknown>
+  stopScanByJs(): Promise<void>
+}
+
 let core: typeof import('@capacitor/core') | undefined
 
 /** Awaited before the app is mounted, since whoever asks for a plugin can't wait. */
@@ -126,5 +138,6 @@ export const plugins = {
   appLauncher: optional<AppLauncher>('AppLauncher'),
   messenger: optional<Messenger>('CapacitorWechat'),
   appleSignIn: optional<AppleSignIn>('SignInWithApple'),
+  qorBluetooth: optional<ClassicBluetooth>('qorBluetooth'),
   splashScreen: optional<{ hide(): Promise<void> }>('SplashScreen'),
 }

@@ -258,18 +258,84 @@ export interface DownloadedFile extends Open {
   path: string
 }
 
-export interface BoundDevice extends Open {
+export interface DeviceService {
+  uuid: string
+  /** Of a standard service: "heartrate", "battery" … */
+  type?: string
+  characteristics: {
+    uuid: string
+    properties: { read: boolean; write: boolean; notify: boolean; indicate: boolean }
+  }[]
+}
+
+/** A Bluetooth device: found, known, or bound in the slot of its kind. Handlers add fields of their own to a slot. */
+export interface BlueDevice {
   deviceId?: string
-  name: string
-  mac: string
-  battery: number
-  rssi: Loose
-  advertisDatas: string
-  type: string
-  localName: string
-  connected: number
-  connecttime: number
-  autoable: number
+  id?: string
+  name?: string
+  localName?: string
+  devName?: string
+  /** The model, which a code may give in place of the name. */
+  dt?: string
+  mac?: string
+  /** The MAC that the `deviceId` spells. */
+  mac1?: string
+  /** Manufacturer data: "B2:0D:A1". */
+  advertisDatas?: string
+  advertisServiceUUIDs?: string[]
+  /** The kind. */
+  type?: string
+  biketype?: string
+  uuid?: string
+  sn?: string
+  RSSI?: Loose
+  rssi?: Loose
+  /** Percent; -1 or empty while unknown. */
+  battery?: Loose
+  /** True or false in the known list, 2 or 0 in a slot. */
+  connected?: boolean | number
+  connecttime?: Loose
+  autoable?: number
+  services?: DeviceService[]
+  /** "00" once the device has sent data on this connection. */
+  cmdflag?: string
+  heartrate?: number
+  /** The analyser's urine module: 0 off, 1 on, 2 self-test finished. */
+  urine?: number
+}
+
+export interface DeviceConnection {
+  deviceId: string
+  connected: boolean
+  savetime: number
+  /** The user asked to disconnect, so the drop that follows is expected. */
+  delable?: boolean
+}
+
+/** A saved sports test. */
+export interface EvaluateRecord {
+  heartRatePath?: string
+  uuid: string
+  type: 'evaluate'
+  hrname?: string
+  assessTime: string
+  /** Seconds */
+  assessDuration: number
+  assessHrDeviceName?: string
+  heartRateAvg?: number
+  heartRateMax?: number
+  arrangeType: number
+  assessName: string
+  realName?: string
+  /** The owner's member code. */
+  clientUserId?: string
+  /** Percent of the target time spent in the zone. */
+  qualifiedRate: number
+  qualifiedFlag: number
+  targetHeartRateLow?: number
+  targetHeartRateHigh?: number
+  /** Minutes */
+  targetDuration?: number
 }
 
 export interface RingData extends Open {
@@ -308,26 +374,26 @@ export interface StoreState {
   vuex_copy: Open[]
   vuex_draft: Open
   vuex_lecturer: Open
-  vuex_blueDevices: BoundDevice[]
-  vuex_connectDevices: Record<string, BoundDevice>
-  vuex_connecting: unknown[]
-  vuex_bindVantor: BoundDevice
-  vuex_bindHeart: BoundDevice
-  vuex_bindBike: BoundDevice
-  vuex_bindTreadmill: BoundDevice
-  vuex_bindScale: BoundDevice
-  vuex_bindYasee: BoundDevice
-  vuex_bindBodyfat: BoundDevice
-  vuex_bindRing: BoundDevice
+  vuex_blueDevices: BlueDevice[]
+  vuex_connectDevices: Record<string, DeviceConnection>
+  vuex_connecting: string[]
+  vuex_bindVantor: BlueDevice
+  vuex_bindHeart: BlueDevice
+  vuex_bindBike: BlueDevice
+  vuex_bindTreadmill: BlueDevice
+  vuex_bindScale: BlueDevice
+  vuex_bindYasee: BlueDevice
+  vuex_bindBodyfat: BlueDevice
+  vuex_bindRing: BlueDevice
   vuex_dataRing: RingData
   /** Prefixes of advertised names by device kind, comma-joined. */
   vuex_devicetype: Record<string, string>
-  vuex_evaluatedata: Open[]
+  vuex_evaluatedata: EvaluateRecord[]
 }
 
 export type StoreKey = keyof StoreState
 
-const unbound = (type: string): BoundDevice => ({
+const unbound = (type: string): BlueDevice => ({
   name: '',
   mac: '',
   battery: -1,
@@ -340,7 +406,7 @@ const unbound = (type: string): BoundDevice => ({
   autoable: 0,
 })
 
-const unboundWithId = (type: string): BoundDevice => ({ deviceId: '', ...unbound(type) })
+const unboundWithId = (type: string): BlueDevice => ({ deviceId: '', ...unbound(type) })
 
 export function defaults(): StoreState {
   return {

@@ -23,6 +23,8 @@ interface AxisLook {
   axisName: string
   /** The first place is on top: for ranks. */
   inverted: boolean
+  /** Redrawn all the time, so nothing is animated. */
+  live?: boolean
   /** The positions in view at first; a finger moves along the rest. */
   zoom?: [from: number, to: number]
   /** What is told about a position, instead of the values. */
@@ -115,6 +117,7 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
     look.tooltip ? [{ text: look.tooltip(index) }] : valuesAt(index, data, entries, hidden)
   const series = (data.series ?? []).map((one, index) => drawn(one, entries[index], type))
   return {
+    animation: !look.live,
     grid: {
       top: name ? 34 : 16,
       right: 14,

@@ -1,0 +1,89 @@
+/** Which device is the bound one of its kind, and connecting or disconnecting several at once. */
+import { state, type BlueDevice } from '@/store'
+import { getDeviceType, getIndex } from './identity'
+import { isKind, KINDS } from './kinds'
+import type { Links } from './links'
+import { CONNECTED, findKnown, getConnectStatus, getEmptyDev, setSlot, slotOf } from './records'
+import type { Scanner } from './scanner'
+
+/** A scale is never connected. */
+function awaitsConnection({ type }: BlueDevice): boolean {
+  return isKind(type) && type !== 'weightscale' && slotOf(type).connected !== CONNECTED
+}
+
+function isInSlot(device: BlueDevice): boolean {
+  return KINDS.map(slotOf).some((slot) => getIndex(findKnown(slot) ?? slot, device))
+}
+
+function selection(selector: string): (device: BlueDevice) => boolean {
+  const words = (selector || 'all').toLowerCase().split(',')
+  if (words.includes('nobind')) return (device) => !isInSlot(device)
+  if (words.includes('bind')) return isInSlot
+  if (words.includes('all')) return () => true
+  return (device) => words.filter(isKind).some((kind) => kind === getDeviceType(device))
+}
+
+/** Dropped or still connecting: the system doesn't list them. */
+function awaitedDevices(): BlueDevice[] {
+  return [...Object.keys(state.vuex_connectDevices), ...state.vuex_connecting]
+    .filter((deviceId) => getConnectStatus(deviceId) !== CONNECTED)
+    .map((deviceId) => findKnown({ deviceId }) ?? { deviceId })
+}
+
+export function createBinding(scanner: Scanner, links: Links) {
+  /** False for a kind without a slot. */
+  function bind(given: BlueDevice): boolean {
+    const device = findKnown(given) ?? given
+    if (!isKind(device.type)) return false
+    const former = slotOf(device.type)
+    const isSame = getIndex(former, device)
+    if (!isSame && former.connected === CONNECTED) void links.stop(former.deviceId)
+    // A dropped predecessor would reconnect and take the slot back.
+    else if (!isSame) links.clearConnect(former)
+    const autoable = isSame && former.autoable ? { autoable: former.autoable } : {}
+    setSlot(device.type, { ...getEmptyDev(device.type), ...device, ...autoable })
+    return true
+  }
+
+  function unbind(given: BlueDevice): boolean {
+    const { type, connected } = findKnown(given) ?? given
+    if (!isKind(type)) return false
+    if (connected === CONNECTED) void links.stop(slotOf(type).deviceId)
+    else links.clearConnect(slotOf(type))
+    setSlot(type, getEmptyDev(type))
+    return true
+  }
+
+  /** Connects persistently; resolves when every device's attempt has settled. */
+  function autoConnect(devices: BlueDevice[]): Promise<true> {
+    let pending = devices.filter(awaitsConnection)
+    const unknown = pending.filter((device) => !findKnown(device)?.deviceId)
+    return new Promise((resolve) => {
+      const finish = (...done: BlueDevice[]) => {
+        pending = pending.filter((other) => !done.some((device) => getIndex(other, device)))
+        if (!pending.length) void links.stop().then(() => resolve(true))
+      }
+      const attempt = (device: BlueDevice, deviceId?: string) =>
+        void Promise.allSettled([links.connect(deviceId, true)]).then(() => finish(device))
+      const onFound = (found: BlueDevice) => {
+        const device = unknown.find((wanted) => pending.includes(wanted) && getIndex(wanted, found))
+        if (device) attempt(device, device.deviceId || found.deviceId)
+      }
+
+      if (!pending.length) return finish()
+      for (const device of pending)
+        if (!unknown.includes(device)) attempt(device, findKnown(device)?.deviceId)
+      if (unknown.length) scanner.start({}, onFound).catch(() => finish(...unknown))
+    })
+  }
+
+  /** Disconnects "all", the bound ones ("bind"), the others ("nobind"), or those of a comma list of kinds. */
+  async function stopDevices(selector = 'all') {
+    const isSelected = selection(selector)
+    awaitedDevices().filter(isSelected).forEach(links.clearConnect)
+    const connected = await links.getConnectAll().catch(() => [])
+    return Promise.allSettled(connected.filter(isSelected).map(links.disconnect))
+  }
+
+  return { bind, unbind, autoConnect, stopDevices }
+}

@@ -1,0 +1,12 @@
+import { formatMAC } from '@/bluetooth/ble/names'
+import type { BlueDevice } from '@/store'
+import type { Kind } from '../kinds'
+import { getEmptyDev, setSlot, slotOf } from '../records'
+
+/** Binds a device by its address; one without a valid address clears the binding. True when one is bound. */
+export function bindByMac(kind: Kind, device?: BlueDevice): boolean {
+  const mac = formatMAC(device?.mac)
+  const bound = mac && (slotOf(kind).mac === mac ? slotOf(kind) : { ...device, mac })
+  setSlot(kind, { ...getEmptyDev(kind), ...bound })
+  return Boolean(mac)
+}

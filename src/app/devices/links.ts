@@ -1,0 +1,168 @@
+/** Connecting and disconnecting. Failures are texts. */
+import * as ble from '@/bluetooth/ble'
+import { BLE_CODE } from '@/runtime/bluetooth'
+import type { Clock } from '@/runtime/clock'
+import { feedback } from '@/runtime/feedback'
+import { state, type BlueDevice } from '@/store'
+import { error } from './adapter'
+import type { HooksOf } from './handlers/hooks'
+import { getDeviceitem, getIndex2 } from './identity'
+import {
+  CONNECTED,
+  connecting,
+  connectionOf,
+  findKnown,
+  kindsHolding,
+  knownId,
+  remember,
+  setConnection,
+  slotOf,
+} from './records'
+import type { Scanner } from './scanner'
+
+export type Links = ReturnType<typeof createLinks>
+
+interface ConnectOptions {
+  /** Seconds; from 30 on, milliseconds. */
+  timeout?: number
+}
+
+const RETRY_DELAY = 3000
+const ALREADY_CONNECTED = [BLE_CODE.alreadyConnected, -1]
+
+function withKnownFields(found: BlueDevice): BlueDevice {
+  const known = state.vuex_blueDevices
+  if (!known.length) return found
+  const byId = known.find(({ deviceId }) => deviceId === found.deviceId) ?? found
+  const byName = known.find(({ name }) => name && name === byId.name) ?? byId
+  const { deviceId, name, advertisServiceUUIDs, advertisDatas, type, services } = byName
+  return { deviceId, name, connected: CONNECTED, advertisServiceUUIDs, advertisDatas, type, services }
+}
+
+/** The devices that the system holds connected; with a key the one of that id or name, or {}. */
+function getConnectAll(key?: ''): Promise<BlueDevice[]>
+function getConnectAll(key: string): Promise<BlueDevice>
+async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
+  const devices = (await ble.connectedDevices()).map(withKnownFields)
+  if (!key) return devices
+  const isMeant = ({ deviceId, name }: BlueDevice) => [deviceId, name].map(ble.lower).includes(ble.lower(key))
+  return devices.find(isMeant) ?? {}
+}
+
+export function createLinks(
+  clock: Clock,
+  scanner: Scanner,
+  hooksOf: HooksOf,
+  onConnectChange: (event: BlueDevice) => Promise<void>,
+) {
+  /** Each device's running attempts share a token; a disconnect by the user replaces it with null. */
+  const tokens = new Map<string, symbol | null>()
+  let cancelSearch: (() => void) | undefined
+
+  /** The user disconnected the device, and nobody has asked for it since. */
+  const isDismissed = (deviceId: string) => tokens.get(deviceId) === null
+
+  function want(deviceId: string): () => boolean {
+    const token = tokens.get(deviceId) ?? Symbol(deviceId)
+    tokens.set(deviceId, token)
+    return () => tokens.get(deviceId) === token
+  }
+
+  /** Takes over a link that the system already holds; gives the device's id if there is one. */
+  async function adopt(key: string): Promise<string | undefined> {
+    const device = await getConnectAll(key).catch((): BlueDevice => ({}))
+    if (!device.deviceId) return undefined
+    want(device.deviceId)
+    await onConnectChange({ ...device, connected: true })
+    return device.deviceId
+  }
+
+  /** A persistent call retries until it succeeds, its time is up or the user disconnects the device. */
+  async function connect(
+    key = '',
+    persistent = false,
+    { timeout = 0 }: ConnectOptions = {},
+  ): Promise<string> {
+    if (!key) throw 'deviceId is empty'
+    const deviceId = knownId(key) || key
+    const isWanted = want(deviceId)
+    if (!persistent && (await adopt(deviceId))) return deviceId
+    while (isWanted()) {
+      connecting(deviceId, true)
+      try {
+        await ble.connect(deviceId, timeout)
+        return deviceId
+      } catch (reason) {
+        connecting(deviceId, false)
+        if (ALREADY_CONNECTED.some((code) => ble.getError(code, reason))) return deviceId
+        if (!persistent || (timeout && ble.getError(BLE_CODE.timeout, reason))) throw error(reason)
+      }
+      await new Promise<void>((resolve) => clock.setTimeout(resolve, RETRY_DELAY))
+    }
+    throw error(BLE_CODE.notConnected)
+  }
+
+  function search(key: string, { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
+    cancelSearch?.()
+    feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
+    return new Promise((resolve, reject) => {
+      const end = (settle: () => void) => {
+        if (cancelSearch !== cancel) return
+        cancelSearch = undefined
+        feedback.hideLoading()
+        settle()
+      }
+      const cancel = (cancelSearch = () => end(() => reject(error(BLE_CODE.cancelled))))
+      const onReport = (devices: BlueDevice[]) => {
+        const found = devices.map(getDeviceitem).find((device) => getIndex2(device, key))
+        if (found?.deviceId) end(() => resolve(found))
+      }
+      scanner.start({ timeout, interval: 1 }, onReport, false).catch((text) => end(() => reject(text)))
+    })
+  }
+
+  /** Connects by id, address or name, and searches for a device that isn't known yet. */
+  async function connectName(key = '', persistent = false, options: ConnectOptions = {}): Promise<string> {
+    if (!key) throw 'name is empty'
+    const known = knownId(key)
+    if (known) return connect(known, persistent, options)
+    const adopted = !persistent && (await adopt(key))
+    if (adopted) return adopted
+    const found = await search(key, options)
+    remember(found)
+    await stop()
+    return connect(found.deviceId, persistent, options)
+  }
+
+  /** Books a disconnect by the user, and ends the attempts that would bring the device back. */
+  function clearConnect({ deviceId }: BlueDevice): void {
+    if (!deviceId) return
+    tokens.set(deviceId, null)
+    const entry = connectionOf(deviceId)
+    if (entry) setConnection(deviceId, entry.connected ? { ...entry, delable: true } : undefined)
+    connecting(deviceId, false)
+  }
+
+  /** Handlers work on their slot, so the teardown of any other device would silence the bound one. */
+  function tearDown(deviceId: string): void {
+    for (const kind of kindsHolding(deviceId)) hooksOf({ ...slotOf(kind), type: kind })?.disconnect()
+  }
+
+  async function disconnect(device?: BlueDevice) {
+    if (!device || ble.empty(device)) throw 'disconnect device is emtpy'
+    const deviceId = device.deviceId || findKnown(device)?.deviceId
+    if (!deviceId) throw 'disconnect deviceId is emtpy'
+    clearConnect({ deviceId })
+    tearDown(deviceId)
+    return ble.disconnect(deviceId)
+  }
+
+  /** Ends the scan, and disconnects the devices of a list or a comma-separated text. */
+  async function stop(deviceIds: string | string[] = []): Promise<void> {
+    const ids = String(deviceIds).split(',').filter(Boolean)
+    cancelSearch?.()
+    await Promise.allSettled([...ids.map((deviceId) => disconnect({ deviceId })), ble.stop()])
+  }
+
+  return { getConnectAll, connect, connectName, disconnect, stop, clearConnect, isDismissed, tearDown }
+}

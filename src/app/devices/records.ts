@@ -1,0 +1,127 @@
+/** The devices in the store: the known ones, the bound one of each kind, and the connections. */
+import { empty, parse } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { $uStore, state, type BlueDevice, type DeviceConnection } from '@/store'
+import { typeDevices2 } from '../mixin-bluetooth'
+import { getDeviceitem, getIndex, getIndex2, getMac } from './identity'
+import { KINDS, type Kind } from './kinds'
+
+/** 0 none, 1 connecting, 2 connected, -1 dropped. */
+export type ConnectStatus = 0 | 1 | 2 | -1
+
+/** A slot's `connected` while the link is up. */
+export const CONNECTED = 2
+
+const FORGET_AFTER = 30 * 24 * 60 * 60 * 1000
+
+export const slotOf = (kind: Kind): BlueDevice => state[typeDevices2[kind].key]
+
+export function setSlot(kind: Kind, device: BlueDevice): void {
+  $uStore(typeDevices2[kind].key, parse(device))
+}
+
+export function updateSlot(kind: Kind, fields: object): void {
+  setSlot(kind, { ...slotOf(kind), ...fields })
+}
+
+export function isBound(kind: Kind): boolean {
+  const { deviceId, mac, name } = slotOf(kind)
+  return Boolean(deviceId || mac || name)
+}
+
+/** The kinds whose slot holds this very device. */
+export function kindsHolding(deviceId: string): Kind[] {
+  return KINDS.filter((kind) => slotOf(kind).deviceId === deviceId)
+}
+
+export function findKnown(device: BlueDevice): BlueDevice | undefined {
+  return state.vuex_blueDevices.find((known) => getIndex(known, device))
+}
+
+/** The id of the known device that has the key as its id, address or name. */
+export function knownId(key: string): string | undefined {
+  return state.vuex_blueDevices.find((known) => getIndex2(known, key))?.deviceId
+}
+
+/** A copy of the list with the device merged into its entry, or added. */
+export function merged(
+  list: BlueDevice[],
+  device: BlueDevice,
+  place: 'first' | 'last' = 'last',
+): BlueDevice[] {
+  const index = list.findIndex((entry) => getIndex(entry, device))
+  if (index >= 0) return list.map((entry, at) => (at === index ? { ...entry, ...device } : entry))
+  return place === 'first' ? [device, ...list] : [...list, device]
+}
+
+export function remember(device: BlueDevice, place?: 'first' | 'last'): void {
+  $uStore('vuex_blueDevices', parse(merged(state.vuex_blueDevices, device, place)))
+}
+
+/** A copy of a bound record with the ids that only the known list has. */
+export function mergeBlueDevice2(record: BlueDevice): BlueDevice {
+  if (empty(record) || !state.vuex_blueDevices.length) return record
+  const result = { ...record }
+  const known = findKnown(record)
+  if (known) for (const key of ['deviceId', 'mac', 'uuid'] as const) result[key] ||= known[key] ?? ''
+  if (result.connected !== CONNECTED) result.battery = -1
+  return result
+}
+
+export function getResetDev(kind = ''): BlueDevice {
+  return {
+    rssi: '',
+    RSSI: '',
+    battery: -1,
+    connected: 0,
+    ...(kind === 'vantor' && { sn: '' }),
+    ...(kind === 'yasee' && { urine: 0 }),
+  }
+}
+
+export function getEmptyDev(kind = ''): BlueDevice {
+  const blank = { deviceId: '', name: '', mac: '', advertisDatas: '', localName: '', connecttime: '' }
+  return { ...blank, type: kind, autoable: 0, ...getResetDev(kind) }
+}
+
+/** Forgets devices that weren't connected for a month, and what the last run knew of the others' state. */
+export function resetDeviceinfo(clearCommands = false): void {
+  if (!state.vuex_blueDevices.length) return
+  const kept = state.vuex_blueDevices
+    .filter(({ connecttime }) => connecttime && clock.now() - Number(connecttime) <= FORGET_AFTER)
+    .filter((device, index, all) => all.findIndex(({ deviceId }) => deviceId === device.deviceId) === index)
+    .map((device) =>
+      getMac({ ...device, ...getResetDev(device.type), ...(clearCommands && { cmdflag: '', battery: '' }) }),
+    )
+  $uStore('vuex_blueDevices', parse(kept))
+  for (const kind of KINDS) setSlot(kind, getDeviceitem({ ...slotOf(kind), ...getResetDev() }))
+}
+
+/** Without a flag, whether an attempt is in flight; with one, notes its start or its end. */
+export function connecting(deviceId = '', flag?: boolean): boolean {
+  if (!deviceId) return false
+  const ids = state.vuex_connecting
+  const isListed = ids.includes(deviceId)
+  if (flag === undefined) return isListed
+  if (flag !== isListed)
+    $uStore('vuex_connecting', flag ? [deviceId, ...ids] : ids.filter((id) => id !== deviceId))
+  return true
+}
+
+export const connectionOf = (deviceId: string): DeviceConnection | undefined =>
+  state.vuex_connectDevices[deviceId]
+
+/** Without an entry the device's own is deleted. Ids may hold dots, so the map is written whole. */
+export function setConnection(deviceId: string, entry?: DeviceConnection): void {
+  const all = { ...state.vuex_connectDevices }
+  if (entry) all[deviceId] = entry
+  else delete all[deviceId]
+  $uStore('vuex_connectDevices', all)
+}
+
+export function getConnectStatus(deviceId = ''): ConnectStatus {
+  if (connecting(deviceId)) return 1
+  const entry = connectionOf(deviceId)
+  if (!entry) return 0
+  return entry.connected ? CONNECTED : -1
+}

@@ -1,0 +1,183 @@
+/**
+ * What a page needs to run a sports test: its clock and states, the view of the strap, the rules for a device that
+ * drops, the live chart and the back guard. The page also mixes in `deviceManager`.
+ */
+import { defineComponent, markRaw } from 'vue'
+import { $native } from '@/lib/native'
+import { loading, toast } from '@/lib/uniapi'
+import { device } from '@/runtime/device'
+import type { BlueDevice } from '@/store'
+import { hasAddress, isConnected, statusMark, statusText } from './device-status'
+import { confirm } from './dialogs'
+import { emptyChart, minutesAndSeconds, withPoint, type Point } from './evaluate-chart'
+
+/** `flag` from the first start on. */
+export const STARTED = '01'
+
+/** Before an id in `disconnectes`: the device is back. */
+const RETURNED = '+'
+const FIRST_WINDOW = 50
+const PAUSING_TIME = 1000
+/** Time to step back on the belt. */
+const TREADMILL_DELAY = 4000
+const WALKING_SPEED = 1
+
+export default defineComponent({
+  data: () => ({
+    flag: '',
+    pauseFlag: false,
+    /** A device of the test dropped. */
+    stopFlag: false,
+    endFlag: false,
+    time: 0,
+    /** The ids of the devices that take part. */
+    devices: [] as string[],
+    disconnectes: [] as string[],
+    /** The kinds that the device page offers. */
+    deviceConfig: '',
+    chart: markRaw(emptyChart(FIRST_WINDOW)),
+    stopTimer: undefined as (() => void) | undefined,
+    cancelTreadmillStart: undefined as (() => void) | undefined,
+  }),
+  computed: {
+    duration(): string {
+      return minutesAndSeconds(this.time)
+    },
+    errMsg(): string {
+      return this.netStatus === 0 ? '网络连接不可用' : ''
+    },
+    heartDev(): BlueDevice {
+      return this.viewOf(this.vuex_bindHeart)
+    },
+    isHeart(): boolean {
+      return isConnected(this.heartDev)
+    },
+    isHeartDev(): boolean {
+      return this.devices.includes(this.heartDev.deviceId ?? '')
+    },
+    isTreadmill(): boolean {
+      return isConnected(this.viewOf(this.vuex_bindTreadmill))
+    },
+    showable(): boolean {
+      return hasAddress(this.heartDev)
+    },
+    selectable(): boolean {
+      return !this.isStarted || this.stopFlag
+    },
+    isStarted(): boolean {
+      return this.flag === STARTED
+    },
+    isRunning(): boolean {
+      return this.isStarted && !this.pauseFlag && !this.stopFlag && !this.endFlag
+    },
+    isControllable(): boolean {
+      return this.isStarted && this.devices.length > 0
+    },
+  },
+  onReady() {
+    // Asks early, so that the prompt doesn't hold up the start.
+    void this.checkStorage()
+  },
+  onBackPress(): boolean {
+    if (!this.isStarted || !this.time) return false
+    toast('请点击结束按钮返回!')
+    return true
+  },
+  onUnload() {
+    device.keepScreenOn(false).catch(() => undefined)
+  },
+  methods: {
+    viewOf(slot: BlueDevice): BlueDevice {
+      return hasAddress(slot) ? this.$app.mergeBlueDevice2(slot) : {}
+    },
+
+    getName: ({ name, devName }: BlueDevice): string => name || devName || '',
+
+    getBoxText({ deviceId, battery }: BlueDevice): string {
+      const status = this.$app.getConnectStatus(deviceId)
+      return status === 2 && Number(battery) > 0 ? `电量${battery}%` : statusText(status)
+    },
+
+    getBoxClass({ deviceId }: BlueDevice): string {
+      return statusMark(this.$app.getConnectStatus(deviceId))
+    },
+
+    goDevice(type: string) {
+      if (!this.selectable) return toast('停止训练后方可选择或更换')
+      const own = this.stopFlag && { devices: this.devices.join(',') }
+      this.go('/pages_mine/vantor/deviceother', {
+        query: { act: 'select', type, ...own, deviceConfig: this.deviceConfig },
+      })
+    },
+
+    checkStorage: () => $native.judgePermission('storage'),
+
+    connectChange({ deviceId, connected }: BlueDevice) {
+      if (!deviceId) return
+      const others = this.disconnectes.filter((entry) => entry !== deviceId && entry !== RETURNED + deviceId)
+      if (connected && this.disconnectes.includes(deviceId)) {
+        this.disconnectes = [...others, RETURNED + deviceId]
+        this.stopFlag = false
+      } else if (!connected && this.isStarted && this.devices.includes(deviceId)) {
+        this.disconnectes = [...others, deviceId]
+        this.stopFlag = true
+      }
+    },
+
+    /** Runs the clock from zero, with an empty chart. */
+    startEvaluate() {
+      this.restartChartOption()
+      this.pauseFlag = this.stopFlag = this.endFlag = false
+      this.time = 0
+      this.stopTimer?.()
+      this.stopTimer = this.$every(() => {
+        if (this.isRunning) this.time++
+      }, 1000)
+    },
+
+    stopEvaluate() {
+      this.stopTimer?.()
+      this.cancelTreadmillStart?.()
+      this.$app.stopVantor()
+    },
+
+    clickPause() {
+      if (!this.isControllable) return
+      void loading('暂停中...', PAUSING_TIME)
+      this.pauseFlag = true
+      this.cancelTreadmillStart?.()
+      if (this.isTreadmill) this.$app.setTreadmill(0)
+    },
+
+    /** Whether the user wants to start afresh. */
+    async confirmRestart(): Promise<boolean> {
+      return this.isControllable && confirm('重新评测吗？')
+    },
+
+    mayContinue(): boolean {
+      if (!this.isControllable) return false
+      const areAllBack = this.disconnectes.every((entry) => entry.startsWith(RETURNED))
+      if (!areAllBack) toast('有设备中断连接')
+      return areAllBack
+    },
+
+    clickContinue() {
+      if (!this.mayContinue()) return
+      this.pauseFlag = false
+      if (!this.isTreadmill) return
+      this.cancelTreadmillStart = this.$later(() => this.$app.setTreadmill(WALKING_SPEED), TREADMILL_DELAY)
+    },
+
+    clickContinue2() {
+      if (this.mayContinue()) this.stopFlag = false
+    },
+
+    restartChartOption(window = FIRST_WINDOW) {
+      this.chart = markRaw(emptyChart(window))
+    },
+
+    setChartOption(point: Point, now: number, series: number, window: number) {
+      this.chart = markRaw(withPoint(this.chart, point, now, series, window))
+    },
+  },
+})

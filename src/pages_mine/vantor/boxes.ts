@@ -1,0 +1,68 @@
+/** The kinds of the device page, and what it says about them. */
+import { getRSSI } from '@/app/devices/identity'
+import type { BlueDevice } from '@/store'
+
+export type BoxKind = 'vantor' | 'heartrate' | 'bike' | 'treadmill' | 'yasee'
+
+interface Box {
+  label: string
+  image: string
+  /** The toast for a code of another kind. */
+  wrongCode: string
+  hasGauge?: boolean
+  isShown?: boolean
+}
+
+export const BOXES: Record<BoxKind, Box> = {
+  vantor: { label: '口罩', image: '/static/images/vantor.png', wrongCode: '不是Vantor口罩', hasGauge: true },
+  heartrate: {
+    label: '心率',
+    image: '/static/images/heart.png',
+    wrongCode: '不是心率带',
+    hasGauge: true,
+    isShown: true,
+  },
+  bike: { label: '自行车', image: '/static/images/bike.png', wrongCode: '不是磁控车' },
+  treadmill: { label: '跑步机', image: '/static/images/treadmill.png', wrongCode: '不是跑步机' },
+  yasee: { label: '检测仪', image: '/static/yasee/devices/D6.png', wrongCode: '不是检测仪', hasGauge: true },
+}
+
+/** Nobody rides and runs at once. */
+export const deviceConflict: Partial<Record<BoxKind, { rival: BoxKind; text: string }>> = {
+  bike: { rival: 'treadmill', text: '先要断开跑步机' },
+  treadmill: { rival: 'bike', text: '先要断开磁控车' },
+}
+
+export const isBoxKind = (type: string): type is BoxKind => Object.hasOwn(BOXES, type)
+
+export const getTypename = (kind: BoxKind): string => BOXES[kind].label
+
+/** An opener's comma list can hide kinds, but never adds one. */
+export function shownKinds(deviceConfig = ''): BoxKind[] {
+  const isListed = (kind: BoxKind) => !deviceConfig || deviceConfig.split(',').includes(kind)
+  return Object.keys(BOXES)
+    .filter(isBoxKind)
+    .filter((kind) => BOXES[kind].isShown && isListed(kind))
+}
+
+/** The found devices of a kind, the strongest signal first. */
+export function getBlueDeviceList(found: BlueDevice[], kind: string): BlueDevice[] {
+  const strength = ({ rssi }: BlueDevice) => Number(rssi) || -Number.MAX_SAFE_INTEGER
+  return found
+    .filter(({ type }) => type === kind || (kind === 'bike' && type === 'power'))
+    .map((device) => ({ ...device, rssi: device.rssi || device.RSSI || '' }))
+    .sort((a, b) => strength(b) - strength(a))
+}
+
+export function signalOf({ rssi, RSSI }: BlueDevice): { desp: string; color: string } {
+  const { level, desp = '' } = getRSSI(rssi || RSSI)
+  if (level === undefined) return { desp, color: 'transparent' }
+  return { desp, color: level > 3 ? '#74b72e' : level === 3 ? '#ff8c00' : '#ff4422' }
+}
+
+/** The banner after a failed connection; nothing for a search that was cancelled. */
+export function failureText(reason: unknown, kindName: string): string | undefined {
+  if (typeof reason !== 'string' || reason === '取消蓝牙搜索') return undefined
+  if (reason === '连接超时') return `【${kindName}】连接超时(电源未打开或未断开连接)`
+  return reason === '用户拒绝了蓝牙权限' ? `【${kindName}】无设备或设备已连接` : reason
+}

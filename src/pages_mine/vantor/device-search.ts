@@ -1,0 +1,82 @@
+/** The device page's search: its panel and the devices found. */
+import { defineComponent } from 'vue'
+import { getDeviceitem } from '@/app/devices/identity'
+import { merged, remember } from '@/app/devices/records'
+import { getSystem } from '@/lib/uniapi'
+import { parse } from '@/lib/utils'
+import { plugins, type ClassicBluetooth } from '@/runtime/plugins'
+import type { BlueDevice } from '@/store'
+import type { BoxKind } from './boxes'
+
+/** Android's device types that speak Bluetooth LE. */
+const LOW_ENERGY = [2, 3]
+
+const ignore = () => undefined
+
+export const androidPlugin = () => (getSystem('android') ? plugins.qorBluetooth() : undefined)
+
+function classicStart(
+  plugin: ClassicBluetooth,
+  options: object,
+  onFound: (device: BlueDevice) => void,
+): void {
+  const onReport = (report: string) => {
+    const [device] = parse<(BlueDevice & { deviceType?: number })[]>(report, [])
+    if (device?.name && LOW_ENERGY.includes(Number(device.deviceType))) onFound(getDeviceitem(device))
+  }
+  plugin.startScanByJs(options, onReport).catch(ignore)
+}
+
+export default defineComponent({
+  data: () => ({
+    /** The current kind. */
+    devicetype: '' as BoxKind | '',
+    popShow: false,
+    /** A search is running, as far as the adapter says. */
+    searchable: false,
+    blueDeviceList: [] as BlueDevice[],
+  }),
+  methods: {
+    /** Without location hardware, Android's ordinary scan finds nothing. */
+    classicPlugin(): ClassicBluetooth | undefined {
+      return this.$app.hasLocation ? undefined : androidPlugin()
+    },
+
+    /** Starts a search, or stops the running one. */
+    discovery(kind?: BoxKind) {
+      if (kind) this.devicetype = kind
+      if (this.searchable) return this.noDiscovery()
+      this.blueDeviceList = []
+      const options = { interval: 1 }
+      const plugin = this.classicPlugin()
+      if (plugin) classicStart(plugin, options, this.addFound)
+      else this.$app.start(options, this.addFound).catch(ignore)
+    },
+
+    addFound(device: BlueDevice) {
+      if (!device.type) return
+      remember(device)
+      this.blueDeviceList = merged(this.blueDeviceList, device)
+    },
+
+    noDiscovery(kind?: BoxKind) {
+      if (kind) this.devicetype = kind
+      this.searchable = false
+      const plugin = this.classicPlugin()
+      if (plugin) plugin.stopScanByJs().catch(ignore)
+      else void this.$app.stop()
+    },
+
+    async clickSearch(kind: BoxKind) {
+      this.devicetype = kind
+      this.popShow = true
+      await this.$nextTick()
+      this.discovery(kind)
+    },
+
+    closePop() {
+      this.popShow = false
+      this.noDiscovery()
+    },
+  },
+})

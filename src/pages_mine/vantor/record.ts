@@ -1,0 +1,87 @@
+/** Saved tests: a record in the store, and the samples in a file of the documents folder. */
+import { writeFile2 } from '@/bluetooth/io'
+import { isConnected } from '@/common/device-status'
+import type { Figure } from '@/kit/figures/figure'
+import { uuid } from '@/lib/str'
+import { date } from '@/lib/time'
+import { parse } from '@/lib/utils'
+import { $uStore, state, type BlueDevice, type EvaluateRecord } from '@/store'
+import type { Samples } from './samples'
+import type { Targets } from './targets'
+
+export interface FinishedTest {
+  samples: Pick<Samples, 'heartRecords' | 'heartData' | 'percent'>
+  targets: Targets
+  seconds: number
+  strap: BlueDevice
+  /** The bound strap is the one that the test started with. */
+  hasStrap: boolean
+}
+
+export const RECORD_GONE = '数据已删除,准备返回'
+
+const PASS_MARK = 60
+
+/** A strap chooses its own name, which must stay within one file name. */
+export function dataFileName(strap: BlueDevice, time: number): string {
+  const name = isConnected(strap) ? (strap.name ?? '') : ''
+  const plain = name.toLowerCase().replace(/[\\/:*?"<>|%#\p{Cc}]/gu, '_')
+  return `${date('yymmdd', time)}/${date('yymmdd-hhiiss', time)}(${plain}).h`
+}
+
+async function writeSamples({ samples, strap, hasStrap }: FinishedTest, time: number): Promise<string> {
+  if (!samples.heartRecords.length) throw hasStrap ? '没有心率原始数据' : '没有数据文件'
+  const file = { filename: dataFileName(strap, time), str: samples.heartRecords.join('\n') }
+  const written = await writeFile2('documents', [file]).catch(() => Promise.reject('数据写入文件失败'))
+  const path = written.map(({ target }) => target.fileName).find((name) => name.endsWith('.h'))
+  if (!path) throw '没有合法数据文件'
+  return path
+}
+
+/** Rejects with the text to show. */
+export async function saveTest(test: FinishedTest, time: number): Promise<void> {
+  const { samples, targets, seconds, strap, hasStrap } = test
+  const { name, uniquecode } = state.vuex_user.userInfo ?? {}
+  const { avg = 0, max = 0 } = samples.heartData ?? {}
+  const record: EvaluateRecord = {
+    heartRatePath: await writeSamples(test, time),
+    uuid: uuid(),
+    type: 'evaluate',
+    ...(hasStrap && { hrname: strap.name }),
+    assessTime: date('yy-mm-dd hh:ii:ss', time),
+    assessDuration: seconds,
+    ...(hasStrap && { assessHrDeviceName: strap.name, heartRateAvg: avg, heartRateMax: max }),
+    arrangeType: 1,
+    assessName: `${date('yy年mm月dd日 hh:ii', time)}${name ?? ''}自测评估`,
+    realName: name,
+    clientUserId: uniquecode,
+    qualifiedRate: samples.percent,
+    qualifiedFlag: samples.percent > PASS_MARK ? 1 : 0,
+    ...targets,
+  }
+  $uStore('vuex_evaluatedata', parse([record, ...state.vuex_evaluatedata]))
+}
+
+export function findRecord(id: string): EvaluateRecord | undefined {
+  return state.vuex_evaluatedata.find((record) => record.uuid === id)
+}
+
+/** The data file stays. */
+export function deleteRecord(id: string): void {
+  $uStore('vuex_evaluatedata', parse(state.vuex_evaluatedata.filter((record) => record.uuid !== id)))
+}
+
+/** The signed-in member's records whose time holds the search text. */
+export function ownRecords(search = ''): EvaluateRecord[] {
+  const owner = state.vuex_user.userInfo?.uniquecode
+  return state.vuex_evaluatedata.filter(
+    ({ clientUserId, assessTime }) => owner && clientUserId === owner && assessTime.includes(search.trim()),
+  )
+}
+
+export function heartFigures({ heartRateAvg, heartRateMax }: EvaluateRecord): Figure[] {
+  return [
+    { label: '平均心率', value: heartRateAvg, unit: '次/分' },
+    { label: '最高心率', value: heartRateMax, unit: '次/分' },
+  ]
+}
