@@ -1,9 +1,11 @@
 import type { Subject } from '../core/index.ts'
-import { electronicClockin } from './rules.ts'
+import { places } from './places.ts'
+import { punches } from './punches.ts'
+import { rules } from './rules.ts'
 import { seedClockin } from './seed.ts'
-import type { ClockinTables } from './seed.ts'
+import type { ClockinTables } from './tables.ts'
 
 export const clockin: Subject<ClockinTables> = {
   seed: seedClockin,
-  operations: [electronicClockin],
+  operations: [rules, places, punches],
 }

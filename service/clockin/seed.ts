@@ -1,68 +1,164 @@
-import { calendar, named, SCHOOL_ID, staffOf, timeAt } from '../core/index.ts'
+import { dateText, DAY, MINUTE, named, SAMPLES, SCHOOL_ID, staffOf, startOfDay } from '../core/index.ts'
 import type { School } from '../core/index.ts'
+import { workedDays } from './days.ts'
+import { AWAY, judge, minutesOf, NORMAL, slotsOf } from './periods.ts'
+import type { Slot } from './periods.ts'
+import { CAMPUS, INSTITUTE } from './places.ts'
+import { MADE, membersOf, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
+import type { ClockinTables, ClockRule, Punch } from './tables.ts'
 
-/** Which days, times and places count for a punch. */
-interface ClockRule {
-  id: number
-  school_id: number
-  uniquecode: string
-  name: string
-  mems: string
-  times: string
-  location: string
-  weektime: string
-  period: number
-  holiday: 0 | 1
-  starttime: number
-  endtime: number | ''
-  nodate: string
-  photoable: 0 | 1
-  downlocation: 0 | 1
-  create_time: number
+const HISTORY = 62 * DAY
+/** What becomes of a slot repeats after so many; a prime, so that it falls on everybody in turn. */
+const CYCLE = 47
+const ABSENCE_CYCLE = 41
+
+/** Each period as "window start, time, window end" for on duty, then the same for off duty. */
+function timesOf(...periods: string[]): string {
+  return JSON.stringify(
+    periods.map((period) => {
+      const [onstart, ontime, onend, downstart, downtime, downend] = period.split(' ')
+      return { ontime, onstart, onend, downtime, downstart, downend }
+    }),
+  )
 }
 
-const TIMES = [
-  {
-    ontime: '08:00',
-    onstart: '07:00',
-    onend: '09:00',
-    downtime: '17:00',
-    downstart: '16:30',
-    downend: '19:00',
-  },
-]
-const PLACES = [{ name: '青禾实验学校,学府路101号', longitude: 118.5073, latitude: 31.6894, range: 300 }]
+const circle = ({ title, address, lng, lat }: typeof CAMPUS, range: number) => ({
+  name: `${title},${address}`,
+  longitude: lng,
+  latitude: lat,
+  range,
+})
 
-export interface ClockinTables {
-  rules: ClockRule[]
-}
+const FENCE = [
+  ['118.505800', '31.688300'],
+  ['118.509200', '31.688300'],
+  ['118.509200', '31.690400'],
+  ['118.507500', '31.691100'],
+  ['118.505800', '31.691100'],
+].map(([longitude, latitude]) => ({ longitude, latitude }))
 
-export function seedClockin(school: School): ClockinTables {
-  return { rules: seedRules(school, SCHOOL_ID) }
-}
-
-function seedRules(school: School, school_id: number): ClockRule[] {
-  const staff = staffOf(school, school_id)
-  const { year, month, day } = calendar(school.clock.now())
-  const start = timeAt(year, month - 1, day)
-  return [
-    {
-      id: 1,
-      school_id,
+function seedRules(school: School): ClockRule[] {
+  const today = startOfDay(school.clock.now())
+  const codes = (...accounts: string[]) => accounts.map((account) => named(school, account).uniquecode)
+  const teachers = staffOf(school, SCHOOL_ID, 7).map(({ uniquecode }) => uniquecode)
+  const mentors = teachers.slice(0, 8)
+  const rule = (id: number, name: string, mems: string[], own: Partial<ClockRule>): ClockRule => {
+    const starttime = own.starttime ?? today - HISTORY
+    return {
+      id,
+      school_id: SCHOOL_ID,
       uniquecode: named(school, 'admin').uniquecode,
-      name: '教职工考勤',
-      mems: staff.map(({ uniquecode }) => uniquecode).join(','),
-      times: JSON.stringify(TIMES),
-      location: JSON.stringify(PLACES),
+      name,
+      mems: mems.join(','),
+      times: timesOf('07:00 08:00 09:00 16:00 17:00 19:00'),
+      location: JSON.stringify([circle(CAMPUS, 300)]),
       weektime: '1,2,3,4,5',
       period: 1,
       holiday: 1,
-      starttime: start,
+      starttime,
       endtime: '',
       nodate: '',
       photoable: 0,
+      downlocation: 0,
+      create_time: starttime - 2 * DAY + (600 + 7 * id) * MINUTE,
+      ...own,
+    }
+  }
+  return [
+    // Open at every hour of every day, so that there is always something to try.
+    rule(1, '寄宿部教师考勤', [...mentors, ...codes('admin')], {
+      times: timesOf('00:00 08:00 12:00 08:01 17:00 23:59'),
+      weektime: '1,2,3,4,5,6,7',
+      holiday: 0,
+    }),
+    rule(2, '任课教师考勤', [...teachers.slice(8, -4), ...codes('leader')], {
+      times: timesOf('07:00 08:00 08:30 11:30 12:00 12:40', '13:00 13:30 14:00 16:30 17:00 19:00'),
+      location: JSON.stringify([{ points: FENCE }]),
+      nodate: dateText(today - 20 * DAY),
       downlocation: 1,
-      create_time: start,
-    },
+    }),
+    rule(3, '门岗拍照打卡', codes('gate'), {
+      times: timesOf('05:30 06:30 12:00 12:01 18:30 23:00'),
+      weektime: '1,2,3,4,5,6,7',
+      holiday: 0,
+      photoable: 1,
+      downlocation: 1,
+    }),
+    rule(4, '宿管隔周值班', codes('dorm'), { period: 2, endtime: today + 45 * DAY }),
+    rule(5, '新教师集中培训', teachers.slice(-4), {
+      location: JSON.stringify([circle(INSTITUTE, 200), circle(CAMPUS, 300)]),
+      starttime: today - 50 * DAY,
+      endtime: today - 36 * DAY,
+    }),
   ]
+}
+
+/** What differs from a punctual punch at the school; `off` is the minutes late, or early when off duty. */
+function incidents(maker: string): Record<number, (Partial<Punch> & { off?: number }) | 'forgotten'> {
+  const away = { address: INSTITUTE.title, longitude: INSTITUTE.lng, latitude: INSTITUTE.lat }
+  const proof = `${SAMPLES.picture},教研活动.jpg`
+  return {
+    3: { off: 3 },
+    8: 'forgotten',
+    14: { off: 12 },
+    19: { ...away, ...AWAY },
+    25: { status: STATUS.leave, detail: '请假' },
+    30: { ...away, ...NORMAL, maketype: MADE.approved, maker, reason: '参加市级教研活动', makeimage: proof },
+    36: { off: 6, ...NORMAL, maker, reason: '护送学生就医' },
+    42: { maketype: MADE.replaced, maker, reason: '手机没电，门岗已核实', address: '' },
+  }
+}
+
+function seedPunches(school: School, rules: ClockRule[]): Punch[] {
+  const now = school.clock.now()
+  const today = startOfDay(now)
+  const admin = named(school, 'admin').uniquecode
+  // Whoever tries the app makes today's punches by hand.
+  const accounts = school.members.filter(({ nick, uniquecode }) => nick !== uniquecode)
+  const byHand = new Set(accounts.map(({ uniquecode }) => uniquecode))
+  const table = incidents(admin)
+  const punches: Punch[] = []
+
+  function punch(rule: ClockRule, uniquecode: string, day: number, slot: Slot, turn: number) {
+    const incident = table[turn % CYCLE] ?? {}
+    if (incident === 'forgotten') return
+    const { off = -2 - (turn % 17), ...own } = incident
+    const minute = minutesOf(slot.clockinfo) + (slot.clocktype === ON_DUTY ? off : -off)
+    const clocktime = day + minute * MINUTE
+    if (clocktime > now) return
+    punches.push({
+      id: punches.length + 1,
+      clockinid: rule.id,
+      school_id: rule.school_id,
+      uniquecode,
+      clockinfo: slot.clockinfo,
+      clocktype: slot.clocktype,
+      clocktime,
+      longitude: CAMPUS.lng,
+      latitude: CAMPUS.lat,
+      address: CAMPUS.title,
+      image: rule.photoable ? '/uploads/image/scene/campus.jpg' : '',
+      ...UNTOUCHED,
+      ...judge(slot, minute),
+      ...own,
+    })
+  }
+
+  for (const rule of rules) {
+    const slots = slotsOf(rule.times)
+    for (const day of workedDays(rule, today - HISTORY, today)) {
+      const age = (today - day) / DAY
+      membersOf(rule).forEach((code, place) => {
+        const isAbsent = (age + place * 7 + rule.id * 29) % ABSENCE_CYCLE === 0
+        if (isAbsent || (!age && byHand.has(code))) return
+        slots.forEach((slot, index) => punch(rule, code, day, slot, age * 3 + place * 11 + index * 5))
+      })
+    }
+  }
+  return punches
+}
+
+export function seedClockin(school: School): ClockinTables {
+  const rules = seedRules(school)
+  return { rules, punches: seedPunches(school, rules) }
 }

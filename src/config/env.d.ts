@@ -14,6 +14,9 @@ interface ImportMetaEnv {
   readonly VITE_OBS_URL?: string
   readonly VITE_CDN_HOSTS?: string
   readonly VITE_DEVICE_CODE_URL?: string
+  readonly VITE_MAP_TILES?: string
+  readonly VITE_MAP_KEY?: string
+  readonly VITE_MAP_CENTER?: string
   readonly VITE_SOFTNAME?: string
   readonly VITE_TORVANE_IDS?: string
   readonly VITE_PELLABY_IDS?: string

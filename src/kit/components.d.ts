@@ -50,6 +50,7 @@ declare module 'vue' {
     QorInterceptBack: typeof import('./intercept-back/qor-intercept-back.vue')['default']
     QorKeyboard: typeof import('./keyboard/qor-keyboard.vue')['default']
     QorKeyvalue: typeof import('./keyvalue/qor-keyvalue.vue')['default']
+    QorMap: typeof import('./map/qor-map.vue')['default']
     QorMark: typeof import('./mark/qor-mark.vue')['default']
     QorMask: typeof import('./mask/qor-mask.vue')['default']
     QorModal: typeof import('./modal/qor-modal.vue')['default']

@@ -1,0 +1,64 @@
+import { hasPosition, refuse } from '../core/index.ts'
+import type { Member } from '../core/index.ts'
+
+/** Which days, times and places count for a punch. `times` and `location` are JSON texts. */
+export interface ClockRule {
+  id: number
+  school_id: number
+  /** Who saved it last. */
+  uniquecode: string
+  name: string
+  mems: string
+  times: string
+  location: string
+  weektime: string
+  period: number
+  holiday: number
+  starttime: number
+  /** The start of the last day. */
+  endtime: number | ''
+  nodate: string
+  photoable: number
+  downlocation: number
+  create_time: number
+}
+
+export interface Punch {
+  id: number
+  clockinid: number
+  school_id: number
+  uniquecode: string
+  /** The time of the slot that it answers. */
+  clockinfo: string
+  clocktype: number
+  clocktime: number
+  longitude: number
+  latitude: number
+  address: string
+  image: string
+  status: number
+  detail: string
+  maketype: number
+  maker: string
+  reason: string
+  makeimage: string
+}
+
+export interface ClockinTables {
+  rules: ClockRule[]
+  punches: Punch[]
+}
+
+export const STATUS = { normal: 1, late: 2, early: 3, leave: 4, out: 5 }
+export const MADE = { punched: 0, replaced: 1, approved: 2 }
+export const ON_DUTY = 1
+export const OFF_DUTY = 2
+export const UNTOUCHED = { maketype: MADE.punched, maker: '', reason: '', makeimage: '' }
+
+const CLOCK_ADMIN = 255
+
+export function mustManage(member: Member) {
+  if (!hasPosition(member, CLOCK_ADMIN)) refuse('没有考勤管理权限')
+}
+
+export const membersOf = (rule: ClockRule): string[] => rule.mems.split(',')

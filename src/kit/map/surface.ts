@@ -1,0 +1,182 @@
+// Everything that needs the map's libraries; `qor-map` loads this file when it is shown.
+import { Map as MapView, setWorkerUrl, type GeoJSONSource, type StyleSpecification } from 'maplibre-gl'
+import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
+import {
+  TerraDraw,
+  TerraDrawCircleMode,
+  TerraDrawModeUndoRedo,
+  TerraDrawPointMode,
+  TerraDrawPolygonMode,
+  TerraDrawSelectMode,
+} from 'terra-draw'
+import { TerraDrawMapLibreGLAdapter } from 'terra-draw-maplibre-gl-adapter'
+import { mapSettings } from '@/config/map'
+import { outlineOf, pointsOf, ringOf, type Circle, type Point, type Tool, type View } from './shapes'
+
+type ShapeId = string | number
+
+const BLUE = '#3778ff'
+const GROUND = '#e9edf2'
+const AREA = { fillColor: BLUE, fillOpacity: 0.2, outlineColor: BLUE, outlineWidth: 2 } as const
+/** How near a tap must be to hit a corner, in px. */
+const REACH = 22
+/** Three corners, the one under the finger, and the first again. */
+const FIRST_FULL_RING = 5
+const NOTHING = { type: 'FeatureCollection' as const, features: [] }
+
+setWorkerUrl(workerUrl)
+
+function mapStyle(): StyleSpecification {
+  const style: StyleSpecification = {
+    version: 8,
+    sources: { circle: { type: 'geojson', data: NOTHING } },
+    layers: [
+      { id: 'ground', type: 'background', paint: { 'background-color': GROUND } },
+      { id: 'circle', type: 'fill', source: 'circle', paint: { 'fill-color': BLUE, 'fill-opacity': 0.2 } },
+      { id: 'rim', type: 'line', source: 'circle', paint: { 'line-color': BLUE, 'line-width': 2 } },
+    ],
+  }
+  if (!mapSettings.tiles) return style
+  style.sources.tiles = { type: 'raster', tiles: [mapSettings.tiles], tileSize: 256, maxzoom: 18 }
+  style.layers.splice(1, 0, { id: 'tiles', type: 'raster', source: 'tiles' })
+  return style
+}
+
+function drawingTools(map: MapView): TerraDraw {
+  const snapping = { toCoordinate: true }
+  return new TerraDraw({
+    adapter: new TerraDrawMapLibreGLAdapter({ map, coordinatePrecision: 6 }),
+    undoRedo: { modeLevel: new TerraDrawModeUndoRedo() },
+    modes: [
+      new TerraDrawPointMode({ modeName: 'marker', styles: { pointColor: BLUE, pointWidth: 7 } }),
+      new TerraDrawCircleMode({ styles: AREA }),
+      new TerraDrawPolygonMode({
+        styles: AREA,
+        snapping,
+        pointerDistance: REACH,
+        showCoordinatePoints: true,
+      }),
+      new TerraDrawSelectMode({
+        modeName: 'edit',
+        pointerDistance: REACH,
+        keyEvents: null,
+        styles: { selectionPointWidth: 8 },
+        flags: {
+          polygon: { feature: { coordinates: { draggable: true, midpoints: true, snappable: true } } },
+        },
+      }),
+    ],
+  })
+}
+
+export class Surface {
+  /** Resolves when shapes can be shown. */
+  readonly ready: Promise<void>
+  private readonly map: MapView
+  private draw?: TerraDraw
+  private tool: Tool = ''
+  private polygonId?: ShapeId
+  private readonly markers: ShapeId[] = []
+  /** The second corner of the polygon being drawn, which tells the direction of drawing. */
+  private secondCorner = ''
+  private draftLength = 0
+
+  /** Throws where the phone has no WebGL. */
+  constructor(
+    container: HTMLElement,
+    view: View,
+    private readonly onPolygon: (points: Point[]) => void,
+  ) {
+    // The library counts zoom levels for tiles of 512 px, one less than web maps do.
+    this.map = new MapView({
+      ...view,
+      zoom: view.zoom - 1,
+      container,
+      style: mapStyle(),
+      attributionControl: false,
+    })
+    // Not "load": that waits for tiles, and drawing works without them.
+    this.ready = new Promise((resolve) => this.map.once('style.load', () => resolve(this.startTools())))
+  }
+
+  centerOn(point: Point) {
+    this.map.jumpTo({ center: [point.lng, point.lat] })
+  }
+
+  showCircle(circle?: Circle) {
+    const source = this.map.getSource<GeoJSONSource>('circle')
+    void source?.setData(circle ? { type: 'Polygon', coordinates: [ringOf(outlineOf(circle))] } : NOTHING)
+  }
+
+  showPolygon(points: Point[]) {
+    const { draw } = this
+    if (!draw) return
+    draw.setMode('static')
+    if (this.polygonId !== undefined && draw.hasFeature(this.polygonId)) draw.removeFeatures([this.polygonId])
+    this.polygonId = undefined
+    if (points.length >= 3) {
+      const id = draw.getFeatureId()
+      const geometry = { type: 'Polygon' as const, coordinates: [ringOf(points)] }
+      const [{ valid }] = draw.addFeatures([
+        { id, type: 'Feature', geometry, properties: { mode: 'polygon' } },
+      ])
+      if (valid) this.polygonId = id
+    }
+    this.use(this.tool)
+  }
+
+  /** Also drops a shape that is half drawn. */
+  use(tool: Tool) {
+    this.tool = tool
+    this.draftLength = 0
+    this.draw?.setMode('static')
+    if (tool) this.draw?.setMode(tool)
+    const isEditing = tool === 'edit'
+    if (isEditing && this.polygonId !== undefined) this.draw?.selectFeature(this.polygonId, 'edit')
+    this.map.touchZoomRotate[isEditing ? 'disable' : 'enable']()
+    // With a tool, a double tap belongs to the shape.
+    this.map.doubleClickZoom[tool ? 'disable' : 'enable']()
+  }
+
+  undo() {
+    if (this.tool === 'marker') this.draw?.removeFeatures(this.markers.splice(-1))
+    else if (!this.draw?.undo()) this.use(this.tool)
+  }
+
+  close() {
+    this.draw?.stop()
+    this.map.remove()
+  }
+
+  private startTools() {
+    this.draw = drawingTools(this.map)
+    this.draw.start()
+    this.draw.on('change', (ids) => ids.forEach((id) => this.followDraft(id)))
+    this.draw.on('finish', (id, { mode }) => {
+      if (mode === 'marker') this.markers.push(id)
+      else if (mode !== 'circle') this.reportPolygon(id)
+    })
+  }
+
+  private cornersOf(id: ShapeId): number[][] {
+    const geometry = this.draw?.getSnapshotFeature(id)?.geometry
+    return geometry?.type === 'Polygon' ? geometry.coordinates[0] : []
+  }
+
+  private followDraft(id: ShapeId) {
+    const ring = this.tool === 'polygon' && this.draw?.hasFeature(id) ? this.cornersOf(id) : []
+    if (!ring.length) return
+    if (ring.length === FIRST_FULL_RING && this.draftLength < ring.length) this.secondCorner = String(ring[1])
+    this.draftLength = ring.length
+  }
+
+  private reportPolygon(id: ShapeId) {
+    const ring = this.cornersOf(id)
+    if (!ring.length) return
+    // The library turns a finished polygon anticlockwise; callers get the corners as they were tapped.
+    if (this.tool === 'polygon' && String(ring[ring.length - 2]) === this.secondCorner) ring.reverse()
+    this.polygonId = id
+    this.draftLength = 0
+    this.onPolygon(pointsOf(ring))
+  }
+}
