@@ -55,7 +55,7 @@ export class SignedIn {
   ) {}
 }
 
-/** A reply with a `msg`; the fields of `beside` stand next to `status`. */
+/** A reply with a `msg`; the fields of `beside` stand next to `status`, or replace it. */
 export class Done {
   constructor(
     readonly msg: string,

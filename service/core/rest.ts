@@ -108,7 +108,7 @@ async function run(
 
 function envelope({ live }: SchoolService, params: Fields, result: unknown): Envelope {
   if (result instanceof Verbatim) return result.envelope
-  if (result instanceof Done) return { ...result.beside, status: 200, msg: result.msg, data: result.data }
+  if (result instanceof Done) return { status: 200, ...result.beside, msg: result.msg, data: result.data }
   if (!(result instanceof SignedIn)) return { status: 200, msg: '', data: result ?? '' }
   live.vouch(text(params.clientid), result.member)
   return { status: 200, msg: '', data: result.data, token: result.token }

@@ -1,10 +1,19 @@
 import type { Subject } from '../core/index.ts'
+import { baseConvert } from './convert.ts'
+import { seedCourses } from './course-seed.ts'
+import { schoolCourses } from './courses.ts'
+import type { Course, Title } from './resources.ts'
 import { courseTimetable } from './timetable-operations.ts'
 import { seedTimetables } from './timetable-seed.ts'
 import type { Timetable } from './timetables.ts'
+import { seedTitles } from './title-seed.ts'
 import { courseTitle } from './titles.ts'
 
-export const study: Subject<{ timetables: Timetable[] }> = {
-  seed: (school) => ({ timetables: seedTimetables(school) }),
-  operations: [courseTimetable, courseTitle],
+export const study: Subject<{ timetables: Timetable[]; courses: Course[]; titles: Title[] }> = {
+  seed: (school) => ({
+    timetables: seedTimetables(school),
+    courses: seedCourses(school),
+    titles: seedTitles(school),
+  }),
+  operations: [courseTimetable, schoolCourses, courseTitle, baseConvert],
 }

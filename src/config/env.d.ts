@@ -26,6 +26,7 @@ interface ImportMetaEnv {
   readonly VITE_PACKAGE?: string
   readonly VITE_TEST_ACCOUNT?: string
   readonly VITE_CLIENT_MARK?: string
+  readonly VITE_OFFICE_VIEWER_URL?: string
   readonly VITE_PARENT_PASSWORD?: string
   readonly VITE_FALLBACK_CLASS?: string
 }

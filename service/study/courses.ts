@@ -1,0 +1,101 @@
+import { Done, found, pageOf, passes, SCHOOL_ID, text, unitOf, VERSIONS, whole } from '../core/index.ts'
+import type { Family, Fields, OpenCall, School } from '../core/index.ts'
+import { addLevel, addPlay, addPraise, reactionsOf, toggle } from './resources.ts'
+import type { Course } from './resources.ts'
+
+const AMONG_SCHOOLS = 2
+const FILTERS = ['grade_id', 'subject_id', 'version_id', 'semester'] as const
+const KEYWORDS = {
+  guide: ['导案', 1],
+  plan: ['教案', 2],
+  sheet: ['学案', 3],
+  more: ['拓展', 4],
+  test: ['试题', 5],
+}
+
+/** Visitors look around in the demo school. */
+const schoolOf = ({ member }: OpenCall) => member?.school_id ?? SCHOOL_ID
+
+function courseOf(call: OpenCall): Course {
+  const isOpen = ({ school_id, share, good }: Course) =>
+    good || share === AMONG_SCHOOLS || school_id === schoolOf(call)
+  return found(call.school.study.courses.filter(isOpen), call.params.id, '资源不存在')
+}
+
+function matches(course: Course, params: Fields): boolean {
+  const word = text(params.plan_name).trim()
+  return (
+    FILTERS.every((field) => passes(params[field], course[field])) &&
+    (params.year === 'all' || passes(params.year, course.year)) &&
+    [course.title, course.plan_name].some((name) => name.includes(word))
+  )
+}
+
+function courseRow(school: School, course: Course) {
+  const { id, title, plan_name, module_name, year, semester, school_id, mem_name, create_time } = course
+  return {
+    ...{ id, title, plan_name, module_name, year, semester, school_id, mem_name, create_time },
+    school_name: unitOf(school, school_id)?.name,
+    version_name: VERSIONS.find(({ version_id }) => version_id === course.version_id)?.version_name,
+  }
+}
+
+/** One row a lesson, with its teachers' versions in `sub`. */
+function groupsOf(school: School, courses: Course[]) {
+  const rows = courses.map((course) => courseRow(school, course))
+  return [...new Set(rows.map(({ title }) => title))].map((title) => {
+    const sub = rows.filter((row) => row.title === title)
+    return { ...sub[0], sub }
+  })
+}
+
+export const schoolCourses: Family = {
+  'GET /Course.Plan/schoolInList': {
+    anyone: (call) => {
+      const { params, school } = call
+      const isShared = whole(params.share) === AMONG_SCHOOLS
+      const courses = school.study.courses.filter(({ share, school_id }) =>
+        isShared ? share === AMONG_SCHOOLS : school_id === schoolOf(call),
+      )
+      const groups = groupsOf(
+        school,
+        courses.filter((course) => matches(course, params)),
+      )
+      const yearArr = [...new Set(courses.map(({ year }) => year))].sort().reverse()
+      return { ...pageOf(groups, isShared ? {} : params), yearArr }
+    },
+  },
+
+  'GET /Course.Plan/schoolGoodList': {
+    anyone: ({ params, school }) => {
+      const courses = school.study.courses.filter((course) => course.good && matches(course, params))
+      return pageOf(
+        courses.map((course) => courseRow(school, course)),
+        params,
+      )
+    },
+  },
+
+  'GET /Course.Plan/schoolInView': {
+    anyone: (call) => {
+      const course = courseOf(call)
+      return {
+        ...courseRow(call.school, course),
+        ...reactionsOf(course, call.member),
+        collect: Number(course.collectors.includes(call.member?.uniquecode ?? '')),
+        keywords: KEYWORDS,
+        list: course.list,
+      }
+    },
+  },
+
+  'POST /Course.Plan/addPlay': (call) => addPlay(courseOf(call)),
+  'POST /Course.Plan/addPraise': (call) => addPraise(courseOf(call), call),
+  'POST /Course.Plan/addLevel': (call) => addLevel(courseOf(call), call),
+
+  // The app reads every status but 200 as "no favourite any more".
+  'POST /Course.Plan/addCollect': (call) =>
+    toggle(courseOf(call).collectors, call.member)
+      ? new Done('收藏成功', 1)
+      : new Done('已取消收藏', 1, { status: 201 }),
+}

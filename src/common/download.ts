@@ -1,0 +1,43 @@
+/**
+ * Saves a stored document in the member's download folder and opens it. Anything else only opens. The page needs a
+ * `qor-file-open` with the reference `fileopen`.
+ *
+ *   methods: { downFile },
+ */
+import type { ComponentPublicInstance } from 'vue'
+import { $base } from '@/config/base'
+import { getFileName } from '@/lib/file'
+import { download, saveFile, toast } from '@/lib/uniapi'
+import { feedback } from '@/runtime/feedback'
+import { state } from '@/store'
+import { openFile } from './files'
+
+/** Compared with the extension as it is written. */
+const DOCUMENTS = ['pdf', 'doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'txt', 'zip', 'rar']
+
+const under = (host: string, path: string) => `${host}/${path.replace(/^\//, '')}`
+
+async function save(url: string): Promise<{ kept: string; local: string }> {
+  feedback.loading({ title: '下载中...', mask: true })
+  try {
+    const { path, tempFilePath } = await download(url, {
+      filepath: state.vuex_user.download || $base.download,
+    })
+    if (path) return { kept: path, local: tempFilePath }
+    const { savedFilePath } = await saveFile(tempFilePath, url)
+    return { kept: savedFilePath, local: savedFilePath }
+  } finally {
+    feedback.hideLoading()
+  }
+}
+
+export async function downFile(this: Pick<ComponentPublicInstance, '$refs'>, address: string): Promise<void> {
+  if (address.startsWith('http')) return openFile.call(this, address)
+  const [, , extension] = getFileName(address) || []
+  if (!DOCUMENTS.includes(extension)) return openFile.call(this, under($base.baseUrl, address))
+  const url = under($base.cdnUrl, address)
+  const file = await save(url).catch(() => undefined)
+  if (!file) return toast('下载失败')
+  toast(`保存路径:${file.kept}`)
+  openFile.call(this, url, file.local)
+}

@@ -1,0 +1,120 @@
+// An entry of a course or of a library title: its rich text, its files and its tutorials.
+import { readImageData } from '@/kit/attach/text'
+import { getFileName } from '@/lib/file'
+import { escapeHtml } from '@/lib/html/escape'
+import { split } from '@/lib/text'
+import { empty, isRecord, parse, toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export type Entry = {
+  id?: Loose
+  /** In a course: its group, 1 to 5. */
+  reskey?: Loose
+  describtion?: string
+  doc?: string
+  /** JSON text of a map of {url}. */
+  image?: string
+  /** JSON text of addresses by title. */
+  web?: string
+  /** "url,name" items joined by "|". */
+  audio?: string
+  video?: string
+  file?: string
+  tutorial?: string
+  /** Set for a flipped class, whose teacher wants to know who watched. */
+  fliped?: Loose
+  /** What conversions gave during this visit, by file position. */
+  pdf?: string[]
+}
+
+export type EntryFile = { url: string; name: string }
+
+/** "pdf" and "ppt" can be previewed, "doc" only saved. */
+export type FileClass = 'ppt' | 'doc' | 'pdf' | 'fileother'
+
+const FILE_CLASSES = new Map<string, FileClass>([
+  ['ppt', 'ppt'],
+  ['pptx', 'ppt'],
+  ['doc', 'doc'],
+  ['docx', 'pdf'],
+  ['pdf', 'pdf'],
+  ['xls', 'pdf'],
+  ['xlsx', 'pdf'],
+])
+
+/** As it is written in the address. */
+export const getTypeExtenSion = (url: string): string => (getFileName(url) || [])[2] ?? ''
+
+export const getType = (url: string): FileClass =>
+  FILE_CLASSES.get(getTypeExtenSion(url).toLowerCase()) ?? 'fileother'
+
+/** The items of `file`, `audio`, `video` or `tutorial` that have an address. */
+export function getFileArr(list?: string): EntryFile[] {
+  return split(list, '|')
+    .map((item) => item.split(','))
+    .map(([url, name = '']) => ({ url, name }))
+    .filter(({ url }) => !empty(url))
+}
+
+export const picturesOf = ({ image }: Entry): string[] => readImageData(image).map(({ url }) => toText(url))
+
+const imageHtml = (url: string) => `<p><img src="${escapeHtml(url)}" style="width:100%"></p>`
+const audioHtml = (url: string) => `<p><audio src="${escapeHtml(url)}"></audio></p>`
+export const videoHtml = (url: string) => `<p><video src="${escapeHtml(url)}"></video></p>`
+
+function linkHtml(url: unknown, text: string, fileName = ''): string {
+  const name = fileName && ` data-name="${escapeHtml(fileName)}"`
+  return `<p><a href="${escapeHtml(url)}"${name} style="color:#000;margin-left:2vw">${escapeHtml(text)}</a></p>`
+}
+
+function fileLink({ url, name }: EntryFile): string {
+  const extension = getTypeExtenSion(url)
+  return extension
+    ? linkHtml(url, `${name}(.${extension})`, `${name}.${extension}`)
+    : linkHtml(url, name, name)
+}
+
+/** A file that is no document: the picture, sound or film itself, else a link to it. */
+export function fileHtml(file: EntryFile): string {
+  const extension = getTypeExtenSion(file.url).toLowerCase()
+  if (['png', 'jpg', 'jpeg'].includes(extension)) return imageHtml(file.url)
+  if (extension === 'mp4') return videoHtml(file.url)
+  return extension === 'mp3' ? audioHtml(file.url) : fileLink(file)
+}
+
+function getWeb({ web }: Entry): string[] {
+  const links = parse<unknown>(web, {})
+  return isRecord(links) ? Object.entries(links).map(([title, url]) => linkHtml(url, title)) : []
+}
+
+const PARAGRAPHS = {
+  doc: ({ describtion, doc }: Entry) => [`<h3>${escapeHtml(describtion)}</h3>`, doc],
+  image: (entry: Entry) => picturesOf(entry).map(imageHtml),
+  audio: ({ audio }: Entry) => getFileArr(audio).map(({ url }) => audioHtml(url)),
+  video: ({ video }: Entry) => getFileArr(video).map(({ url }) => videoHtml(url)),
+  file: ({ file }: Entry) => getFileArr(file).map(fileLink),
+  web: getWeb,
+}
+
+type Field = keyof typeof PARAGRAPHS
+
+const firstFilled = (entry: Entry, fields: Field[]) => fields.find((field) => !empty(entry[field]))
+
+function htmlOf(entry: Entry, fields: Field[]): string {
+  const field = firstFilled(entry, fields)
+  return field ? PARAGRAPHS[field](entry).join('') : ''
+}
+
+/** In a course, which lists the files apart. */
+export const getHtmlText = (entry: Entry): string => htmlOf(entry, ['doc', 'image', 'audio', 'video', 'web'])
+
+/** In a library title. */
+export const getTitleHtml = (entry: Entry): string =>
+  htmlOf(entry, ['web', 'file', 'video', 'audio', 'image', 'doc'])
+
+const TAGS = { web: '网页', image: '图片', video: '视频', audio: '音频', doc: '文档', file: '文件' }
+
+export function getTypeText(entry: Entry): string {
+  const field = firstFilled(entry, ['web', 'image', 'video', 'audio', 'doc', 'file'])
+  return field ? TAGS[field] : ''
+}

@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { h } from 'vue'
+import { mountPage } from '@/common/page.fixture'
+import { api } from '@/lib/api'
+import { device } from '@/runtime/device'
+import { $uStore } from '@/store'
+import type { Entry } from '../entry'
+import { addCollect, addPraise, playReporter, type Target } from '../reactions'
+import { faultReport } from './fault-report'
+import { Outline, RESOURCES, TUTORIALS } from './outline'
+import { previewMixin } from './preview-mixin'
+
+afterEach(() => vi.restoreAllMocks())
+
+const blank: Entry = { reskey: 1 }
+const files: Entry = { reskey: 1, file: '/a.zip,资料|/b.docx,教案' }
+const text: Entry = { reskey: 3, doc: '正文' }
+const taught: Entry = { reskey: 3, file: '/c.pdf,练习', tutorial: '/1.mp4|/2.mp4' }
+const outline = () =>
+  new Outline({ keywords: { c: ['学案', 3] }, list: [text, taught, blank, files, { reskey: 9, doc: 'x' }] })
+
+test('the first usable entry shows; files wait for a tap, and a blank entry empties the view', () => {
+  const view = outline()
+  expect(view.groups.map(({ label }) => label)).toEqual(['', '学案'])
+  expect(view.htmltext).toContain('资料(.zip)')
+  view.clickLabel(2)
+  expect([view.opened, view.current]).toEqual([text, files])
+  view.clickList(taught)
+  expect(view.htmltext).toContain('资料(.zip)')
+  view.clickFile(taught, 0)
+  expect(view.document).toMatchObject({ url: '/c.pdf', name: '练习' })
+  view.clickList(blank)
+  expect([view.htmltext, view.document, view.current]).toEqual(['', undefined, blank])
+})
+
+test('each tab returns to what it showed, and no tutorial starts among the resources', () => {
+  const view = outline()
+  view.clickFile(files, 1)
+  view.clickType(TUTORIALS)
+  expect(view.groups).toMatchObject([{ entries: [taught] }])
+  expect(view.htmltext).toContain('/1.mp4')
+  view.clickVideo(taught, 1)
+  view.clickType(RESOURCES)
+  expect([view.document?.name, view.htmltext, view.varlabelIndex]).toEqual(['教案', '', 0])
+  view.clickType(TUTORIALS)
+  expect(view.htmltext).toContain('/2.mp4')
+})
+
+test('iOS opens the source without converting', async () => {
+  vi.spyOn(device, 'facts').mockReturnValue({ ...device.facts(), osName: 'ios' })
+  const [convert, openFile] = [vi.spyOn(api, 'baseConvert'), vi.fn()]
+  const { page } = mountPage({ extends: previewMixin, methods: { openFile }, render: () => h('div') })
+  await Reflect.get(page, 'check_view')({ url: '/a.pptx', name: '课件', entry: {}, position: 0 })
+  expect(openFile).toHaveBeenCalledWith('/a.pptx')
+  expect(convert).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['phone', { osName: 'ios' }, { os: '2', softtype: '2' }],
+  ['mp', { osName: 'android', uniPlatform: 'mp-weixin' }, { os: '1', softtype: '5' }],
+  ['pad', { osName: 'linux', uniPlatform: 'quickapp-webview' }, { os: '4', softtype: '7' }],
+  ['watch', { osName: 'windows' }, { os: '0', softtype: '0' }],
+])('the fault report of a %s', (from, devInfo, codes) => {
+  $uStore('vuex_device.from', from)
+  $uStore('vuex_device.devInfo', devInfo)
+  expect(faultReport(undefined, '/a.xls')).toMatchObject({ note: '|/a.xls', sysable: 1, ...codes })
+})
+
+test('reactions follow the replies, and a missing one changes nothing', async () => {
+  const record = { collect: 1, praise: 3, praiseable: 1, play: '4' }
+  const target: Target = { kind: 'course', record, params: { id: '7', memcode: '' } }
+  vi.spyOn(api, 'addSchoolInCollect').mockResolvedValueOnce({}).mockResolvedValueOnce({ status: 400 })
+  await addCollect(target)
+  expect(record.collect).toBe(1)
+  await addCollect(target)
+  vi.spyOn(api, 'addSchoolInPraise').mockResolvedValue({ status: '200', msg: '已取消' })
+  await addPraise(target)
+  vi.spyOn(api, 'addSchoolInPlay').mockResolvedValue({ status: 200, msg: '观看成功' })
+  const addPlay = playReporter()
+  await Promise.all([addPlay(target), addPlay(target)])
+  expect(record).toEqual({ collect: 0, praise: 2, praiseable: 0, play: 5 })
+})

@@ -1,0 +1,146 @@
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { fileHtml, getFileArr, getHtmlText, getType, videoHtml, type Entry, type EntryFile } from '../entry'
+import type { Reactions } from '../reactions'
+
+export type Course = Reactions & {
+  create_time?: Loose
+  /** Pairs of a label and its group's number. */
+  keywords?: Record<string, [string, Loose]>
+  list?: Entry[]
+}
+
+/** A file for the document box. A conversion is kept in its entry, at its position. */
+export type ShownDocument = EntryFile & { entry: Entry; position: number }
+
+export const RESOURCES = 0
+export const TUTORIALS = 1
+const GROUPS = [1, 2, 3, 4, 5]
+
+export const hasTutorial = (entry: Entry): boolean => !empty(entry.tutorial)
+const hasFiles = (entry: Entry) => getFileArr(entry.file).length > 0
+
+/** A course's entries in their groups: which one is unfolded, and which is shown. */
+export class Outline {
+  readonly labelArr: string[] = []
+  readonly listArr: Entry[][]
+  typeIndex = RESOURCES
+  /** The expanded group. */
+  varlabelIndex = -1
+  /** The entry whose files or tutorials are listed. */
+  opened?: Entry
+  /** The entry that is shown. */
+  current?: Entry
+  /** The entry last shown in each tab. */
+  readonly lastShown: (Entry | undefined)[] = []
+  /** -1 while an entry's own content is shown. */
+  fileIndex = -1
+  videoIndex = -1
+  htmltext = ''
+  document?: ShownDocument
+
+  constructor({ keywords, list }: Course = {}) {
+    for (const [label, group] of Object.values(keywords ?? {})) {
+      if (GROUPS.includes(Number(group))) this.labelArr[Number(group) - 1] = label
+    }
+    this.listArr = GROUPS.map((group) => (list ?? []).filter(({ reskey }) => Number(reskey) === group))
+    const entries = this.listArr.flat()
+    const first = entries.find((entry) => getHtmlText(entry) || hasFiles(entry))
+    this.varlabelIndex = this.groupOf(first ?? entries[0])
+    if (!first) return
+    if (getHtmlText(first)) this.clickFileList(first)
+    else this.clickFile(first, 0)
+  }
+
+  /** What the current tab lists: its groups, up to the last one with a label. */
+  get groups(): { index: number; label: string; entries: Entry[] }[] {
+    return Array.from(this.labelArr, (label = '', index) => ({
+      index,
+      label,
+      entries: this.entriesOf(index),
+    })).filter(({ entries }) => entries.length)
+  }
+
+  get labelIndex(): number {
+    return this.groupOf(this.current)
+  }
+
+  groupOf(entry?: Entry): number {
+    return entry ? this.listArr.findIndex((group) => group.includes(entry)) : -1
+  }
+
+  entriesOf(group: number): Entry[] {
+    return this.listArr[group].filter((entry) => this.typeIndex === RESOURCES || hasTutorial(entry))
+  }
+
+  clickLabel(group: number): void {
+    this.varlabelIndex = group === this.varlabelIndex ? -1 : group
+    this.opened = group === this.labelIndex ? this.current : this.entriesOf(group)[0]
+  }
+
+  clickList(entry: Entry): void {
+    if (this.typeIndex === RESOURCES) this.clickFileList(entry)
+    else this.opened = entry
+  }
+
+  /** An entry that has only files lists them and leaves the view alone. */
+  clickFileList(entry: Entry): void {
+    this.opened = entry
+    const html = getHtmlText(entry)
+    if (!html && hasFiles(entry)) return
+    this.fileIndex = -1
+    this.show(entry, html)
+  }
+
+  clickFile(entry: Entry, position: number): void {
+    const file = getFileArr(entry.file)[position]
+    this.fileIndex = position
+    if (getType(file.url) === 'fileother') this.show(entry, fileHtml(file))
+    else this.show(entry, '', { ...file, entry, position })
+  }
+
+  /** Plays the first tutorial when there is none at that position. */
+  clickVideo(entry: Entry, position: number): void {
+    const videos = getFileArr(entry.tutorial)
+    this.videoIndex = videos[position] ? position : 0
+    const video = videos[this.videoIndex]
+    this.show(entry, video ? videoHtml(video.url) : '')
+  }
+
+  /** From an entry's play icon to the tutorial that goes with what is shown. */
+  changeVideoList(entry: Entry): void {
+    const { current, labelIndex } = this
+    const isNear = current && this.groupOf(entry) === labelIndex
+    const position = isNear
+      ? hasFiles(entry)
+        ? this.fileIndex
+        : this.listArr[labelIndex].indexOf(current)
+      : 0
+    this.typeIndex = TUTORIALS
+    this.clickVideo(entry, position)
+  }
+
+  clickType(tab: number): void {
+    if (tab === this.typeIndex) return
+    this.typeIndex = tab
+    const entry = this.lastShown[tab] ?? this.listArr[0][0]
+    this.show(undefined, '')
+    if (!entry) return
+    if (tab === TUTORIALS) return this.resumeTutorial(entry)
+    if (getFileArr(entry.file)[this.fileIndex]) this.clickFile(entry, this.fileIndex)
+    else this.clickFileList(entry)
+  }
+
+  resumeTutorial(entry: Entry): void {
+    if (hasTutorial(entry)) return this.clickVideo(entry, this.videoIndex)
+    const first = this.listArr.flat().find(hasTutorial)
+    if (first) this.clickVideo(first, 0)
+  }
+
+  show(entry: Entry | undefined, htmltext: string, document?: ShownDocument): void {
+    Object.assign(this, { current: entry, opened: entry, htmltext, document })
+    if (!entry) return
+    this.lastShown[this.typeIndex] = entry
+    this.varlabelIndex = this.groupOf(entry)
+  }
+}

@@ -1,0 +1,47 @@
+import { defineComponent } from 'vue'
+import { openFile } from '@/common/files'
+import { currentMember, succeeded } from '@/lib/http'
+import { device } from '@/runtime/device'
+import { getTypeExtenSion } from '../entry'
+import { faultReport } from './fault-report'
+import type { ShownDocument } from './outline'
+
+export const CONVERTING = '请稍等，正在加载...'
+
+/** Shows a document as a PDF, which the service makes once a visit. The page has a `qor-file-open`. */
+export const previewMixin = defineComponent({
+  data: () => ({ isConverting: false }),
+  methods: {
+    openFile,
+
+    async check_view(document: ShownDocument) {
+      const address = document.entry.pdf?.[document.position] ?? document.url
+      // iOS shows office formats by itself.
+      if (device.facts().osName === 'ios') return this.openFile(address)
+      if (this.isConverting) return this.$fn.toast(CONVERTING)
+      const pdf = getTypeExtenSion(address).toLowerCase() === 'pdf' ? address : await this.convert(document)
+      if (pdf && !this.$.isUnmounted) this.openPDF(pdf, document.name)
+    },
+
+    async convert({ url, entry, position }: ShownDocument): Promise<string | undefined> {
+      this.isConverting = true
+      const reply = await this.$fn.api.baseConvert<string>({ url, memcode: currentMember() })
+      this.isConverting = false
+      if (succeeded(reply) && reply.data) {
+        entry.pdf ??= []
+        entry.pdf[position] = reply.data
+        return reply.data
+      }
+      if (reply.msg === '转换失败') return void this.$fn.toast('上传源文件损坏')
+      this.$fn.toast(reply.msg)
+      void this.$fn.api.addBug(faultReport(reply.msg, url))
+      return undefined
+    },
+
+    openPDF(address: string, title: string) {
+      const isAndroid = device.facts().osName === 'android'
+      const viewer = isAndroid ? '/pages/platform/pdfviewer' : '/pages_study/incourse/pdfviewer'
+      this.go(viewer, { query: { title, url: this.getLinkSrc(address) } })
+    },
+  },
+})

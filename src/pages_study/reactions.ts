@@ -1,0 +1,70 @@
+// Rating, praise, favourite and play count. A reply changes the record that was on screen when it was asked for.
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export type Reactions = {
+  /** The average rating. */
+  level?: Loose
+  play?: Loose
+  praise?: Loose
+  /** 1 once the member has praised it. */
+  praiseable?: Loose
+  /** 1 for a favourite. */
+  collect?: Loose
+  plan_name?: string
+}
+
+/** A course or a library title, with the fields that name it in a request. */
+export type Target = { record: Reactions } & (
+  | { kind: 'course'; params: { id: string; memcode: string } }
+  | { kind: 'title'; params: { title_id: string; memcode: string } }
+)
+
+const OPERATIONS = {
+  course: { level: 'addSchoolInLevel', praise: 'addSchoolInPraise', play: 'addSchoolInPlay' },
+  title: { level: 'addSchoolOutLevel', praise: 'addSchoolOutPraise', play: 'addSchoolOutPlay' },
+} as const
+
+export const countOf = (value?: Loose): number => Number(value) || 0
+
+export const levelText = ({ level }: Reactions): string => (countOf(level) ? countOf(level).toFixed(1) : '0')
+
+export async function addLevel({ kind, params, record }: Target, level: number): Promise<void> {
+  const { data, msg } = await api[OPERATIONS[kind].level]<Loose>({ ...params, level })
+  if (!empty(data)) record.level = data
+  toast(msg)
+}
+
+export async function addPraise({ kind, params, record }: Target): Promise<void> {
+  const reply = await api[OPERATIONS[kind].praise]<Loose>(params)
+  if (!succeeded(reply)) return
+  const isGiven = reply.msg === '点赞成功'
+  record.praise = isGiven ? reply.data : Math.max(countOf(record.praise) - 1, 0)
+  record.praiseable = Number(isGiven)
+  toast(reply.msg)
+}
+
+export async function addCollect({ params, record }: Target): Promise<void> {
+  const reply = await api.addSchoolInCollect<Loose>({ ...params, name: record.plan_name })
+  // No answer: the favourite is as it was.
+  if (reply.status === undefined) return
+  record.collect = Number(succeeded(reply))
+  if (Number(reply.data) === 1) toast(reply.msg)
+}
+
+/** Makes a page's `addPlay`, which doesn't report the same course or title twice in a row. */
+export function playReporter(): (target: Target) => Promise<void> {
+  let reported: string | undefined
+  return async (target) => {
+    const { kind, params, record } = target
+    const id = target.kind === 'course' ? target.params.id : target.params.title_id
+    if (id === reported) return
+    reported = id
+    const reply = await api[OPERATIONS[kind].play](params)
+    if (reply.msg === '观看成功' && (kind === 'title' || succeeded(reply)))
+      record.play = countOf(record.play) + 1
+  }
+}

@@ -1,0 +1,135 @@
+import { defineComponent } from 'vue'
+import { ownGrades } from '@/common/choices'
+import { confirm } from '@/common/dialogs'
+import { removeRow, replaceRow, sameId } from '@/common/list'
+import { sending } from '@/common/sending'
+import { succeeded, type Paged } from '@/lib/http'
+import type { Loose, Open } from '@/store'
+import { classArr, getSelf, memAll } from './choices'
+import { ACTS, getDataitem, nameOf, type Act, type Timetable, type TimetableReply } from './record'
+
+const RELOAD_DELAY = 100
+const FURTHER_TIMETABLES = 20
+
+const holds = (records: TimetableReply[], id: unknown) => records.some((record) => sameId(record.id, id))
+
+/** The member's timetables, which of them is in front, and the way to their settings. */
+export const listMixin = defineComponent({
+  data: () => ({
+    records: [] as TimetableReply[],
+    /** The timetables in force. */
+    activeid: [] as (Loose | undefined)[],
+    dataId: 0 as Loose | undefined,
+    /** Counts the loads of the whole list: only the last one's replies are taken. */
+    listLoads: 0,
+  }),
+  computed: {
+    memAll,
+    /** Titled here, since the contact book may arrive after the timetables. */
+    dataList(): Timetable[] {
+      const [classes, grades] = [classArr(), ownGrades()]
+      return this.records.map((record) => ({
+        ...getDataitem(record, classes, grades),
+        memname: nameOf(this.memAll, record.memid) ?? record.memname,
+      }))
+    },
+    dataitem(): Timetable | undefined {
+      const wanted = this.dataId || this.activeid[0]
+      return this.dataList.find(({ id }) => sameId(id, wanted)) ?? this.dataList[this.dataList.length - 1]
+    },
+  },
+  methods: {
+    isActive({ id }: TimetableReply): boolean {
+      return this.activeid.some((active) => sameId(active, id))
+    },
+
+    memberFields(): Open {
+      const { mem_id: memid, school_id } = this.vuex_user.userInfo ?? {}
+      return { memid, school_id }
+    },
+
+    /** The reply's data; a refusal is toasted. */
+    async getTimetableView<Data>(options: Open): Promise<Data | undefined> {
+      if (!this.isLogin) return undefined
+      const reply = await this.$fn.api.timetableView<Data>({
+        ...options,
+        ...this.memberFields(),
+        dataid: this.dataId || 0,
+      })
+      if (this.$.isUnmounted) return undefined
+      if (reply.status !== undefined) this.inited = true
+      return succeeded(reply) ? reply.data : void this.$fn.toast(reply.msg)
+    },
+
+    async loadActive() {
+      const load = ++this.listLoads
+      const records = await this.getTimetableView<TimetableReply[]>({ id: 'active' })
+      if (load !== this.listLoads || !records?.length) return
+      // With names, the reply is the whole list.
+      if (records[0].classname || records[0].memname) this.records = records
+      else if (!(await this.getTimetableIndex(records, load))) return
+      if (!holds(this.records, this.dataId)) this.dataId = records[0].id
+    },
+
+    /** Takes the timetables in force and adds the member's others. False when a later load has taken over. */
+    async getTimetableIndex(active: TimetableReply[], load: number): Promise<boolean> {
+      this.activeid = active.map(({ id }) => id)
+      // The one in front stays meanwhile, or the member would lose the periods just selected.
+      const shown = this.records.filter((record) => sameId(record.id, this.dataId) && !this.isActive(record))
+      this.records = [...active, ...shown]
+      const reply = await this.$fn.api.timetableIndex<Partial<Paged<TimetableReply>>>({
+        ...this.memberFields(),
+        id: this.activeid.join(),
+        page: 1,
+        limit: FURTHER_TIMETABLES,
+        dataid: this.dataId || 0,
+      })
+      if (load !== this.listLoads || this.$.isUnmounted) return false
+      if (!succeeded(reply)) this.$fn.toast(reply.msg)
+      const inForce = this.records.filter(this.isActive)
+      this.records = [...inForce, ...(reply.data?.rows ?? []).filter(({ id }) => !holds(inForce, id))]
+      return true
+    },
+
+    reloadSoon() {
+      this.$later(() => void this.loadActive(), RELOAD_DELAY)
+    },
+
+    openSetting(act: Act, record?: Timetable) {
+      const { given, saved: answer } = ACTS[act]
+      this.go('setting', {
+        query: { act },
+        events: { [answer]: (saved?: TimetableReply) => this.takeSaved(saved, act !== 'update') },
+        success: ({ eventChannel }) => given && eventChannel.emit(given, record),
+      })
+    },
+
+    takeSaved(saved: TimetableReply | undefined, isNew: boolean) {
+      if (!saved || this.$fn.empty(saved)) return
+      const held = this.records.find(({ id }) => sameId(id, saved.id))
+      if (held)
+        replaceRow(this.records, Object.fromEntries(Object.entries(saved).filter(([field]) => field in held)))
+      else if (isNew) this.records.push(saved)
+      if (held || isNew) this.dataId = saved.id
+      this.reloadSoon()
+    },
+
+    clickEdit(record: Timetable) {
+      if (!this.isLogin) return this.$fn.toast('请先登录')
+      if (!getSelf(record)) return this.$fn.toast('发布者方可编辑')
+      this.openSetting('update', record)
+    },
+
+    async clickDel(record: Timetable) {
+      if (!this.isLogin) return this.$fn.toast('请先登录')
+      if (!getSelf(record) || !(await confirm('确认删除吗？'))) return
+      const request = () => this.$fn.api.timetableDelete({ ids: record.id, ...this.memberFields() })
+      const reply = await sending(this, request, { stays: true })
+      this.$fn.toast(reply?.msg)
+      if (!reply || !succeeded(reply) || this.$fn.empty(reply.data)) return
+      removeRow(this.records, record.id)
+      this.dataId = this.records[0]?.id ?? 0
+      this.reloadSoon()
+    },
+  },
+})

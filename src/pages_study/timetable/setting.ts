@@ -1,0 +1,88 @@
+// The form of a timetable's head: its times, and what is sent.
+import { sameId } from '@/common/list'
+import { split } from '@/lib/text'
+import { date, getUnix } from '@/lib/time'
+import { empty, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+import type { ClassChoice } from './choices'
+import { CLASS_TIMETABLE, type Named, type TimetableReply } from './record'
+
+/** `starttime` is in milliseconds when it was picked here, in seconds when it was stored. */
+export type Form = Omit<TimetableReply, 'timelist'> & {
+  type: Loose
+  total: number
+  nums: number
+  timelist: string[]
+}
+
+const USUAL_TIMES = [
+  '8:00-8:45',
+  '9:00-9:45',
+  '10:00-10:45',
+  '11:00-11:45',
+  '14:00-14:45',
+  '15:00-15:45',
+  '16:00-16:45',
+]
+const WEEK = 7
+
+/** So many times; an empty one takes the usual time of its period. */
+export const initList = (times: string[], count: number): string[] =>
+  Array.from({ length: count }, (_, index) => times[index] || USUAL_TIMES[index] || '')
+
+export function newForm(): Form {
+  return {
+    id: '',
+    type: CLASS_TIMETABLE,
+    classid: '',
+    gradeid: '',
+    title: '',
+    starttime: clock.now(),
+    total: WEEK,
+    nums: USUAL_TIMES.length,
+    timelist: [...USUAL_TIMES],
+    memid: '',
+    status: false,
+  }
+}
+
+export function formOf(record: TimetableReply): Form {
+  const nums = parseInt(toText(record.nums)) || USUAL_TIMES.length
+  const total = parseInt(toText(record.total)) || WEEK
+  const timelist = initList(split(record.timelist, '|'), nums)
+  return { ...record, type: Number(record.type) || CLASS_TIMETABLE, total, nums, timelist }
+}
+
+export const getTimeText = (time = ''): string =>
+  time
+    .replaceAll('：', ':')
+    .replaceAll('——', '-')
+    .replace(/\d+/g, (number) => number.padStart(2, '0'))
+
+/** The form with its class or grade settled, or why it can't be. */
+function withOwner(form: Form, classes: ClassChoice[], grades: Named[]): Form | string {
+  const { classid, ...withoutClass } = form
+  if (empty(classid) && empty(form.gradeid)) return '未选择班级或年级'
+  if (sameId(form.type, CLASS_TIMETABLE)) {
+    if (empty(classid)) return '班级未选'
+    const chosen = classes.find(({ value }) => sameId(value, classid))
+    return chosen ? { ...form, gradeid: chosen.gradeid } : '请完善班级信息'
+  }
+  if (empty(form.gradeid)) return '年级未选'
+  const grade = grades.find(({ value }) => sameId(value, form.gradeid)) ?? grades[0]
+  return grade ? { ...withoutClass, gradeid: grade.value, total: WEEK } : '请完善年级信息'
+}
+
+/** The record to send, or the text of a refusal. */
+export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): TimetableReply | string {
+  const settled = withOwner(form, classes, grades)
+  if (typeof settled === 'string') return settled
+  if (empty(form.starttime)) return '开始时间不能为空'
+  if (form.timelist.filter(Boolean).length !== form.nums) return '课程时间不能为空'
+  return {
+    ...settled,
+    timelist: form.timelist.join('|'),
+    starttime: getUnix(date('yy-mm-dd', form.starttime)),
+  }
+}

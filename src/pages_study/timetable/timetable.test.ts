@@ -1,0 +1,106 @@
+import { beforeEach, expect, test } from 'vitest'
+import { $uStore } from '@/store'
+import { signInTeacher } from '../school.fixture'
+import { memArr, subjectArr } from './choices'
+import { getDataArr, getDataitem, gridOf, savedItems } from './record'
+import { getTimeText, initList, newForm, recordOf } from './setting'
+
+beforeEach(signInTeacher)
+
+const classes = [{ value: 14, text: '初一(1)班', gradeid: 8, head: false }]
+const grades = [{ value: 8, text: '七年级' }]
+
+test.each([
+  [{ type: 1, classid: '14', title: '期中' }, '【初一(1)班】期中课程表'],
+  [{ type: '1', classid: 15, title: '班级课表课程表' }, '【班级】课程表'],
+  [{ type: 2, gradeid: 8, gradename: '初一' }, '【初一】课程表'],
+  [{ type: 2, title: '期末课程' }, '期末'],
+  [{ title: '期末' }, undefined],
+])('the title of %j', (record, title) => {
+  expect(getDataitem(record, classes, grades).alltitle).toBe(title)
+})
+
+test('a period is a pair, or empty', () => {
+  expect(getDataArr('3,41|3|3,4,5', '4')).toEqual([{ subjectid: '3', memid: '41' }, {}, {}, {}])
+  expect(getDataArr('|3,41', 1)).toEqual([{}])
+})
+
+test('a save rewrites every day of the cycle and keeps the rest', () => {
+  const [first, beyond] = [
+    { id: 7, numth: 1, numtext: '3,41' },
+    { numth: 3, numtext: '9,9' },
+  ]
+  const record = getDataitem({ total: 2, nums: 4, items: { 1: first, 2: { numth: 2 }, 3: beyond } }, [], [])
+  expect(gridOf(record)).toHaveLength(2)
+  expect(savedItems(record, [[0, 3]], { subjectid: '5', memid: '52' }, 6)).toEqual([
+    { id: 7, numth: 1, memid: 6, numtext: '3,41||5,52|' },
+    { numth: 2, memid: 6, numtext: '' },
+    beyond,
+  ])
+  expect(savedItems(record, [[0, 1]], {}, 6)[0].numtext).toBe('')
+})
+
+test('the subjects and teachers on offer', () => {
+  const values = (list: { value: unknown }[]) => list.map(({ value }) => Number(value))
+  const [own, others] = [
+    { gradeid: 8, memid: 41 },
+    { gradeid: 8, memid: 1 },
+  ]
+  expect(values(subjectArr(own))).toEqual([1, 3, 4, 12])
+  expect(values(subjectArr(others))).toEqual([1])
+  expect(values(subjectArr({ ...others, gradeid: 9 }))).toEqual([1, 3, 4, 12, 14, 15])
+
+  const card = (memid: number, role_id: string, grade_ids: string, subject_ids: string) => ({
+    memid,
+    role_id,
+    grade_ids,
+    subject_ids,
+  })
+  $uStore('vuex_contact', {
+    mems: [
+      card(41, '5', '8', '1'),
+      card(42, '9,7', '8,9', '3'),
+      card(43, '9', '8', '1'),
+      card(44, '6', '18', '1'),
+    ],
+  })
+  $uStore('vuex_group', [
+    {
+      id: 14,
+      teleList: [
+        { memid: 42, role: 7 },
+        { memid: 41, role: 9 },
+      ],
+    },
+  ])
+  expect(values(memArr(own, '1'))).toEqual([41])
+  expect(values(memArr(others, '1'))).toEqual([41, 42])
+  expect(values(memArr({ ...others, classid: 14 }, '1'))).toEqual([42])
+  expect(memArr(others, '')).toEqual([])
+})
+
+test('times are filled by position and shown padded', () => {
+  expect(initList(['7:00-7:40', ''], 8)).toMatchObject({ 0: '7:00-7:40', 1: '9:00-9:45', 7: '' })
+  expect(getTimeText('8：5——9:00')).toBe('08:05-09:00')
+})
+
+test.each([
+  [{}, '未选择班级或年级'],
+  [{ gradeid: 8 }, '班级未选'],
+  [{ classid: 15 }, '请完善班级信息'],
+  [{ type: 2, classid: 14 }, '年级未选'],
+  [{ classid: 14, starttime: '' }, '开始时间不能为空'],
+  [{ classid: 14, nums: 8, timelist: initList([], 8) }, '课程时间不能为空'],
+])('the form %j is refused', (fields, refusal) => {
+  expect(recordOf({ ...newForm(), ...fields }, classes, grades)).toBe(refusal)
+})
+
+test('what is sent for a class and for a grade', () => {
+  const [noon, midnight] = [new Date(2026, 8, 2, 12).getTime(), new Date(2026, 8, 2).getTime() / 1000]
+  const form = { ...newForm(), classid: '14', gradeid: 9, total: 14, starttime: noon }
+  expect(recordOf(form, classes, grades)).toMatchObject({ gradeid: 8, total: 14, starttime: midnight })
+  const ofGrade = recordOf({ ...form, type: 2, starttime: noon / 1000 }, classes, grades)
+  expect(ofGrade).toMatchObject({ gradeid: 8, total: 7, starttime: midnight })
+  expect(ofGrade).not.toHaveProperty('classid')
+  expect(recordOf({ ...form, type: 2 }, classes, [])).toBe('请完善年级信息')
+})

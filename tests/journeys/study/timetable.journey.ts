@@ -1,0 +1,117 @@
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+import { openFromWorkbench } from './workbench.ts'
+
+const FORTNIGHT = '【七年级1班】单双周课程表'
+
+const period = ({ page }: Phone, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+
+async function pick(phone: Phone, field: string, option: string) {
+  await phone.page.getByRole('combobox', { name: field }).click()
+  await phone.page.getByRole('option', { name: option }).click()
+}
+
+async function swipeRow(phone: Phone, title: string, action: string) {
+  await phone.tap('课表列表')
+  await phone.page.getByText(title).click({ trial: true })
+  await phone.drag(title, { x: -140 })
+  await phone.tap(action)
+}
+
+/** Resolves once the socket is logged in and the contact book has named the class. */
+async function openTimetable(phone: Phone, account: string) {
+  const loggedIn = phone.page
+    .waitForEvent('websocket')
+    .then((socket) =>
+      socket.waitForEvent('framereceived', ({ payload }) => payload.includes('"type":"login"')),
+    )
+  await openFromWorkbench(phone, account, '课程安排')
+  await loggedIn
+  await phone.sees(FORTNIGHT)
+}
+
+journey('two teachers fill in one timetable', async ({ phone: admin, anotherPhone }) => {
+  const teacher = await anotherPhone()
+  await Promise.all([openTimetable(admin, 'admin'), openTimetable(teacher, 'teacher')])
+  await period(teacher, '星期一第4节').click()
+  await teacher.sees(/^不可编辑$/)
+  await teacher.tap(FORTNIGHT)
+  await teacher.sees('发布者方可编辑')
+
+  await admin.tap('协同编辑')
+  await admin.sees('协同编辑已打开')
+  await teacher.sees('(可编辑)')
+  await period(teacher, '星期一第2节 数学').click()
+  await teacher.sees('不可编辑其它人')
+  await period(teacher, '星期一第4节').click()
+  await teacher.tap('已选1')
+  await teacher.tap('确定')
+  await period(admin, '星期一第4节 语文').waitFor()
+
+  await teacher.sees('已选0')
+  await period(teacher, '星期一第4节 语文').click()
+  await teacher.tap('已选1')
+  await teacher.sees('清空')
+  await admin.tap('协同编辑')
+  await teacher.sees('发布者取消编辑')
+  await teacher.seesNo('课时设置')
+  await teacher.sees('已选0')
+
+  await period(admin, '星期一第4节').click()
+  await admin.tap('已选1')
+  await pick(admin, '学科', '数学')
+  await admin.tap('确定')
+  await period(teacher, '星期一第4节 数学').waitFor()
+})
+
+journey(
+  'a timetable is created, changed, copied and deleted under a colleague’s hands',
+  async ({ phone, anotherPhone }) => {
+    const teacher = await anotherPhone()
+    await Promise.all([openTimetable(phone, 'admin'), openTimetable(teacher, 'teacher')])
+    await phone.tap('课表列表')
+    await phone.tap('新建')
+    await phone.tap('确定')
+    await phone.sees('未选择班级或年级')
+    await pick(phone, '班级', '七年级2班')
+    await phone.type('请输入课程标题', '期中课表')
+    await phone.tap('一键清空')
+    await phone.page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+    await phone.seesNo('一键清空时间吗？')
+    await phone.tap('确定')
+    await phone.sees('课程时间不能为空')
+    await phone.page.getByRole('button', { name: '减少' }).last().click()
+    await phone.tap('第3节')
+    await phone.page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+    await phone.seesNo('选择时间')
+    await phone.tap('确定')
+    await phone.sees('【七年级2班】期中课程表')
+    await phone.sees(/^10:45$/)
+
+    await phone.tap('【七年级2班】期中课程表')
+    await phone.sees('08:00-08:45')
+    await phone.type('请输入课程标题', '期末')
+    await phone.tap('确定')
+    await phone.sees('【七年级2班】期末课程表')
+
+    await swipeRow(phone, '【八年级】', '复制')
+    await phone.sees('07:50-08:30')
+    await phone.type('请输入课程标题', '夏季')
+    await phone.tap('确定')
+    await phone.sees('【八年级】夏季课程表')
+    await period(phone, '星期一第1节 数学').waitFor()
+
+    await teacher.tap('课表列表')
+    await teacher.tap('复习周')
+    await teacher.tap('关闭')
+    await teacher.sees('(可编辑)')
+    await period(teacher, '星期二第1节').click()
+    await teacher.tap('已选1')
+    await teacher.sees('课时设置')
+    await swipeRow(phone, '复习周', '删除')
+    await phone.tap('确定')
+    await teacher.seesNo('课时设置')
+    await teacher.sees('已选0')
+    await teacher.seesNo('复习周')
+  },
+)
