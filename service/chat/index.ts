@@ -1,9 +1,11 @@
 import type { Subject } from '../core/index.ts'
+import { groupOperations } from './groups.ts'
 import { chatOperations } from './operations.ts'
+import { placeOperations } from './places.ts'
 import { seedChat } from './seed.ts'
 import type { ChatTables } from './seed.ts'
 
 export const chat: Subject<ChatTables> = {
   seed: seedChat,
-  operations: [chatOperations],
+  operations: [chatOperations, groupOperations, placeOperations],
 }

@@ -13,7 +13,8 @@ import {
 import type { Fields, Live, Member, School } from '../core/index.ts'
 import type { Connection } from '../core/live.ts'
 import type { ChatMessage } from './seed.ts'
-import { MAIL, NOTICE } from './reads.ts'
+import { conversationOf, isUnread, messagesIn, sideOf } from './history.ts'
+import { checkKind, groupOf, isPerson, MAIL, maySee, NOTICE } from './rights.ts'
 
 const MAX_CONTENT = 20000
 const MAX_UUID = 64
@@ -43,8 +44,16 @@ export function postChat(school: School, live: Live, sender: Member, data: Field
   live.tell([sender.uniquecode], 'chat', echo, from)
   const received = { ...view, mine: false }
   if (message.type === 'friend') live.tell([to], 'chat', received, from)
+  else if (message.msg === MAIL) live.tell(mailReceivers(school, message), 'chat', received, from)
   else live.tellGroup(to, 'chat', received, sender, from)
   return message
+}
+
+function mailReceivers(school: School, mail: ChatMessage): string[] {
+  return school.members
+    .filter((member) => maySee(school, member, mail) && inGroup(school, member, mail.toId))
+    .map(({ uniquecode }) => uniquecode)
+    .filter((code) => code !== mail.send)
 }
 
 type Draft = Pick<ChatMessage, 'uuid' | 'content' | 'msg'>
@@ -56,17 +65,15 @@ function readMessage(school: School, sender: Member, data: Fields): { mine: Draf
   if (text(mine.id) !== sender.uniquecode) refuse('发送人不是当前登录用户')
   if (!content || content.length > MAX_CONTENT) refuse('消息为空或过长')
   if (to === sender.uniquecode || !mayWriteTo(school, sender, to)) refuse('不能给对方发送消息')
-  return { mine: { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }, to }
+  const draft = { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }
+  checkKind(school, sender, to, draft)
+  return { mine: draft, to }
 }
 
 function mayWriteTo(school: School, sender: Member, id: string): boolean {
   if (!isPerson(id)) return inGroup(school, sender, id)
   const receiver = memberOf(school, id)
   return Boolean(receiver && knows(sender, receiver))
-}
-
-function isPerson(id: string): boolean {
-  return /^(usr|stu|par)/.test(id)
 }
 
 function fileMessage(school: School, sender: Member, toId: string, draft: Draft): ChatMessage {
@@ -85,7 +92,7 @@ function fileMessage(school: School, sender: Member, toId: string, draft: Draft)
 }
 
 /** In a class a parent speaks as somebody's father or mother. */
-function nameInGroup(school: School, sender: Member, group: string): string {
+export function nameInGroup(school: School, sender: Member, group: string): string {
   const child = childrenOf(school, sender).find(({ classes }) =>
     classes.some(({ fromid }) => fromid === group),
   )
@@ -101,20 +108,15 @@ export function conversationsOf(school: School, member: Member) {
     school.chat.messages.filter(({ type }) => type === 'group').map(({ toId }) => toId),
   )
   const ownGroups = new Set([...groupIds].filter((id) => inGroup(school, member, id)))
-  const conversations = new Map<string, ChatMessage[]>()
-  for (const message of school.chat.messages) {
-    const { type, send, toId } = message
-    if (type === 'group' ? !ownGroups.has(toId) : own !== send && own !== toId) continue
-    const id = type === 'friend' && send !== own ? send : toId
-    const messages = conversations.get(id)
-    if (messages) messages.push(message)
-    else conversations.set(id, [message])
-  }
-  return [...conversations].flatMap(([id, messages]) => {
+  const ids = school.chat.messages
+    .filter(({ type, send, toId }) => (type === 'group' ? ownGroups.has(toId) : own === send || own === toId))
+    .map((message) => conversationOf(message, own))
+  return [...new Set(ids)].flatMap((id) => {
+    const messages = messagesIn(school, member, id)
     const last = messages.at(-1)
     const partner = partnerOf(school, id)
-    if (!last || !partner) return []
-    const unread = messages.filter(({ send, reader }) => send !== own && !reader.includes(own))
+    if (!last || !partner || last.cid <= (school.chat.unlisted.get(sideOf(own, id)) ?? 0)) return []
+    const unread = messages.filter((message) => isUnread(message, own))
     const { cid, content, msg, timestamp, type } = last
     return {
       ...partner,
@@ -133,8 +135,7 @@ export function conversationsOf(school: School, member: Member) {
 }
 
 function partnerOf(school: School, id: string) {
-  if (!isPerson(id))
-    return [...school.groups, ...school.classes, ...school.departments].find((g) => g.fromid === id)
+  if (!isPerson(id)) return groupOf(school, id)
   const member = memberOf(school, id)
   if (!member) return undefined
   const { username, avatar, depart_id, school_id, gender, role_id, role_name } = contactCard(school, member)

@@ -1,9 +1,8 @@
-import { inGroup, text, whole } from '../core/index.ts'
-import type { Fields, Live, Member, School } from '../core/index.ts'
+import { text, whole } from '../core/index.ts'
+import type { Call } from '../core/index.ts'
+import { isUnread, messagesIn, sideOf, signerCount } from './history.ts'
+import { isChildOf, isPerson, MAIL, NOTICE, VOICE } from './rights.ts'
 import type { ChatMessage } from './seed.ts'
-
-export const NOTICE = 8
-export const MAIL = 9
 
 /** These count as read only when somebody confirms them one by one. */
 const CONFIRMED = new Map([
@@ -11,33 +10,61 @@ const CONFIRMED = new Map([
   ['email', MAIL],
 ])
 
-/** What others wrote in a conversation that the reader hasn't read. */
-function unreadIn(school: School, member: Member, conversation: string): ChatMessage[] {
-  const own = member.uniquecode
-  const isGroup = inGroup(school, member, conversation)
-  return school.chat.messages.filter(({ send, toId, reader }) => {
-    const belongs = isGroup ? toId === conversation && send !== own : toId === own && send === conversation
-    return belongs && !reader.includes(own)
-  })
+/** Moves the member's read position up to a message, never back. True when it moved. */
+function advance({ school, member }: Call, id: string, cid: number): boolean {
+  const side = sideOf(member.uniquecode, id)
+  if (cid <= (school.chat.positions.get(side) ?? 0)) return false
+  school.chat.positions.set(side, cid)
+  return true
+}
+
+function tellRead({ live, member, params }: Call, id: string, cid: number, readernum?: number) {
+  const told = { id, mid: member.uniquecode, cid, readernum, clientid: text(params.clientid) }
+  if (isPerson(id)) live.tell([member.uniquecode, id], 'chat-notice', told)
+  else live.tellGroup(id, 'chat-notice', told)
+}
+
+function confirm(call: Call, id: string, message: ChatMessage) {
+  message.reader.push(call.member.uniquecode)
+  advance(call, id, message.cid)
+  tellRead(call, id, message.cid, message.msg === NOTICE ? signerCount(call.school, message) : undefined)
+}
+
+function confirmOne(call: Call, id: string, cid: number, key: string): number {
+  const { school, member } = call
+  const message = messagesIn(school, member, id).find(
+    (row) => row.cid === cid && row.msg === CONFIRMED.get(key),
+  )
+  if (!message || message.send === member.uniquecode) return 0
+  if (message.msg === MAIL && !isChildOf(school, member, message.send)) return 0
+  // A retry after a lost reply succeeds again.
+  if (!message.reader.includes(member.uniquecode)) confirm(call, id, message)
+  return 1
+}
+
+function readUpTo(call: Call, id: string, cid: number): number {
+  const { school, member } = call
+  const passed = messagesIn(school, member, id).filter((message) => message.cid <= cid)
+  const isDone = (message: ChatMessage) =>
+    message.msg === VOICE ? message.cid === cid : message.msg !== NOTICE && message.msg !== MAIL
+  const read = passed.filter((message) => isUnread(message, member.uniquecode) && isDone(message))
+  for (const message of read) message.reader.push(member.uniquecode)
+  const last = passed.at(-1)?.cid ?? 0
+  if (advance(call, id, last) || read.length) tellRead(call, id, last)
+  return read.length
 }
 
 /**
  * Marks what a member read up to a message, or with a `key` the one notice or mail that they confirm, and tells
- * everybody in the conversation. Gives the number of messages marked.
+ * everybody in the conversation. A voice message is read only by its own `cid`. Gives the number of messages marked.
  */
-export function markRead(school: School, live: Live, member: Member, params: Fields): number {
-  const [id, cid, key] = [text(params.sid), whole(params.cid), text(params.key)]
-  const isDone = (message: ChatMessage) =>
-    key
-      ? message.cid === cid && message.msg === CONFIRMED.get(key)
-      : message.cid <= cid && ![...CONFIRMED.values()].includes(message.msg)
-  const read = unreadIn(school, member, id).filter(isDone)
-  for (const message of read) message.reader.push(member.uniquecode)
-  if (!read.length) return 0
+export function markRead(call: Call, id: string): number {
+  const [cid, key] = [whole(call.params.cid), text(call.params.key)]
+  return key ? confirmOne(call, id, cid, key) : readUpTo(call, id, cid)
+}
 
-  const readernum = key === 'notice' ? read[0]?.reader.length : undefined
-  const told = { id, mid: member.uniquecode, cid, readernum, clientid: text(params.clientid) }
-  if (inGroup(school, member, id)) live.tellGroup(id, 'chat-notice', told)
-  else live.tell([member.uniquecode, id], 'chat-notice', told)
-  return read.length
+export function signAllNotices(call: Call, id: string) {
+  for (const message of messagesIn(call.school, call.member, id)) {
+    if (message.msg === NOTICE && isUnread(message, call.member.uniquecode)) confirm(call, id, message)
+  }
 }

@@ -155,7 +155,7 @@ test('reading marks what was written to the reader, while notices wait to be con
     school.chat.messages.filter(({ reader }) => reader.includes(parent.code)).map(({ cid }) => cid)
   const before = readBy()
 
-  const notice = school.chat.messages.find(({ toId, msg }) => toId === group && msg === 8)!
+  const notice = school.chat.messages.findLast(({ toId, msg }) => toId === group && msg === 8)!
   const talk = school.chat.messages.find(
     ({ toId, msg, cid }) => toId === group && msg === 1 && cid > notice.cid,
   )!
@@ -164,7 +164,7 @@ test('reading marks what was written to the reader, while notices wait to be con
   expect((await read(group, notice.cid, { key: 'notice' })).data).toBe(1)
   // What others told the teacher is none of the parent's.
   expect((await read(teacher.code, 9999)).data).toBe(0)
-  expect((await read('sch101-teach', 9999)).data).toBe(0)
+  expect((await read('sch101-teach', 9999)).status).toBe(400)
   expect(readBy().length).toBe(before.length + 2)
 })
 

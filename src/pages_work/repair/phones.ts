@@ -1,5 +1,6 @@
+import { callNumber } from '@/common/call'
 import { mobile } from '@/lib/str'
-import { dial, toast } from '@/lib/uniapi'
+import { toast } from '@/lib/uniapi'
 import { state } from '@/store'
 import { typeName, type RepairMember } from './record'
 
@@ -9,7 +10,7 @@ export function bindPerson(text = ''): void {
   if (!text) return toast('没有电话')
   if (!number) return toast('未解析出电话')
   if (number === state.vuex_user.userInfo?.mobile) return toast('不能给自己打电话')
-  dial(number).catch((error: unknown) => console.warn('The call was not placed', error))
+  callNumber(number)
 }
 
 /** A line of the emergency list. */

@@ -1,0 +1,41 @@
+import type { ComponentPublicInstance } from 'vue'
+import { toast } from '@/lib/uniapi'
+import { empty, toText } from '@/lib/utils'
+import type { NavigateOptions } from '@/runtime/pages'
+import { $uStore, state, type ContactMember, type Conversation, type Open } from '@/store'
+import { CHAT_PAGE } from './mixin-apppush'
+
+const MOST_AVATARS = 9
+
+/** Opens the chat with a person, a group or a conversation. False, after a toast, when there is nobody to talk to. */
+export function openChat(
+  page: ComponentPublicInstance,
+  record: Open,
+  options: NavigateOptions = {},
+): boolean {
+  const target = page.$app.getChatTo(record)
+  if (!target || empty(state.vuex_chat.mine)) {
+    toast('没有聊天对象')
+    return false
+  }
+  $uStore('vuex_chat.to', target)
+  page.go(CHAT_PAGE, { ...options, query: { ...options.query, username: target.username } })
+  return true
+}
+
+/** Opens a person's card: as a member of the group `gid`, and a guardian through the student `stuid`. */
+export function openContact(page: ComponentPublicInstance, mid: string, gid = '', stuid = ''): void {
+  if (/^(usr|stu|par)/.test(mid)) page.go('/pages_index/contact/detail', { query: { mid, gid, stuid } })
+}
+
+/** The pictures that make up a group's avatar. */
+export function avatarsOf(members: Pick<ContactMember, 'avatar'>[], fallback: string): string[] {
+  const avatars = members.flatMap(({ avatar }) => avatar || []).slice(0, MOST_AVATARS)
+  return avatars.length ? avatars : [fallback]
+}
+
+export const findGroup = (id: unknown) => state.vuex_group.find(({ fromid }) => toText(fromid) === toText(id))
+
+export function conversationAvatars(entry: Conversation, fallback: string): string[] {
+  return avatarsOf(entry.type === 'group' ? (findGroup(entry.fromid)?.teleList ?? []) : [entry], fallback)
+}

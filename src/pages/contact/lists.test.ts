@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { getRole } from '@/common/contacts'
+import { codeOf, listContacts, listGroups, listRecent, sectionsOf } from './lists'
+
+const teacher = {
+  fromid: 'usr1',
+  username: '林晓',
+  mobile: '13800000001',
+  role_name: '教务主任,教师',
+  duty: 1,
+}
+const student = {
+  fromid: 'stu1',
+  username: '陆子墨',
+  firstinfo: { username: '陆嘉树', mobile: '13900000001' },
+}
+const view = { search: '', own: 'usr1', fallback: '/logo.png' }
+const groups = [
+  { fromid: 's1-teach', grouptype: 5, teleList: [teacher] },
+  { fromid: '9004', grouptype: 5, teleList: [student] },
+  { fromid: 'dep1', grouptype: 3, teleList: [{ fromid: 'usr2' }] },
+  { fromid: 'cls2', grouptype: 2, grade_id: 8, teleList: [student] },
+  { fromid: 'cls1', grouptype: 2, grade_id: 7, teleList: [student, teacher] },
+]
+
+test.each([
+  ['00', 'usr1,stu1'],
+  ['138', ''],
+  ['13800000001', 'usr1'],
+  ['值班', 'usr1'],
+  ['教务', ''],
+  ['教务主任', 'usr1'],
+  ['嘉树', 'stu1'],
+  ['13900000001', 'stu1'],
+])('the search "%s" finds %j', (search, codes) => {
+  const found = listGroups(groups.slice(-1), { ...view, search })
+  expect(found.flatMap(({ teleList }) => teleList.map(codeOf)).join()).toBe(codes)
+})
+
+test('groups fall into sections, and nobody is listed twice', () => {
+  const listed = listGroups(groups, view)
+  const { schoolList, noticeList, classList } = sectionsOf(listed)
+  expect(schoolList).toMatchObject([{ telenum: 1, teleList: [], avatarArr: ['/logo.png'] }])
+  expect([noticeList, classList].map((list) => list.map(codeOf))).toEqual([['9004'], ['cls1', 'cls2']])
+  expect(listContacts([teacher, { fromid: 'usr3' }], listed, view).map(codeOf)).toEqual(['usr3'])
+})
+
+test('a shared file is offered to recent chats once, and to no department of others', () => {
+  const recent = listRecent([{ id: 'cls1', type: 'group' }], '', '/logo.png')
+  expect(listGroups(groups, { ...view, recent }).map(codeOf)).toEqual(['s1-teach', '9004', 'cls2'])
+})
+
+test('a member is labelled with two positions, or with the place in the class', () => {
+  const members = [
+    { role_name: '甲,乙,丙' },
+    { role: 7, note: '数学', role_name: '甲' },
+    { role: 7 },
+    { role: '5' },
+  ]
+  expect(members.map(getRole)).toEqual(['甲,乙', '数学老师', '老师', '班主任'])
+})

@@ -1,0 +1,61 @@
+/** What goes out for what was typed, picked or copied. */
+import { encodeName } from '@/app/chat-files'
+import { filter, trim } from '@/lib/str'
+import { toText } from '@/lib/utils'
+import { MSG, splitAtSlashN, type Content } from './item'
+
+export type ComposeMode = '' | 'notice' | 'email'
+
+const RECEIPT_WORDS = ['收到', '确认', '已签', '签收', '知道', '了解', '好的']
+
+/** In this order; the last tag that a content holds gives its kind. */
+const KIND_TAGS = Object.entries({
+  'img[': MSG.image,
+  'audio[': MSG.audio,
+  'video[': MSG.video,
+  'voice(': MSG.voice,
+  'file(': MSG.file,
+  'code[': MSG.code,
+})
+
+/** The typed text without blocked words, and with "|" for its first written line break. */
+export function cleanText(typed: string): string {
+  const [first, ...rest] = splitAtSlashN(trim(filter(typed)))
+  return (rest.length ? `${first}|${rest.join('/n')}` : first).replace('<br>', '|')
+}
+
+/** Such a reply would stand in for signing the notice. */
+export const isReceipt = (text: string) => RECEIPT_WORDS.some((word) => text.includes(word))
+
+/** Only the compose mode makes a notice or a mail: a copied or typed one loses its tag and kind. */
+function ordinary({ content, msg }: Content): Content {
+  const [, inner] = /^(?:notice|email)\[([^]*?)\]?$/.exec(content) ?? []
+  if (inner !== undefined) return ordinary({ content: inner, msg: MSG.notice })
+  if (msg !== MSG.notice && msg !== MSG.mail) return { content, msg }
+  return { content, msg: KIND_TAGS.findLast(([tag]) => content.includes(tag))?.[1] ?? MSG.text }
+}
+
+/** A medium or a copied message as it goes out in this mode. */
+export function inMode(message: Content, mode: ComposeMode): Content {
+  const plain = ordinary(message)
+  if (mode !== 'notice') return plain
+  return { content: plain.msg === MSG.text ? `notice[${plain.content}]` : plain.content, msg: MSG.notice }
+}
+
+/** Pasting the text of the message copied last sends that message again. A mail stays a mail, for it is private. */
+export function textMessage(text: string, mode: ComposeMode, copied?: Content & { text: string }): Content {
+  if (mode === 'email') return { content: `email[${text}]`, msg: MSG.mail }
+  return inMode(copied?.text === text ? copied : { content: text, msg: MSG.text }, mode)
+}
+
+export interface OutgoingFile {
+  path?: string
+  url?: string
+  name?: string
+  type?: string
+  size?: unknown
+}
+
+export function fileContent(address: string, { name = '', type = '', size }: OutgoingFile): string {
+  return `file(${address})[${encodeName(name)}][${type}][${toText(size)}]`
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { isNotUploaded } from '@/app/chat-files'
+import { cleanText, fileContent, inMode, textMessage } from './compose'
+import { copyOf, menuFor, withCopy } from './copies'
+import { getFileinfo, getTextMulti, mediumOf, toItem } from './item'
+
+const item = (row: object) => toItem({ content: '你好', ...row }, 'cls1')
+
+test.each([
+  ['img[/a.png]', 8, 'image'],
+  ['audio[/a.mp3]', 3, 'audio'],
+  ['voice(/a.webm)[3]', 5, 'voice'],
+  ['/a.mp4', 4, 'video'],
+  ['<img src=x onerror=alert(1)>', 2, undefined],
+  ['img[', 1, undefined],
+])('%s of kind %i holds %s', (content, msg, medium) => {
+  expect(mediumOf({ content, msg })).toBe(medium)
+})
+
+test('"/n" breaks a line, but not a web address', () => {
+  expect(cleanText(' 看 https://a.cn/news 吧/n好 ')).toBe('看 https://a.cn/news 吧|好')
+  expect(getTextMulti(item({ content: 'https://a.cn/news' }))).toEqual([['https://a.cn/news']])
+  expect(getTextMulti(item({ content: '甲|乙face[微笑]' }))).toEqual([
+    ['甲'],
+    ['乙', '/static/face/smile.svg'],
+  ])
+})
+
+test.each([1572864, '1.50M'])('a file keeps its odd name, and shows the size %s', (size) => {
+  const content = fileContent('/u/a.pdf', { name: '卷[1]|100%.pdf', type: 'pdf', size })
+  expect(getFileinfo({ content, msg: 6 })).toMatchObject({
+    url: '/u/a.pdf',
+    name: '卷[1]|100%.pdf',
+    size: '1.50M',
+  })
+})
+
+test('only media can be not uploaded', () => {
+  const contents = ['img[blob:x#/a.png]', 'file(http://tmp/a)[a]', 'img[/a.png]', '什么是 blob: 地址']
+  expect(contents.map(isNotUploaded)).toEqual([true, true, false, false])
+})
+
+test.each([
+  ['notice[放假]', 8, '', '放假', 1],
+  ['img[/a.png]', 8, '', 'img[/a.png]', 2],
+  ['email[早回]', 9, '', '早回', 1],
+  ['notice[notice[放假]]', 1, '', '放假', 1],
+  ['放假', 1, 'notice', 'notice[放假]', 8],
+  ['img[/a.png]', 2, 'notice', 'img[/a.png]', 8],
+] as const)('%s of kind %i in mode "%s" goes out as %s, %i', (content, msg, mode, sent, kind) => {
+  expect(inMode({ content, msg }, mode)).toEqual({ content: sent, msg: kind })
+})
+
+test('pasting a copied picture sends the picture, and a copy replaces the one before', () => {
+  const picture = copyOf(item({ content: 'img[/a.png]', msg: 2 }), '/a.png')
+  expect(textMessage('/a.png', '', picture)).toEqual({ content: 'img[/a.png]', msg: 2 })
+  const chosen = { ...copyOf(item({ content: '甲' }), ''), cid: 4 }
+  expect(withCopy([copyOf(item({}), ''), chosen], picture)).toEqual([picture, chosen])
+})
+
+test.each([
+  ['friend', true, false, 179, true],
+  ['friend', true, false, 180, false],
+  ['group', true, false, 86399, true],
+  ['group', false, true, 86400, false],
+  ['group', false, true, 1, true],
+  ['group', false, false, 1, false],
+] as const)('revoking with a %s, own %s, head %s, after %i s: %s', (type, mine, isHeader, age, isOffered) => {
+  const titles = menuFor(item({ mine, timestamp: 1000 }), type, isHeader, 1000 + age).map(
+    ({ title }) => title,
+  )
+  expect(titles.includes('撤回')).toBe(isOffered)
+})

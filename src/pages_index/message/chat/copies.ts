@@ -1,0 +1,65 @@
+/** The long-press menu of a message, and the forward list. */
+import { describeMessage } from '@/app/chat-kinds'
+import { whole } from '@/app/conversations'
+import { toText } from '@/lib/utils'
+import type { Open } from '@/store'
+import { getFileinfo, getText, mediumOf, type ChatItem } from './item'
+
+export const MOST_COPIES = 20
+
+/** Seconds. */
+const REVOKE_TIME = { group: 86400, friend: 180 }
+
+const MENU = [
+  { flag: 'revoke', title: '撤回' },
+  { flag: 'save', title: '保存' },
+  { flag: 'share', title: '分享' },
+  { flag: 'copy', title: '复制' },
+  { flag: 'muti', title: '多选' },
+]
+
+const PLACEHOLDERS: Record<string, string | undefined> = { code: '[代码]', packet: '[红包]', face: '[表情]' }
+
+export type CopyItem = {
+  /** Absent in the entry that was copied last. */
+  cid?: number
+  msg: number
+  content: string
+  msgtext: string
+  type: string
+  text: string
+}
+
+export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: boolean, now: number) {
+  const mayRevoke = (item.mine || (type === 'group' && isHeader)) && now - item.timestamp < REVOKE_TIME[type]
+  const hasFile = Boolean(mediumOf(item))
+  const offered: Record<string, boolean | undefined> = { revoke: mayRevoke, save: hasFile, share: hasFile }
+  return MENU.filter(({ flag }) => offered[flag] ?? true)
+}
+
+/** `media` is what the App's `getMedia` gives for the message. */
+export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
+  const { content, msg } = item
+  const { label } = describeMessage(content, msg, item)
+  const { word: type } = describeMessage(content, 1, item)
+  const isMedium = ['image', 'audio', 'video'].includes(type)
+  const shown = isMedium ? String(media) : type === 'file' ? getFileinfo(item).name : PLACEHOLDERS[type]
+  const text = shown || getText(content)
+  // Faces keep their tags, which the decoded text has turned into paths.
+  const mailText = /^email\[([^]*)\]$/.exec(content)?.[1]
+  return { msg, content: mailText ?? content, msgtext: label === content ? '' : label, type, text }
+}
+
+export function readCopy({ cid, msg, content, msgtext, type, text }: Open): CopyItem {
+  const texts = { content: toText(content), msgtext: toText(msgtext), type: toText(type), text: toText(text) }
+  return { cid: whole(cid) || undefined, msg: whole(msg), ...texts }
+}
+
+export function isSameCopy(a: CopyItem, b: CopyItem): boolean {
+  return (a.content === b.content && a.msg === b.msg) || (a.cid !== undefined && a.cid === b.cid)
+}
+
+/** The list with an entry in front. It replaces the same message, and a copy also the copy before it. */
+export function withCopy(list: CopyItem[], entry: CopyItem): CopyItem[] {
+  return [entry, ...list.filter((other) => !isSameCopy(other, entry) && (entry.cid || other.cid))]
+}

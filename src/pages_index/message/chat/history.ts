@@ -1,0 +1,240 @@
+/** The rows of one conversation under one filter, with the next older page fetched ahead. */
+import { shallowReactive } from 'vue'
+import { rows } from '@/app/contact-book'
+import { whole } from '@/app/conversations'
+import { succeeded, type Reply } from '@/lib/http'
+import { split } from '@/lib/str'
+import { getServerUnixTime } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import type { Open } from '@/store'
+import { isClassChat, ownCode } from '../conversation'
+import { isMail, toItem, type ChatItem } from './item'
+
+export const FILTERS = [
+  ['全部', 'all'],
+  ['留言', 'email'],
+  ['通知', 'notice'],
+  ['未读', 'noread'],
+  ['语音', 'voice'],
+  ['音频', 'audio'],
+  ['视频', 'video'],
+  ['图片', 'image'],
+  ['文件', 'file'],
+].map(([text, flag], value) => ({ text, flag, value }))
+
+export const ALL = 0
+export const UNREAD = 3
+
+export function filtersFor({ id, type }: { id: string; type: string }) {
+  return FILTERS.filter(({ flag }) =>
+    flag === 'email' ? isClassChat(id) : flag !== 'notice' || type === 'group',
+  )
+}
+
+export const pageSize = (windowHeight: unknown) => (Number(windowHeight) > 1600 ? 20 : 15)
+
+/** Seconds between two time labels. */
+const HISTORY_GAP = 6 * 60
+const NEW_GAP = 10 * 60
+
+export type HistoryReply = Reply<Open[]> & { readids?: unknown; chatmore?: unknown; newnum?: unknown }
+
+export interface HistorySource {
+  id: string
+  request(params: { flag: string; page: number; startid?: number; endid?: number }): Promise<HistoryReply>
+  /** The newest page has been taken in. */
+  onNewest(reply: HistoryReply): void
+}
+
+/** A request that timed out or found no network has no status. */
+const isAnswered = (reply: HistoryReply) => Number(reply.status) > 0
+
+function historyItem(row: Open, id: string): ChatItem {
+  const item = toItem(row, id)
+  item.content = item.content.replace(/<br>|&nbsp;/gi, '')
+  if (!item.mine && item.reader)
+    item.read = isMail(item) ? item.reader.includes('stu') : split(item.reader).includes(ownCode())
+  return shallowReactive(item)
+}
+
+function labelTimes(items: ChatItem[]): void {
+  let reference = getServerUnixTime()
+  for (const item of [...items].reverse()) {
+    item.timeshow = reference - item.timestamp >= HISTORY_GAP
+    if (item.timeshow) reference = item.timestamp
+  }
+}
+
+let lastOrdinal = 0
+
+/** Counted across all lists, since two of them may hold the same row. */
+const getScrollid = (page: number) => `chat-${page}-${++lastOrdinal}`
+
+export class History {
+  /** Oldest first; replaced on every change. */
+  contentArr: ChatItem[] = []
+  page = 1
+  moredata = false
+  inited = false
+  newnum = 0
+  newFlag = false
+  /** The row to bring into view. A new record each time, so that the same row can be asked for again. */
+  anchor = { idcontent: '' }
+  nextres?: HistoryReply
+  isFetching = false
+  /** Rises when the list starts over, which makes the replies on their way stale. */
+  round = 0
+
+  constructor(
+    readonly source: HistorySource,
+    readonly moreindex: number,
+  ) {
+    return shallowReactive(this)
+  }
+
+  get moreflag(): string {
+    return FILTERS[this.moreindex].flag
+  }
+
+  find(cid: unknown): ChatItem | undefined {
+    return whole(cid) ? this.contentArr.findLast((item) => item.cid === whole(cid)) : undefined
+  }
+
+  /** Like `find`, but quick for a new message: the search stops at the first older row that was received. */
+  holds(cid: number): boolean {
+    return (
+      cid > 0 &&
+      this.contentArr.findLast((item) => item.cid > 0 && item.cid <= cid && (item.cid === cid || !item.mine))
+        ?.cid === cid
+    )
+  }
+
+  scrollBottom(item = this.contentArr.at(-1)): void {
+    this.anchor = { idcontent: item?.scrollid ?? '' }
+  }
+
+  getLastShowtime(timestamp: number): boolean {
+    const labelled = this.contentArr.findLast(({ timeshow }) => timeshow)
+    return !labelled || timestamp - labelled.timestamp >= NEW_GAP
+  }
+
+  append(item: ChatItem): void {
+    if (!item.scrollid) {
+      item.scrollid = getScrollid(1)
+      item.timeshow = !item.system && this.getLastShowtime(item.timestamp)
+    }
+    this.contentArr = this.contentArr.concat(item)
+    this.scrollBottom(item)
+  }
+
+  remove(goes: (item: ChatItem) => boolean): void {
+    if (this.contentArr.some(goes)) this.contentArr = this.contentArr.filter((item) => !goes(item))
+  }
+
+  /** Fetches the newest page: the first one, or what an open chat has missed. */
+  async load(): Promise<void> {
+    const { round, contentArr: before } = this
+    const reply = await this.source.request({ flag: this.moreflag, page: 1 })
+    if (round !== this.round || !isAnswered(reply)) return
+    const isFirst = !this.inited
+    this.inited = true
+    if (isFirst) this.newnum = whole(reply.newnum)
+    if (!succeeded(reply)) return
+    const items = this.itemsOf(reply)
+    const joinsUp = !isFirst && (this.moreindex !== ALL || Boolean(this.find(items[0]?.cid)))
+    if (joinsUp) this.takeMissed(items, before)
+    else this.takeFirstPage(reply, items, before)
+    this.source.onNewest(reply)
+    if (!joinsUp) await this.fetchAhead(2)
+  }
+
+  /** Prepends the prefetched rows and prefetches again. While they are still loading, nothing changes. */
+  async pull(): Promise<void> {
+    if (!this.moredata) return
+    this.page += 1
+    // The request for the page ahead was lost.
+    if (!this.nextres && !this.isFetching) await this.fetchAhead(this.page)
+    const reply = this.nextres
+    if (!reply) return
+    this.nextres = undefined
+    this.putInFront(reply, succeeded(reply) ? this.itemsOf(reply) : [])
+    await this.fetchAhead(this.page + 1)
+  }
+
+  async fetchAhead(page: number): Promise<void> {
+    if (!this.moredata) return
+    const { round } = this
+    const confirmed = this.contentArr.filter(({ cid }) => cid)
+    const span = { startid: confirmed[0]?.cid, endid: confirmed.at(-1)?.cid }
+    this.isFetching = true
+    const reply = await this.source.request({ flag: this.moreflag, page, ...span })
+    if (round !== this.round) return
+    this.isFetching = false
+    if (isAnswered(reply)) this.nextres = reply
+  }
+
+  itemsOf(reply: HistoryReply): ChatItem[] {
+    return rows(reply.data).map((row) => historyItem(row, this.source.id))
+  }
+
+  /** The rows that aren't shown yet. An own row that still waits for its echo is confirmed here. */
+  unknownOf(items: ChatItem[]): ChatItem[] {
+    const shown = new Set(this.contentArr.map(({ cid }) => cid))
+    const waiting = this.contentArr.filter(({ cid, uuid, system }) => !cid && uuid && !system)
+    return items.filter((item) => {
+      const own = item.mine && waiting.find(({ uuid }) => uuid === item.uuid)
+      if (own) own.cid = item.cid
+      return !own && !(item.cid && shown.has(item.cid))
+    })
+  }
+
+  putInFront(reply: HistoryReply, items: ChatItem[]): void {
+    const older = this.unknownOf(items)
+    this.moredata = items.length > 0 && !empty(reply.chatmore)
+    labelTimes(older)
+    for (const item of older) item.scrollid = getScrollid(this.page)
+    this.contentArr = older.concat(this.contentArr)
+  }
+
+  /** Also after an outage of more than a page, where the old rows would leave a gap above the new ones. */
+  takeFirstPage(reply: HistoryReply, items: ChatItem[], before: ChatItem[]): void {
+    const outdated = new Set(before.filter(({ cid }) => cid))
+    this.remove((item) => outdated.has(item))
+    Object.assign(this, { round: this.round + 1, page: 1, nextres: undefined, isFetching: false })
+    this.putInFront(reply, items)
+    this.scrollBottom()
+  }
+
+  takeMissed(items: ChatItem[], before: ChatItem[]): void {
+    const missed = this.unknownOf(items)
+    for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
+      Object.assign(this.find(cid) ?? {}, { reader, readernum })
+    }
+    if (this.moreindex === ALL) {
+      const stored = new Set(items.map(({ cid }) => cid))
+      const newest = Math.max(0, ...stored)
+      // An own row may have been confirmed after the service wrote this page.
+      const isRevoked = ({ cid, mine }: ChatItem) =>
+        cid >= items[0].cid && !stored.has(cid) && !(mine && cid > newest)
+      const revoked = new Set(before.filter(isRevoked))
+      this.remove((item) => revoked.has(item))
+    }
+    if (!missed.length) return
+    for (const item of missed) this.append(item)
+    const place = ({ cid }: ChatItem) => cid || Number.MAX_SAFE_INTEGER
+    this.contentArr = [...this.contentArr].sort((a, b) => place(a) - place(b))
+    this.scrollBottom()
+  }
+
+  /** Forgets everything that the service has stored. */
+  clear(): void {
+    this.remove(({ cid, system }) => cid > 0 || system)
+    Object.assign(this, {
+      round: this.round + 1,
+      moredata: false,
+      nextres: undefined,
+      newnum: 0,
+      inited: true,
+    })
+  }
+}

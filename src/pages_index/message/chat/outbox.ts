@@ -1,0 +1,86 @@
+/** Own messages on their way. They go on after their page has closed, each to the chat where it was written. */
+import { shallowReactive } from 'vue'
+import type { App } from '@/app/app'
+import { isNotUploaded, isQueued, reasonText } from '@/app/chat-files'
+import type { ChatTarget } from '@/app/chat-target'
+import { uploadConfig } from '@/common/files'
+import { sameId } from '@/common/list'
+import { $native } from '@/lib/native'
+import { getServerUnixTime } from '@/lib/time'
+import { toast, upload } from '@/lib/uniapi'
+import { $uStore, state, type ChatIdentity } from '@/store'
+import { ownCode } from '../conversation'
+import { toItem, UPLOAD_FAILED, type ChatItem } from './item'
+
+export interface Outgoing {
+  item: ChatItem
+  mine: ChatIdentity
+  to: ChatTarget
+}
+
+/** Those whose file is waiting, uploading or has failed. */
+const unsent = new Set<Outgoing>()
+
+export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
+  const row = { ...mine, send: mine.id, type: to.type, mine: true, timestamp: getServerUnixTime() }
+  return shallowReactive(toItem(row, to.id))
+}
+
+/** The own messages of a conversation that the service doesn't have yet. */
+export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
+  const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
+  const uploading = [...unsent].filter(({ item }) => item.id === to.id && item.send === ownCode())
+  return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading.map(({ item }) => item)]
+}
+
+/** Hands a message to the App. Without network that rejects but keeps it queued, so it is never sent again here. */
+export function chatSend(app: App, { item, mine, to }: Outgoing): void {
+  const { uuid, content, msg } = item
+  if (isNotUploaded(content)) {
+    item.upload = UPLOAD_FAILED
+    return toast('文件上传未成功')
+  }
+  app.chatSend({ ...mine, uuid, content, msg }, to).catch((reason: unknown) => {
+    toast(reasonText(reason))
+    if (!isQueued(reason)) item.upload = UPLOAD_FAILED
+  })
+}
+
+export function uploadconfig() {
+  const config = uploadConfig()
+  const school = state.vuex_user.school?.id
+  return school ? { ...config, formData: { ...config.formData, school_id: school } } : config
+}
+
+/** A file that was shared into the app needs no second upload. */
+function rememberAddress(path: string, url: string): void {
+  const isSame = (file: { path: string; filePath: string }) =>
+    file.path === path || $native.File.getFileLocalURL(file.filePath) === path
+  if (!state.vuex_repost.some(isSame)) return
+  const files = state.vuex_repost.map((file) => (isSame(file) ? { ...file, url } : file))
+  $uStore('vuex_repost', files)
+}
+
+async function uploadFile(app: App, message: Outgoing): Promise<void> {
+  const { item } = message
+  const { path = '' } = item
+  const result = await upload(path, uploadconfig(), ({ progress }) => void (item.upload = progress)).catch(
+    () => undefined,
+  )
+  const { status, url, msg } = result?.data ?? {}
+  // After a change of account the message would go out over somebody else's connection.
+  if (Number(status) !== 200 || !url || item.send !== ownCode()) {
+    item.upload = UPLOAD_FAILED
+    return toast(url ? '' : msg)
+  }
+  rememberAddress(path, url)
+  Object.assign(item, { upload: undefined, content: item.content.replace(path, () => url) })
+  unsent.delete(message)
+  chatSend(app, message)
+}
+
+/** One file after the other, so that the messages arrive in the order of the pick. */
+export async function uploadBatch(app: App, batch: Outgoing[]): Promise<void> {
+  for (const message of batch) unsent.add(message)
+  for (const message of batch) await uploadFile(app, message)
+}

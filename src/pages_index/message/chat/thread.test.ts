@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openApp } from '@/app/testing'
+import { deferred } from '@/common/page.fixture'
+import { api } from '@/lib/api'
+import { getServerUnixTime } from '@/lib/time'
+import { $uStore, state } from '@/store'
+import { ALL, pageSize, type HistoryReply } from './history'
+import { toItem } from './item'
+import { rolesIn, speakerName } from './roles'
+import { readPosition, Roster } from './roster'
+import { Thread } from './thread'
+
+const CLASS = { id: 'cls1', type: 'group', username: '一班' } as const
+const PICTURES = 7
+
+let opened: ReturnType<typeof openApp>
+beforeEach(() => {
+  opened = openApp()
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  $uStore('vuex_chat.mine', { id: 'usr1', username: '林老师' })
+})
+afterEach(() => {
+  opened.close()
+  vi.restoreAllMocks()
+})
+
+const row = (cid: number | string, more = {}) => ({ cid, send: 'stu1', content: `第${cid}条`, ...more })
+const page = (cids: number[], chatmore = false) => ({
+  status: 200,
+  data: cids.map((cid) => row(cid)),
+  chatmore,
+})
+const live = (cid: number, more = {}) => ({ ...row(cid), type: 'group', id: 'stu1', toId: 'cls1', ...more })
+const cidsOf = ({ history }: Thread) => history.contentArr.map(({ cid }) => cid)
+
+function answer(...replies: (HistoryReply | Promise<HistoryReply>)[]) {
+  return vi.spyOn(api, 'getChatList').mockImplementation(async () => (await replies.shift()) as never)
+}
+
+async function open(...replies: Parameters<typeof answer>): Promise<Thread> {
+  answer(...replies)
+  const thread = new Thread(opened.app, CLASS)
+  thread.load()
+  await vi.waitUntil(() => thread.history.inited)
+  return thread
+}
+
+test('time labels stand from 6 minutes in the history and from 10 among new rows', async () => {
+  const last = getServerUnixTime() - 5000
+  const data = [
+    row(1, { timestamp: last - 360 }),
+    row(2, { timestamp: last - 359 }),
+    row(3, { timestamp: last }),
+  ]
+  const thread = await open({ status: 200, data })
+  thread.receive(live(4, { timestamp: last + 599 }))
+  thread.receive(live(5, { timestamp: last + 600 }))
+  expect(thread.history.contentArr.map(({ timeshow }) => timeshow)).toEqual([true, false, true, false, true])
+  expect([1600, 1601].map(pageSize)).toEqual([15, 20])
+})
+
+test('a pull before the page ahead has come skips nothing', async () => {
+  const second = deferred<HistoryReply>()
+  const thread = await open(page([5, 6], true), second.promise, page([1, 2]))
+  await thread.history.pull()
+  second.resolve(page([3, 4], true))
+  await vi.waitUntil(() => thread.history.nextres)
+  await thread.history.pull()
+  expect(api.getChatList).toHaveBeenLastCalledWith(expect.objectContaining({ startid: 3, endid: 6 }))
+  await thread.history.pull()
+  expect([cidsOf(thread), thread.history.moredata]).toEqual([[1, 2, 3, 4, 5, 6], false])
+})
+
+test('the kept list takes in what comes during a filter, and no reply that is not its own', async () => {
+  const pictures = deferred<HistoryReply>()
+  const thread = await open(page([5, 6]), pictures.promise)
+  thread.filter(PICTURES)
+  const filtered = thread.history
+  thread.receive(live(7))
+  thread.receive(live(8, { toId: 'cls2' }))
+  thread.filter(ALL)
+  pictures.resolve(page([1]))
+  await vi.waitUntil(() => filtered.inited)
+  expect(cidsOf(thread)).toEqual([5, 6, 7])
+})
+
+test('after an outage the missed rows come in order, an own one once, and a revoked one goes', async () => {
+  const thread = await open(page([4, 5, 6]))
+  const { uuid } = thread.compose({ content: '在', msg: 1 }).item
+  answer({ status: 200, data: [row(4), row(6), row(7), row(8, { mine: true, uuid })] })
+  await thread.history.load()
+  thread.receive(live(8, { mine: true, uuid }))
+  expect(cidsOf(thread)).toEqual([4, 6, 7, 8])
+})
+
+test('the read position is reported once and never goes back', async () => {
+  $uStore('vuex_msglist', [{ id: 'cls1', num: 5, email: 1, notice: 0 }])
+  const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
+  const thread = await open(page([99, 120]), page([7]))
+  thread.compose({ content: '未确认', msg: 1 })
+  await thread.backSetRead()
+  await thread.backSetRead()
+  thread.filter(PICTURES)
+  await vi.waitUntil(() => thread.history.inited)
+  await thread.backSetRead()
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 120 }]])
+  expect(state.vuex_msglist[0].num).toBe(1)
+  for (const cid of ['120', '7']) thread.chatNotice({ id: 'cls1', mid: 'stu1', cid })
+  expect(thread.readids).toEqual({ stu1: 120 })
+  const waiting = [row(1), row(2, { msg: 8 }), row(3, { msg: 5 })].map((one) => toItem(one, 'cls1'))
+  expect(readPosition(waiting)).toBe(1)
+})
+
+test('a guardian reads and signs for the child', () => {
+  const teleList = [
+    { fromid: 'usr1' },
+    { fromid: 'usr2' },
+    { fromid: 'stu1', firstinfo: { fromid: 'par1' } },
+    { fromid: 'stu2' },
+  ]
+  const roster = new Roster('usr1', CLASS, { teleList })
+  const readeres = roster.getReaderes({ stu1: 100, par1: 120, stu2: 99, usr2: 130 })
+  expect(readeres).toEqual({ stu1: 120, stu2: 99 })
+  expect(roster.getReadnums(readeres, toItem(row('120'), 'cls1'))).toBe(1)
+  expect(roster.getReadernums(toItem(row(1, { send: 'usr1', reader: 'par1,stu1,usr2' }), 'cls1'))).toBe(1)
+})
+
+test('a guardian speaks under the child of that class; a leader posts notices to the staff', () => {
+  const father = { uniquecode: 'par1', mem_id: 9 }
+  const child = (username: string, fromid: string) => ({
+    username,
+    firstparent: 9,
+    first_relation: '爸爸',
+    classes: [{ fromid }],
+  })
+  expect(speakerName('陆', father, 'cls2', [child('哥哥', 'cls1'), child('妹妹', 'cls2')])).toBe(
+    '陆(妹妹爸爸)',
+  )
+  expect(rolesIn(father, CLASS)).toMatchObject({ getNoteFlag: true, headerFlag: false, subheaderFlag: false })
+  const locks = (role_id: string) =>
+    rolesIn({ uniquecode: 'usr1', schoolcode: 's1', role_id }, { id: 's1-teach', type: 'group' }).locksNotice
+  expect(['7,10', '1'].map(locks)).toEqual([true, false])
+})

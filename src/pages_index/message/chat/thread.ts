@@ -1,0 +1,207 @@
+/** One conversation on the chat page: its lists, read positions and unsent text. A private chat has its own. */
+import { shallowReactive } from 'vue'
+import type { App } from '@/app/app'
+import { findGroup } from '@/app/chat-open'
+import type { ChatTarget } from '@/app/chat-target'
+import { isStudent } from '@/app/contact-book'
+import { conversationId, whole, type ChatMessage } from '@/app/conversations'
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { split, trim, uuid } from '@/lib/str'
+import { toast } from '@/lib/uniapi'
+import { isRecord, toText } from '@/lib/utils'
+import { state, type ChatIdentity, type Open } from '@/store'
+import { changeEntry, findEntry, ownCode } from '../conversation'
+import type { ComposeMode } from './compose'
+import { ALL, History, pageSize, UNREAD, type HistorySource } from './history'
+import { isMail, isNotice, toItem, UPLOAD_FAILED, type ChatItem, type Content } from './item'
+import { ownItem, pendingItems, type Outgoing } from './outbox'
+import { speakerName } from './roles'
+import { readPosition, Roster, type Positions } from './roster'
+
+export class Thread {
+  history: History
+  /** The unfiltered list, kept while a filter is on. */
+  kept?: History
+  readids: Positions = {}
+  /** The position reported last. */
+  startcid = 0
+  unNotice: number
+  offline = false
+  /** Whether the member is looking at it. */
+  isShown = false
+  content = ''
+  draweritemflag: ComposeMode = ''
+  drawerlock = false
+
+  constructor(
+    readonly app: App,
+    readonly to: ChatTarget,
+  ) {
+    const thread = shallowReactive(this)
+    this.unNotice = whole(findEntry(to.id)?.notice)
+    this.history = new History(thread.source(), this.unNotice ? UNREAD : ALL)
+    for (const item of pendingItems(app, to)) this.history.append(item)
+    return thread
+  }
+
+  get lists(): History[] {
+    return this.kept ? [this.history, this.kept] : [this.history]
+  }
+
+  get roster(): Roster {
+    return new Roster(ownCode(), this.to, findGroup(this.to.id), state.vuex_contact.parmem)
+  }
+
+  get mine(): ChatIdentity {
+    const { mine } = state.vuex_chat
+    const user = state.vuex_user.userInfo ?? {}
+    return {
+      ...mine,
+      username: speakerName(toText(mine.username), user, this.to.id, state.vuex_contact.stumem),
+    }
+  }
+
+  source(): HistorySource {
+    return {
+      id: this.to.id,
+      request: (params) =>
+        api.getChatList<Open[]>({
+          mid: ownCode(),
+          sid: this.to.id,
+          type: this.to.type,
+          createtime: state.vuex_user.userInfo?.create_time || undefined,
+          limit: pageSize(state.vuex_device.devInfo.windowHeight),
+          mems: this.roster.groupCodes.join(),
+          ...(params.flag === 'noread' && { notice: this.unNotice }),
+          ...params,
+        }),
+      onNewest: ({ readids }) => {
+        for (const [code, cid] of Object.entries(isRecord(readids) ? readids : {})) this.advance(code, cid)
+        if (this.isShown) void this.backSetRead()
+      },
+    }
+  }
+
+  /** Fetches the newest page of each list. */
+  load(): void {
+    for (const list of this.lists) void list.load()
+  }
+
+  /** Returns to the kept list without a request; any other filter is loaded anew. */
+  filter(moreindex: number): void {
+    const { history } = this
+    const unfiltered = history.moreindex === ALL ? history : this.kept
+    this.kept = moreindex === ALL ? undefined : unfiltered
+    if (moreindex === ALL && unfiltered) {
+      this.history = unfiltered
+      return
+    }
+    this.history = new History(this.source(), moreindex)
+    for (const item of history.contentArr) if (item.mine && !item.cid) this.history.append(item)
+    void this.history.load()
+  }
+
+  /** The rows of a message: each list may have its own. */
+  rowsOf(cid: unknown): ChatItem[] {
+    return this.lists.flatMap((list) => list.find(cid) ?? [])
+  }
+
+  append(item: ChatItem): void {
+    for (const list of this.lists) list.append(item)
+  }
+
+  /** Shows an own message; the result is what the outbox sends. */
+  compose(message: Content, path?: string): Outgoing {
+    const { mine, to } = this
+    const item = Object.assign(ownItem(mine, to), message, { uuid: uuid(), path })
+    this.append(item)
+    if (this.offline) toast('用户离线')
+    return { item, mine, to }
+  }
+
+  /** Takes in a live message, if it belongs here. */
+  receive(message: ChatMessage): void {
+    if (conversationId(message) !== this.to.id) return
+    const item = shallowReactive(toItem({ ...message, send: message.id }, this.to.id))
+    this.offline = item.system && item.content === 'offline'
+    const own =
+      item.mine && item.uuid ? this.history.contentArr.findLast(({ uuid }) => uuid === item.uuid) : undefined
+    if (item.system) {
+      if (own && item.content === 'error') own.upload = UPLOAD_FAILED
+      return this.append(item)
+    }
+    if (own) own.cid = item.cid
+    item.content = trim(item.content)
+    for (const list of this.lists) if (!list.holds(item.cid) && !own) list.append(item)
+    if (this.isShown && !item.mine) void this.backSetRead()
+  }
+
+  advance(code: string, cid: unknown): void {
+    if (whole(cid) > (this.readids[code] ?? 0)) this.readids = { ...this.readids, [code]: whole(cid) }
+  }
+
+  /** Takes in that somebody read up to a message, or signed it. */
+  chatNotice({ id, mid, cid, readernum }: Open): void {
+    const code = toText(mid)
+    const rows = this.rowsOf(cid)
+    if (toText(this.to.type === 'group' ? id : mid) !== this.to.id || !rows.length) return
+    for (const item of rows) {
+      const isSigned = isNotice(item) && readernum !== undefined
+      if (isSigned) item.readernum = whole(readernum)
+      if (isSigned || (isMail(item) && isStudent(code)))
+        item.reader = [...new Set([code, ...split(item.reader)])].join()
+    }
+    this.advance(code, cid)
+  }
+
+  /** Reports how far the member has read, unless the service knows that already. */
+  async backSetRead(): Promise<void> {
+    const { startcid, to, history } = this
+    const cid = readPosition(history.contentArr)
+    // Before the first page, a live message would mark all that lies above it as read.
+    if (cid <= startcid || !history.inited) return
+    this.startcid = cid
+    const newest = findEntry(to.id)?.cid
+    const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
+    if (!succeeded(reply)) {
+      if (this.startcid === cid) this.startcid = startcid
+      return
+    }
+    // A message that came meanwhile may still be unread.
+    if (findEntry(to.id)?.cid === newest)
+      changeEntry(this.app, to.id, ({ notice, email }) => ({ num: whole(notice) + whole(email) }))
+  }
+
+  /** Marks a message that was signed, confirmed or played, and lowers the conversation's counters. */
+  setMsgListRead(item: ChatItem): void {
+    if (item.read) return
+    for (const row of [item, ...this.rowsOf(item.cid)]) row.read = true
+    if (!isNotice(item) && !isMail(item)) return
+    const counter = isNotice(item) ? 'notice' : 'email'
+    const lower = (count: unknown) => Math.max(0, whole(count) - 1)
+    changeEntry(this.app, this.to.id, (entry) => ({
+      num: lower(entry.num),
+      [counter]: lower(entry[counter]),
+    }))
+    if (counter === 'notice' && this.unNotice && !findEntry(this.to.id)?.notice) this.showAllSigned()
+  }
+
+  /** With every notice signed, the whole history takes the place of the unread messages. */
+  showAllSigned(): void {
+    this.unNotice = 0
+    for (const item of this.lists.flatMap(({ contentArr }) => contentArr))
+      if (isNotice(item)) item.read = true
+    if (this.history.moreindex === UNREAD) this.filter(ALL)
+  }
+
+  /** After a send; a locked notice mode stays. */
+  endNotice(): void {
+    if (this.draweritemflag === 'notice' && !this.drawerlock) this.draweritemflag = ''
+  }
+
+  setMode(mode: ComposeMode, isLocked = false): void {
+    this.draweritemflag = mode
+    this.drawerlock = isLocked
+  }
+}

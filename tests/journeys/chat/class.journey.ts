@@ -1,0 +1,132 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE } from '../phone.ts'
+import { confirmed, enterClass, homeClass, nameOf, PHOTO, say } from './steps.ts'
+
+journey(
+  'a notice is signed and counted, and a mail reaches the child',
+  async ({ phone, anotherPhone, school }) => {
+    const [student, parent] = [await anotherPhone(), await anotherPhone()]
+    await Promise.all([enterClass(phone, school, 'teacher'), enterClass(parent, school, 'parent')])
+    await phone.tap('更多功能')
+    await phone.tap('通知')
+    await say(phone, '明天九点到校')
+    await parent.sees('明天九点到校')
+
+    await comeBackAs(student, 'student', '/pages_index/message/message')
+    await student.sees('2个通知未读')
+    await student.tap(homeClass(school).username)
+    await student.sees('明天九点到校')
+    await student.sees('当前通知全部确认后，显示完整聊天记录')
+    await say(student, '收到')
+    await student.sees('有通知未确认')
+    await student.tap('通知一键确认')
+    await student.tap('确定')
+    await student.seesNo('当前通知全部确认后')
+
+    await phone.page
+      .getByRole('button', { name: /\(1\/\d+\) 通知/ })
+      .last()
+      .click()
+    await phone.sees(/通知情况 \(1\/\d+\)/)
+    await phone.page.getByRole('button', { name: `已读 ${nameOf(school, 'student')}` }).waitFor()
+
+    await parent.tap('更多功能')
+    await parent.tap('留言')
+    await say(parent, '放学去奶奶家')
+    await student.tap('放学去奶奶家')
+    await student.sees('已通知家长')
+    const voice = student.page.locator('[id^=chat-]', { hasText: '4"' })
+    await voice.getByText('未读').waitFor()
+    await voice.getByText('4"').click()
+    await voice.getByText('未读').waitFor({ state: 'hidden' })
+    await comeBackAs(parent, 'parent', '/pages_mine/message')
+    await parent.sees('留言:放学去奶奶家,孩子已经查看')
+  },
+)
+
+journey(
+  'a slow photo stays in its chat while the teacher writes to somebody else',
+  async ({ phone, school }) => {
+    await enterClass(phone, school, 'teacher')
+    const before = school.school.chat.messages.length
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await phone.page.route('**/Base/upload*', (route) => released.then(() => route.continue()))
+    await phone.tap('更多功能')
+    await phone.tap('图片')
+    await phone.pickFile('相册中选择', PHOTO)
+    await phone.page.getByLabel('发送中').waitFor()
+    await phone.page
+      .getByLabel(/的头像$/)
+      .last()
+      .click()
+    await phone.tap('聊天')
+    await phone.page.getByLabel('返回群聊').waitFor()
+    await phone.type('输入消息', '还没写完')
+    release()
+    await phone.back()
+    await phone.sees('先退出私聊再返回')
+    await phone.tap('返回群聊')
+    await phone.sees('今天的作文写得很认真')
+    await confirmed(phone)
+    expect(school.school.chat.messages.slice(before)).toMatchObject([
+      { toId: homeClass(school).fromid, msg: 2 },
+    ])
+    await phone.page
+      .getByLabel(/的头像$/)
+      .last()
+      .click()
+    await phone.tap('聊天')
+    await phone.page.getByLabel('返回群聊').waitFor()
+    expect(await phone.page.getByLabel('输入消息').inputValue()).toBe('还没写完')
+    expect(await phone.page.getByLabel('查看图片').count()).toBe(0)
+  },
+)
+
+journey(
+  'older messages come in front without moving the view, and filters narrow them',
+  async ({ phone, school }) => {
+    await enterClass(phone, school, 'teacher')
+    const list = phone.page.getByRole('log')
+    const toTop = async () => {
+      await list.hover()
+      await phone.page.mouse.wheel(0, -9000)
+      await phone.page.waitForFunction(() => document.querySelector('[role=log]')?.scrollTop === 0)
+    }
+    await toTop()
+    const top = phone.page.locator(`#${await list.locator('[id^=chat-]').first().getAttribute('id')}`)
+    const place = (await top.boundingBox())!.y
+    await phone.tap('查看更早的消息')
+    await list.locator('[id^=chat-2-]').last().waitFor()
+    await vi.waitFor(async () => expect((await top.boundingBox())!.y).toBeCloseTo(place, -1), PATIENCE)
+    await toTop()
+
+    await phone.tap(homeClass(school).username)
+    await phone.tap('文件')
+    await phone.tap('确认')
+    await phone.sees('期末复习计划.docx')
+    await phone.sees('———没有更多消息了———')
+  },
+)
+
+journey('a clock-in photo and a voice message go to the class', async ({ phone, school }) => {
+  await phone.page.context().grantPermissions(['notifications', 'geolocation', 'camera', 'microphone'])
+  await phone.page.context().setGeolocation({ latitude: 32.05, longitude: 118.8 })
+  await enterClass(phone, school, 'teacher')
+  const before = school.school.chat.messages.length
+  await phone.tap('更多功能')
+  await phone.tap('打卡')
+  await phone.tap('点击拍照打卡')
+  await phone.pickFile('图书馆', PHOTO)
+  await phone.sees('江苏省南京市玄武区图书馆')
+  await phone.tap('确定')
+  await phone.tap('语音输入')
+  await phone.tap('点击 说话')
+  await phone.sees(/00:00:0[1-9]/)
+  await phone.tap('点击 结束')
+  const kinds = () => school.school.chat.messages.slice(before).map(({ msg }) => msg)
+  await vi.waitFor(() => expect(kinds()).toEqual([2, 5]), PATIENCE)
+  await phone.tap('表情')
+})

@@ -1,0 +1,45 @@
+import { vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import type { SchoolService } from '../../../service/core/service.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+
+export const CONTACTS = '/pages/contact/index'
+export const PHOTO = 'public/static/images/xiaoyuan.png'
+
+export const nameOf = ({ school }: SchoolService, account: string) => named(school, account).name
+
+/** The class of `student`, which `teacher` heads. */
+export function homeClass({ school }: SchoolService) {
+  const [{ fromid }] = named(school, 'student').classes
+  return school.classes.find((schoolClass) => schoolClass.fromid === fromid)!
+}
+
+export async function enterClass(phone: Phone, school: SchoolService, account: string) {
+  await comeBackAs(phone, account, CONTACTS)
+  await phone.tap(`进入${homeClass(school).username}`)
+  await phone.sees('今天的作文写得很认真')
+}
+
+export async function say(phone: Phone, text: string) {
+  await phone.type('输入消息', text)
+  await phone.tap('发送')
+}
+
+/** Waits until the service has confirmed every own message. */
+export async function confirmed(phone: Phone) {
+  await phone.page.getByLabel('发送中').first().waitFor({ state: 'hidden' })
+}
+
+/** The list takes no touch while it scrolls, so a press may have to be repeated. */
+export async function openMenu(phone: Phone, message: string) {
+  await vi.waitUntil(async () => {
+    await phone.longPress(message)
+    return phone.page.getByText('多选', { exact: true }).isVisible()
+  }, PATIENCE)
+}
+
+export async function search(phone: Phone, text: string) {
+  await phone.type('搜索值班,姓名,手机号或职务', text)
+  await phone.page.keyboard.press('Enter')
+}
