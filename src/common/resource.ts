@@ -56,6 +56,11 @@ export const KINDS = [
 export const FILE_FIELDS = ['image', 'audio', 'video', 'file'] as const
 export type FileField = (typeof FILE_FIELDS)[number]
 
+export const VOLUMES = [
+  { value: 0, text: '上册' },
+  { value: 1, text: '下册' },
+]
+
 export const GROUPS = [
   { value: 1, text: '课前', color: '#f8ac59' },
   { value: 2, text: '课堂', color: '#1ab394' },

@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { useService, type Json } from '../core/testing.ts'
+
+const demo = useService('2026-12-29 09:00')
+
+const step = (account: string, name: string, fields: object) =>
+  demo.as(account).post(`/Electronic.Task/${name}`, fields)
+const board = async (account: string, params = {}): Promise<Json[]> =>
+  (await demo.as(account).get('/Electronic.Task/index', { status: 0, ...params })).data.rows
+
+function order(account: string) {
+  const manager = demo.school.office.taskManagers.find(
+    ({ uniquecode }) => uniquecode === demo.member(account).uniquecode,
+  )
+  const multiArr = [[0, '', '<p>写总结</p>', '2026-12-29 08:00', '2026-12-31 18:00', '']]
+  return { title: '期末总结', tasktype: 1, receiver: manager?.id, multiArr, publishable: 1 }
+}
+
+it('a task goes down two levels, and each step belongs to one person', async () => {
+  const leader = await demo.connect('leader')
+  expect((await step('leader', 'add', order('office'))).msg).toBe('没有发布任务的权限')
+  await step('admin', 'add', order('leader'))
+  expect(await leader.hears('server')).not.toHaveProperty('id')
+
+  const [{ children }] = await board('leader', { title: '期末总结' })
+  await step('leader', 'distribute', { ...order('office'), id: children[0].id })
+  const [row] = await board('office', { title: '期末总结' })
+  expect(row).toMatchObject({ id: children[0].id, tasktype: 1, children: [{ taskself: 1 }] })
+
+  const { id } = row.children[0]
+  const work = { id, note: '已写好', flag: 1 }
+  expect((await step('leader', 'uploadTask', work)).msg).toBe('只能操作分配给自己的任务')
+  await step('office', 'uploadTask', work)
+  expect((await step('office', 'finishTask', { id, pid: id, rate: 5 })).msg).toBe('只能检查自己分配的任务')
+  await step('leader', 'finishTask', { id, pid: id, rate: 4 })
+  expect(await board('office', { id })).toEqual([])
+  expect(await board('office', { id, status: 1 })).toMatchObject([{ children: [{ rate: 4 }] }])
+})
+
+it('a draft stays with its publisher, and only typical work is open to other receivers', async () => {
+  expect(await board('office', { title: '寒假值班' })).toEqual([])
+  const [{ children }] = await board('teacher', { title: '秋季运动会' })
+  expect(children.filter(({ note }: Json) => note)).toEqual([])
+  const [review] = await board('teacher', { title: '期中复习' })
+  const { data } = await step('teacher', 'downloadTask', {
+    id: review.children.find(({ share }: Json) => share).id,
+  })
+  expect(demo.school.files.read(data)?.subarray(0, 2).toString()).toBe('PK')
+})
+
+it('the week of New Year is one log under both its numbers', async () => {
+  const teacher = demo.as('teacher')
+  await teacher.post('/Electronic.Job/dayJob', { year: 2026, weeks: 53, week: 4, content: '周四', job_id: 0 })
+  await teacher.post('/Electronic.Job/dayJob', { year: 2027, weeks: 1, week: 5, content: '周五', job_id: 0 })
+  const query = { datestart: '2026-12-28', memcode: demo.member('teacher').uniquecode }
+  const { data } = await demo.as('leader').get('/Electronic.Job/getMemJob', query)
+  expect(data.job.sub.slice(-2)).toMatchObject([{ content: '周四' }, { content: '周五' }])
+  expect((await demo.as('parent').get('/Electronic.Job/getMemJob', query)).msg).toBe('没有查看该日志的权限')
+})
+
+it.each([
+  ['/Electronic.ClassNotice/delete', 'classNotices'],
+  ['/Course.Today/delete', 'topics'],
+  ['/Course.Plan/delete', 'plans'],
+  ['/Course.PlanRes/delete', 'resources'],
+] as const)('%s is for the author alone', async (path, table) => {
+  const [{ id }] = demo.school.office[table]
+  expect((await demo.as('admin').post(path, { ids: id })).msg).toMatch('只能操作自己的')
+})
+
+it('asking for chapter titles stores nothing', async () => {
+  const before = demo.school.office.plans.length
+  const { data } = await demo
+    .as('teacher')
+    .post('/Course.Plan/add', { act: 'getTitle', type: 1, grade_id: 8, subject_id: 1 })
+  expect(data[0].title_name).toBe('春')
+  expect(demo.school.office.plans).toHaveLength(before)
+})

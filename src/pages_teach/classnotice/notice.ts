@@ -1,0 +1,59 @@
+import { required } from '@/common/editing'
+import { hasPosition } from '@/common/rights'
+import { escapeHtml } from '@/lib/html/escape'
+import type { Loose } from '@/store'
+
+export type Notice = {
+  id?: Loose
+  type?: Loose
+  level?: Loose
+  title?: string
+  gradeids?: string
+  classids?: string
+  content?: string
+  starttime?: Loose
+  endtime?: Loose
+  /** 1: published. */
+  status?: Loose
+  memcode?: string
+  mid?: string
+  mem_id?: Loose
+}
+
+export const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
+
+export const TYPES = [
+  { value: TYPE.classes, text: '班级', mark: '班', color: '#1AB394' },
+  { value: TYPE.grade, text: '年级', mark: '年', color: '#F8AC59' },
+  { value: TYPE.school, text: '全校', mark: '校', color: '#ED5565' },
+  { value: TYPE.teaching, text: '教学', mark: '学', color: '#1AB394' },
+]
+
+export const LEVELS = ['一般', '紧急', '特急'].map((text, value) => ({ value, text }))
+
+export const RULES = {
+  title: required('标题不能为空'),
+  starttime: required('开始时间不能为空'),
+  endtime: required('结束不能为空'),
+}
+
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_HEAD = 4
+
+export const typeOf = ({ type }: Notice, fallback = TYPE.grade) => TYPES[Number(type)] ?? TYPES[fallback]
+
+/** The types that the member's positions allow. */
+export function getTypeArr() {
+  const isAllowed = (type: number) =>
+    type === TYPE.school
+      ? hasPosition(SCHOOL_POSITIONS)
+      : type !== TYPE.grade || hasPosition([...SCHOOL_POSITIONS, GRADE_HEAD])
+  return TYPES.filter(({ value }) => isAllowed(value)).map(({ value, text }) => ({ value, text }))
+}
+
+export const noticeHtml = (notice: Notice) =>
+  `<h3>[${typeOf(notice, TYPE.classes).text}通知]${escapeHtml(notice.title)}</h3>${notice.content ?? ''}`
+
+/** "<静夜思>" is a book's title, not a tag. The editor hands typed brackets over as entities. */
+export const markBookTitles = (html: string) =>
+  html.replace(/<([^a-z<>]+)>/gi, '《$1》').replace(/&lt;([^a-z<>]+)&gt;/gi, '《$1》')

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { $uStore } from '@/store'
+import { categoryFor, formOf, searchField, storedFiles, storedLinks } from './prepare'
+
+it.each([
+  [[1, 2], 0, 2],
+  [[1, 2, 3], 2, 3],
+  [[3], 5, 5],
+  [[1], 5, 1],
+  [[1, 2], 3, 3],
+  [[], 4, 4],
+])('groups %j with category %i give %i', (groups, before, after) =>
+  expect(categoryFor(groups, before)).toBe(after),
+)
+
+it('a loaded resource shows all its kinds, and gets a group and a category', () => {
+  expect(formOf({ type: 1, file: '/a.pdf,a', web: '{"甲":"a.cn"}', res_group: '1,3' })).toMatchObject({
+    type: '1,4,6',
+    reskey: 3,
+  })
+  expect(formOf({})).toMatchObject({ type: '0', res_group: '2', reskey: 2 })
+})
+
+it('emptied lists are saved empty, and bad links are dropped', () => {
+  const getUrl = (text: string) => (text.includes('.') ? `http://${text}` : '')
+  expect(storedFiles('image', [{ path: 'blob:failed' }])).toBe('')
+  expect(storedLinks({ '': '' }, getUrl)).toEqual({ text: '', removed: 0 })
+  expect(storedLinks({ 甲: 'a.cn', 乙: '' }, getUrl)).toEqual({ text: '{"甲":"http://a.cn"}', removed: 1 })
+})
+
+it('a whole name filters, any other text searches', () => {
+  $uStore('vuex_user', { grade: [{ value: '8', text: '七年级' }], subject: [{ value: 1, text: '语文' }] })
+  expect(['七年级', '语文', '七'].map(searchField)).toEqual([
+    { grade_id: 8 },
+    { subject_id: 1 },
+    { describtion: '七' },
+  ])
+})

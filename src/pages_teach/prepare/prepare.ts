@@ -1,0 +1,94 @@
+import { getAttachData } from '@/common/attachments'
+import { classChoices, gradeChoices, subjectChoices, type Choice } from '@/common/choices'
+import { chosen, required, YEAR_RULES } from '@/common/editing'
+import { codesOf, filesOf, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
+import { timeText } from '@/common/scope'
+import type { AttachItem } from '@/kit/attach/item'
+import { storedItems, writeImageData } from '@/kit/attach/text'
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+/** The service's categories. */
+export type Keywords = [label: string, code: Loose][]
+
+export const CATEGORIES = ['导案', '教案', '学案', '拓展', '试题'].map((text, index) => ({
+  value: index + 1,
+  text,
+}))
+
+export const RULES = {
+  year: YEAR_RULES,
+  describtion: required('描述不能为空'),
+  grade_id: chosen('年级不能为空'),
+  subject_id: chosen('学科不能为空'),
+  res_group: required('分组不能为空'),
+}
+
+const AFTER_CLASS = 3
+
+/** The name of a grade, a class or a subject filters by it; any other text searches the descriptions. */
+export function searchField(search: string): object {
+  if (!search) return {}
+  const filters: Record<string, Choice[]> = {
+    grade_id: gradeChoices(),
+    classids: classChoices(),
+    subject_id: subjectChoices(),
+  }
+  for (const [field, choices] of Object.entries(filters)) {
+    const named = choices.find(({ text }) => text === search)
+    if (named) return { [field]: named.value }
+  }
+  return { describtion: search }
+}
+
+/** The category that goes with the chosen groups. */
+export function categoryFor(groups: number[], category: number): number {
+  const highest = Math.max(...groups)
+  if (!groups.length || (highest === AFTER_CLASS && category > AFTER_CLASS)) return category
+  return groups.length === 1 ? highest : Math.max(highest, category)
+}
+
+export const withKind = (type: unknown, ...codes: number[]) =>
+  [...new Set([...codesOf(toText(type) || '0'), ...codes])].sort((a, b) => a - b).join()
+
+/** A record as the editor holds it. Every kind that has content is shown, whatever `type` says. */
+export function formOf(record: Resource) {
+  const res_group = toText(record.res_group) || '2'
+  const hasContent = ({ field }: (typeof KINDS)[number]) =>
+    field === 'doc' ? record.doc : (field === 'web' ? linksOf(record.web) : filesOf(record, field)).length
+  return {
+    year: '',
+    plan_id: '' as Loose,
+    grade_id: '' as Loose,
+    subject_id: '' as Loose,
+    describtion: '',
+    classids: '',
+    doc: '',
+    ...record,
+    semester: Number(record.semester) || 0,
+    type: withKind(record.type, ...KINDS.filter(hasContent).map(({ value }) => value)),
+    res_group,
+    reskey: Number(record.reskey) || Math.max(...codesOf(res_group)),
+    web: Object.fromEntries(linksOf(record.web)) as Record<string, unknown>,
+    starttime: timeText(record.starttime),
+    endtime: timeText(record.endtime),
+  }
+}
+
+export function storedFiles(field: FileField, list: AttachItem[]): string {
+  if (!storedItems(list).length) return ''
+  return field === 'image' ? writeImageData(list) : getAttachData(list)
+}
+
+/** The links whose addresses pass `getUrl`, as JSON text, and how many didn't. An untouched row is no link. */
+export function storedLinks(
+  web: unknown,
+  getUrl: (text: string) => string,
+): { text: string; removed: number } {
+  const written = linksOf(web).filter(([title, address]) => title || address)
+  const links = written.map(([title, address]) => [title, getUrl(address)]).filter(([, address]) => address)
+  return {
+    text: links.length ? JSON.stringify(Object.fromEntries(links)) : '',
+    removed: written.length - links.length,
+  }
+}

@@ -1,0 +1,106 @@
+import { sameId } from '@/common/list'
+import type { Linked } from '@/common/notices'
+import { currentMember, type Paged } from '@/lib/http'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+import {
+  COLOR,
+  duration,
+  getTaskrole,
+  hasStatus,
+  inherit,
+  num,
+  ROLE,
+  STATUS,
+  type Label,
+  type Task,
+} from './record'
+
+export type TaskList = Paged<Task> & Linked & { taskeres?: Loose }
+
+export const TAB_STATUSES = JSON.stringify([
+  { value: 0, status: '0,1,2,4' },
+  { value: 1, status: '3,5' },
+])
+
+const treeOf = (R: Task): Task[] => [R, ...(R.children ?? []).flatMap(treeOf)]
+
+const holds = (R: Task, ids: unknown[]) => treeOf(R).some(({ id }) => ids.some((one) => sameId(one, id)))
+
+export const newestFirst = (rows: Task[]) =>
+  [...rows].sort((a, b) => num(b.create_time) - num(a.create_time) || num(b.id) - num(a.id))
+
+export const getTaskindex = (rows: Task[], id: unknown) => rows.findIndex((row) => holds(row, [id]))
+
+/** Every `id` and `pid` in the row's tree. */
+export function getTaskidByindex(rows: Task[], index: number): string {
+  const ids = rows[index] ? treeOf(rows[index]).flatMap(({ id, pid }) => [id, pid]) : []
+  return [...new Set(ids.filter((id) => !empty(id)).map(String))].sort((a, b) => num(a) - num(b)).join()
+}
+
+/** Those of the ids that some row holds. */
+export const getTaskid = (rows: Task[], ids: string) =>
+  ids
+    .split(',')
+    .filter((id) => getTaskindex(rows, id) >= 0)
+    .join()
+
+/** The rows after a refresh by ids. One that was asked for and didn't come has left the tab. */
+export function getTaskUpdate(rows: Task[], fresh: Task[], ids: string): Task[] {
+  // When a task is deleted, the viewer's assignment takes its place.
+  const heirs = fresh.filter(({ id }) => !rows.some((row) => sameId(row.id, id)))
+  const updated = rows.flatMap((row) => {
+    const next =
+      fresh.find(({ id }) => sameId(id, row.id)) ??
+      heirs.find(({ id }) => !rows.some((other) => other !== row && holds(other, [id])) && holds(row, [id]))
+    return next ?? (holds(row, ids.split(',')) ? [] : row)
+  })
+  return newestFirst(updated)
+}
+
+/** Typical ones first. */
+export const getChildren = ({ children }: Task) =>
+  [...(children ?? [])].sort((a, b) => num(b.share) - num(a.share))
+
+/** The viewer's own assignment in the row, once it is handed on. */
+export const getDist = ({ children }: Task) =>
+  children?.find((A) => num(A.taskself) === 1 && A.publisher === currentMember() && A.children?.length)
+
+export const getTotaltime = ({ endtime }: Task, now: number) => duration(Math.abs(num(endtime) - now), true)
+
+export function endLabel(status: unknown): Label | undefined {
+  if (num(status) === STATUS.finished) return { text: '已完成', color: COLOR.green }
+  return num(status) === STATUS.stopped ? { text: '已终止', color: COLOR.alert } : undefined
+}
+
+const isOrphan = (P?: Task) => !P || !empty(P.delete_time)
+
+/** Whether the record has a menu. */
+export function getTaskmore(R: Task, P: Task | undefined, isFinishedTab: boolean): boolean {
+  const role = getTaskrole(R, P)
+  if (role < ROLE.publisher || role > ROLE.receiver) return false
+  if (role !== ROLE.publisher && isOrphan(P)) return true
+  if (isFinishedTab) return hasStatus(R, STATUS.stopped)
+  return role === ROLE.publisher || (role === ROLE.distributor && num(R.taskmore) > 0)
+}
+
+export function menuOf(R: Task, P: Task | undefined, isFinishedTab: boolean): string[] {
+  if (!getTaskmore(R, P, isFinishedTab)) return []
+  const role = getTaskrole(R, P)
+  const running = ['完成', '终止', '修改']
+  if (role === ROLE.publisher && !isFinishedTab && num(R.status) > 0) return running
+  if (role === ROLE.distributor && !isOrphan(P) && num(R.taskmore) > 0) {
+    if (num(R.dstatus) === STATUS.running) return running
+    if (num(R.dstatus) === STATUS.finished) return []
+  }
+  return ['删除']
+}
+
+/** What the form needs to hand on assignment `A` of task `R`. */
+export function distributionOf(A: Task, R: Task) {
+  const { id, tasktype, title, insist, starttime, endtime, downattach, status, dstatus } = inherit(A, R)
+  return {
+    distribution: { id, tasktype, title, insist, starttime, endtime, downattach, status, dstatus },
+    item: { ...A, tasktype, title, insist: '', starttime: '', endtime: '', downattach: '' },
+  }
+}

@@ -1,0 +1,29 @@
+import type { Loose } from '@/store'
+
+export type TaskManager = {
+  id: Loose
+  uniquecode?: string
+  memname?: string
+  mobile?: string
+  /** The project. */
+  name?: string
+  role_id?: string
+}
+
+/** Grouped by project, in the order of first mention; names that are whole numbers come first. */
+export function getGroupData(
+  managers: TaskManager[],
+  search: string,
+): { key: string; childs: TaskManager[] }[] {
+  const groups: Record<string, TaskManager[]> = Object.create(null)
+  for (const manager of managers) {
+    if ([manager.memname, manager.mobile].some((text) => String(text ?? '').includes(search)))
+      (groups[manager.name || ''] ??= []).push(manager)
+  }
+  return Object.entries(groups).map(([key, childs]) => ({ key, childs }))
+}
+
+export function receiverOption({ id, name, role_id, memname = '' }: TaskManager) {
+  const prefix = name || role_id
+  return { value: Number(id), text: prefix ? `(${prefix})${memname}` : memname }
+}

@@ -1,0 +1,91 @@
+import { getAttachData, getAttachList } from '@/common/attachments'
+import { required } from '@/common/editing'
+import { timeText } from '@/common/scope'
+import type { AttachItem } from '@/kit/attach/item'
+import { strtotime } from '@/lib/time'
+import { num, type Task } from './record'
+
+export const RULES = {
+  tasktype: required('任务类型不能为空'),
+  title: required('标题不能为空'),
+  receiver: required('接收者不能为空'),
+}
+
+/** What is asked of one receiver, or of all. Times are texts. */
+export type Demand = { insist: string; starttime: string; endtime: string; list: AttachItem[] }
+
+/** By receiver id; `OVERALL` holds for all. */
+export type Demands = Record<number, Demand>
+export const OVERALL = 0
+
+export type Receiver = { value: number; text: string }
+
+/** As it is sent: receiver id, label, requirement, start, end, attachments. */
+export type Row = [number, ...string[]]
+
+const fullTime = (time: unknown) => timeText(time, 'yy-mm-dd hh:ii:ss')
+
+export const demandOf = ({ insist, starttime, endtime, downattach }: Partial<Task> = {}): Demand => ({
+  insist: insist ?? '',
+  starttime: fullTime(starttime),
+  endtime: fullTime(endtime),
+  list: getAttachList(downattach),
+})
+
+export const getMultiArr = (R: Task): Demands => ({
+  ...Object.fromEntries((R.children ?? []).map((child) => [num(child.tasker), demandOf(child)])),
+  [OVERALL]: demandOf(R),
+})
+
+const valuesOf = ({ insist, starttime, endtime, list }: Demand) => [
+  insist,
+  starttime,
+  endtime,
+  getAttachData(list),
+]
+
+/** Whether some receiver was asked for something of their own. */
+export function getMultiFlag(demands: Demands): boolean {
+  const overall = valuesOf(demands[OVERALL])
+  return Object.values(demands).some((demand) =>
+    valuesOf(demand).some((value, index) => value && value !== overall[index]),
+  )
+}
+
+export function getLockdata({ pushing, children }: Task): string {
+  const started = num(pushing) ? (children ?? []).filter(({ status }) => num(status) > 0) : []
+  return started.map(({ tasker }) => tasker).join()
+}
+
+/** The overall demand, an empty start or end filled with the earliest or latest of the receivers'. */
+function withWindow(overall: Demand, own: Demand[]): Demand {
+  const extreme = (field: 'starttime' | 'endtime', pick: (...times: number[]) => number) => {
+    const times = own.flatMap((demand) => (demand[field] ? strtotime(demand[field]) : []))
+    return overall[field] || (times.length ? fullTime(pick(...times)) : '')
+  }
+  return { ...overall, starttime: extreme('starttime', Math.min), endtime: extreme('endtime', Math.max) }
+}
+
+function isOutside({ starttime, endtime }: Demand, start: number, end: number): boolean {
+  const startsOutside = starttime && (strtotime(starttime) < start || strtotime(starttime) >= end)
+  return Boolean(startsOutside || (endtime && (strtotime(endtime) > end || strtotime(endtime) <= start)))
+}
+
+/** The rows to send, or the message that says what is wrong. Receivers' own demands only count with `isMulti`. */
+export function setMultiArr(demands: Demands, receivers: Receiver[], isMulti: boolean): Row[] | string {
+  const own = receivers.map(({ value }) => (isMulti && demands[value]) || demandOf())
+  const overall = withWindow(demands[OVERALL], own)
+  if (!overall.starttime || !overall.endtime) return '开始或结束时间不能为空'
+  const [start, end] = [strtotime(overall.starttime), strtotime(overall.endtime)]
+  if (start >= end) return '开始时间要小于结束时间'
+  if (!receivers.length) return '任务没有负责人'
+  const faulty = own.findIndex((demand) => isOutside(demand, start, end))
+  if (faulty >= 0) return `${receivers[faulty].text}时间设置有误`
+  const shared = overall.insist ? [overall.insist] : []
+  const rows = receivers.map(({ value, text }, index): Row => [
+    value,
+    text,
+    ...(isMulti ? valuesOf(own[index]) : shared),
+  ])
+  return [[OVERALL, '', ...valuesOf(overall)], ...rows]
+}

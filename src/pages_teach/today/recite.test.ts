@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { getAnswer, READING_HINT, readRecite, rightOption } from './recite'
+
+it.each([
+  ['春眠不觉晓##春F不F晓##日眠T明#觉T光', '眠觉'],
+  ['春眠##春f##日眠t', '眠'],
+  [READING_HINT.split('示例：')[1], '光疑望故'],
+  ['春眠##FF##日眠T', undefined],
+  ['春眠##春F', undefined],
+])('the right options of %s', (reading, right) =>
+  expect(readRecite(reading)?.answer.map(rightOption).join('')).toBe(right),
+)
+
+it('blanks are numbered across lines, and the mark is never offered', () => {
+  expect(readRecite('##F眠F#处F##春T#不T#处T')?.question).toEqual([
+    [0, '眠', 1],
+    ['处', 2],
+  ])
+  expect(getAnswer('日眠T明').sort()).toEqual([...'日眠明'].sort())
+  expect(rightOption('T眠')).toBeUndefined()
+})

@@ -1,0 +1,70 @@
+import { subjectChoices, type Choice } from '@/common/choices'
+import { sameId } from '@/common/list'
+import { go } from '@/lib/uniapi'
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export type Topic = {
+  id?: Loose
+  type?: Loose
+  typetext?: string
+  title?: string
+  /** Comma lists: of ids in a list's row, of texts in the single record. */
+  grade_id?: Loose
+  subject_id?: Loose
+  classids?: string
+  question?: string
+  answer?: string
+  analysis?: string
+  /** A recitation's memory test. */
+  reading?: string
+  date?: Loose
+  end_time?: Loose
+  /** The author's code. */
+  mid?: string
+}
+
+export type TopicType = { id: Loose; datavalue?: string; name?: string }
+
+export const RECITATION = 2
+const THINKING = 3
+
+export const FIELDS = ['question', 'answer', 'analysis'] as const
+
+export const tabsOf = (...names: string[]) => names.map((name, value) => ({ value, name }))
+
+/** The school's types, after "全部"; none while they aren't known. */
+export function getTypes(types: TopicType[]): (Choice & { name?: string })[] {
+  const choices = types.map(({ id, datavalue = '', name }) => ({ value: Number(id), text: datavalue, name }))
+  return choices.length
+    ? [{ value: 0, text: '全部', name: '全部' }, ...choices.sort((a, b) => a.value - b.value)]
+    : []
+}
+
+/** The service indents a type under its parent with entities. */
+export const cleanTypes = (types: Choice[]) =>
+  types.map((type) => ({
+    ...type,
+    text: type.text.replaceAll('&nbsp;&nbsp;', '--').replaceAll('&nbsp;', ''),
+  }))
+
+export function getTodayType({ type, typetext = '', subject_id }: Topic): { mark: string; label: string } {
+  if (![RECITATION, THINKING].includes(Number(type))) return { mark: typetext, label: typetext }
+  const subject = subjectChoices().find(({ value }) => sameId(value, subject_id))
+  return { mark: typetext ? typetext.charAt(2) : '评', label: subject?.text ?? typetext }
+}
+
+/** The ids of the choices that a comma list names by their texts; 0 for none. */
+export function idsOfTexts(choices: Choice[], texts: unknown): Loose {
+  const named = choices.filter(({ text }) => toText(texts).split(',').includes(text))
+  return named.map(({ value }) => value).join() || 0
+}
+
+/** Opens a page of this folder and hands it the type choices. */
+export function openWithTypes(route: string, query: object, types: Choice[], events = {}) {
+  go(route, {
+    query: { ...query },
+    events,
+    success: ({ eventChannel }) => types.length && eventChannel.emit('todayTypes', types),
+  })
+}

@@ -1,0 +1,64 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { card, chooseInMenu, select, signInAt, write } from './steps.ts'
+
+journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
+  await signInAt(phone, 'teacher', '/pages_teach/today/index')
+  await phone.tap('春晓')
+  await phone.tap('测评')
+  await phone.tap('明')
+  expect(await phone.page.locator('.quiz .line').first().textContent()).toBe('春不觉晓')
+  await phone.tap('眠')
+  await phone.tap('啼')
+  await phone.tap('落')
+  await phone.page.getByRole('tab', { name: '注释', selected: true }).waitFor()
+
+  await phone.tap('修改')
+  await phone.page.getByRole('button', { name: /删除.*mp3/ }).waitFor()
+  await phone.tap('注释')
+  await write(phone, '啼：鸣叫。')
+  await phone.tap('修改')
+  await phone.sees('点击图片播放朗读')
+  await phone.sees('啼：鸣叫。')
+})
+
+journey(
+  'a teacher prepares a chapter and syncs a resource; a parent reads it',
+  async ({ phone, anotherPhone }) => {
+    await signInAt(phone, 'teacher', '/pages_teach/plan/index')
+    await phone.tap('添加章节')
+    await select(phone, '请选择版本', '版')
+    await phone.tap('提交')
+    await phone.sees('章节或标题为空')
+    await select(phone, '请选择章节', '第二单元/')
+    await phone.tap('提交')
+    await phone.sees('添加成功')
+    await phone.tap('朗读与品析')
+    await phone.tap('发布')
+    await phone.type('请输入描述', '生字表')
+    await write(phone, '酝酿、黄晕')
+    await phone.tap('课前')
+    await phone.tap('提交')
+    await card(phone, '生字表').getByText('酝酿、黄晕').waitFor()
+    await chooseInMenu(phone, '生字表', '修改')
+    await phone.page.locator('[contenteditable=true]', { hasText: '酝酿' }).fill('酝酿、黄晕、蓑衣')
+    await phone.tap('修改')
+    await phone.tap('选择资源')
+    await phone.tap('选择生字表')
+    await phone.tap('同步到教体局')
+    await phone.tap('确定')
+    await card(phone, '生字表').getByText('同步').waitFor()
+
+    const parent = await anotherPhone()
+    await signInAt(parent, 'parent', '/pages_teach/plan/look')
+    await parent.sees(/学年.*语文/)
+    await parent.tap('朗读与品析')
+    await parent.sees('生字表')
+    const editing = parent.page.getByRole('button', { name: /^(更多|发布|修改|选择资源)$/ })
+    expect(await editing.count()).toBe(0)
+    await parent.tap('生字表')
+    await parent.page.locator('.html h3', { hasText: '生字表' }).waitFor()
+    await parent.sees('酝酿、黄晕、蓑衣')
+    expect(await editing.count()).toBe(0)
+  },
+)

@@ -1,0 +1,108 @@
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+import { card, pickNow, signInAt, write } from './steps.ts'
+
+const BOARD = '/pages_teach/task/index'
+const TITLE = '期末教学总结'
+
+async function chooseReceiver(phone: Phone, project: string, place = 0) {
+  await phone.tap('请选择负责人')
+  await phone.page.getByRole('option', { name: project }).nth(place).click()
+  await phone.back()
+}
+
+async function submit(phone: Phone, note: string) {
+  await phone.type('请输入上传说明', note)
+  await phone.tap('提交任务')
+  await phone.sees('提交成功')
+}
+
+journey(
+  'a task is published, handed on, returned, submitted again and rated',
+  async ({ phone: admin, anotherPhone }) => {
+    const [leader, office] = [await anotherPhone(), await anotherPhone()]
+    await Promise.all([signInAt(admin, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
+    await leader.sees('期中复习计划')
+    await admin.tap('发布任务')
+    await admin.type('请输入标题', TITLE)
+    await chooseReceiver(admin, '教学管理')
+    await write(admin, '各年级写一份总结。')
+    await admin.tap('立即发布')
+    await admin.sees('开始或结束时间不能为空')
+    await pickNow(admin, '请选择开始时间')
+    await admin.page.clock.setSystemTime(Date.now() + 2 * 24 * 3600 * 1000)
+    await pickNow(admin, '请选择结束时间')
+    await admin.tap('立即发布')
+    await card(admin, TITLE).getByText('确认:0/1').waitFor()
+
+    await leader.tap(TITLE)
+    await leader.tap('未确认(点击确认)')
+    await card(admin, TITLE).getByText('确认:1/1').waitFor()
+    await leader.tap('去分配')
+    await leader.sees('各年级写一份总结。')
+    await chooseReceiver(leader, '教务学籍')
+    await leader.tap('立即发布')
+    await leader.sees('已分配(1)')
+
+    await comeBackAs(office, 'office', BOARD)
+    await office.tap(TITLE)
+    await office.tap('(点击上传)')
+    await office.tap('提交任务')
+    await office.sees('说明和附件不能都为空')
+    await submit(office, '七年级已写好。')
+
+    await leader.sees('已提交')
+    await leader.tap('(点击检查)')
+    await leader.tap('退回')
+    await leader.sees('退回必须说明原因')
+    await leader.type('请输入审核说明', '还缺八年级。')
+    await leader.tap('退回')
+    await leader.tap('确定')
+
+    await office.sees('退回原因：还缺八年级。')
+    await office.tap('(点击上传)')
+    await office.sees('退回说明')
+    await submit(office, '两个年级都已写好。')
+
+    await leader.sees('已提交')
+    await leader.tap('(点击检查)')
+    await leader.sees('两个年级都已写好。')
+    await card(leader, '任务评价').getByRole('radio').nth(3).click()
+    await leader.tap('完成')
+    await leader.tap('确定')
+    await card(office, TITLE).waitFor({ state: 'detached' })
+    await office.page.getByRole('tab', { name: '已完成' }).click()
+    await office.tap(TITLE)
+    await card(office, TITLE).getByRole('radio', { checked: true }).nth(3).waitFor()
+  },
+)
+
+journey('each receiver keeps a requirement of their own through a draft', async ({ phone }) => {
+  await comeBackAs(phone, 'admin', BOARD)
+  await phone.tap('继续编辑')
+  await phone.tap('多要求')
+  await write(phone, '教务处排白班。')
+  await phone.page.getByRole('tab').filter({ visible: true }).nth(1).click()
+  await phone.seesNo('教务处排白班。')
+  await phone.tap('保存草稿')
+  await phone.sees('保存成功')
+  await phone.tap('寒假值班安排')
+  await phone.sees('教务处排白班。')
+  await phone.sees('各处室报送值班人员名单和联系电话。')
+})
+
+journey('a task manager gets another project and is removed', async ({ phone }) => {
+  await signInAt(phone, 'admin', BOARD)
+  await phone.tap('任务负责人')
+  await phone.tap('待定(1)')
+  await phone.tap('更多')
+  await phone.tap('修改')
+  await phone.type('请输入负责项目', '校园安全')
+  await phone.sees(/\(1\d{10}\)/)
+  await phone.tap('提交修改')
+  await phone.sees('校园安全(1)')
+  await phone.tap('更多')
+  await phone.tap('删除')
+  await phone.seesNo('校园安全(1)')
+})

@@ -1,0 +1,86 @@
+import { expect } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+import { card, chooseInMenu, pickNow, select, write } from './steps.ts'
+
+const LOG = '/pages_teach/job/job'
+const NOTICES = '/pages_teach/classnotice/index'
+const PLAN = '带学生去图书馆上阅读课。'
+
+const calendarIsFree = ({ page }: Phone) => page.locator('.blocker').waitFor({ state: 'detached' })
+
+journey('a plan outlives a dead spot and is read by a colleague', async ({ phone, school, anotherPhone }) => {
+  phone.expectTrouble(/INTERNET_DISCONNECTED|WebSocket/)
+  await comeBackAs(phone, 'teacher', LOG)
+  await phone.sees('完成第二单元教学，默写过关率九成。')
+  await write(phone, PLAN, 1)
+  await calendarIsFree(phone)
+  await phone.page.context().setOffline(true)
+  const box = await phone.page.locator('.title-row').boundingBox()
+  const y = (box?.y ?? 0) - 30
+  await phone.page.mouse.move(320, y)
+  await phone.page.mouse.down()
+  await phone.page.mouse.move(40, y, { steps: 10 })
+  await phone.page.mouse.up()
+  await phone.sees('网络连接不可用')
+  await phone.page.getByRole('button', { name: '回到今天' }).waitFor({ state: 'hidden' })
+  await phone.sees(PLAN)
+  await phone.page.context().setOffline(false)
+  await phone.sees('保存成功')
+
+  await calendarIsFree(phone)
+  await phone.page.locator('.title-row').getByText('日', { exact: true }).click()
+  await phone.sees('今日工作计划')
+  await write(phone, '借阅证发到每个人。')
+  const saved = phone.page.waitForResponse(/dayJob/)
+  await phone.tap('预览')
+  await saved
+
+  const leader = await anotherPhone()
+  await comeBackAs(leader, 'leader', `${LOG}?othercode=${named(school.school, 'teacher').uniquecode}`)
+  await leader.sees(PLAN)
+  await leader.sees('借阅证发到每个人。')
+  expect(await leader.page.locator('[contenteditable]').count()).toBe(0)
+})
+
+journey(
+  'a notice with a picture is published, read, withdrawn and edited',
+  async ({ phone, anotherPhone }) => {
+    const title = '背诵<古诗>'
+    await comeBackAs(phone, 'teacher', NOTICES)
+    await phone.sees('周五班会')
+    await phone.tap('发布')
+    await card(phone, '等级').getByPlaceholder('请输入标题').fill(title)
+    await write(phone, '今晚背<静夜思>')
+    await phone.tap('上传')
+    const buffer = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"/>')
+    await phone.tap('图片')
+    await phone.pickFile('相册中选择', { name: '插图.svg', mimeType: 'image/svg+xml', buffer })
+    await phone.page.getByRole('button', { name: '删除插图.svg' }).waitFor()
+    await pickNow(phone, '请选择开始时间')
+    await pickNow(phone, '请选择结束时间')
+    await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+    await phone.tap('提交')
+    await phone.sees('未选择班级')
+    await select(phone, '请选择班级', '1')
+    await phone.back()
+    await phone.tap('提交')
+    await card(phone, title).getByText('今晚背《静夜思》').waitFor()
+
+    const colleague = await anotherPhone()
+    await comeBackAs(colleague, 'colleague', NOTICES)
+    await colleague.tap(title)
+    await colleague.sees(`[教学通知]${title}`)
+    await card(colleague, '[教学通知]').getByAltText('插图.svg').waitFor()
+
+    await chooseInMenu(phone, title, '取消发布')
+    await card(phone, title).getByText('未发布').waitFor()
+    await chooseInMenu(phone, title, '修改')
+    await phone.page.getByRole('button', { name: '删除插图.svg' }).waitFor()
+    await write(phone, '改背<春晓>')
+    await phone.tap('修改')
+    await card(phone, '改背《春晓》').getByAltText('插图.svg').waitFor()
+  },
+)
