@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $uStore, defaults, state, type BlueDevice } from '@/store'
-import { setDevicetype } from '../mixin-bluetooth'
 import { getDeviceitem, getDeviceType, getIndex, getRSSI } from './identity'
+import { setDevicetype } from './kinds'
 import { getQCode, setQCode } from './qr-text'
 import { resetDeviceinfo } from './records'
 

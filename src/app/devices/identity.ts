@@ -4,8 +4,7 @@ import * as bike2 from '@/bluetooth/bike2'
 import { formatMAC, isName, serviceKind } from '@/bluetooth/ble/names'
 import { empty } from '@/lib/utils'
 import { state, type BlueDevice, type Loose } from '@/store'
-import { typeDevices2 } from '../mixin-bluetooth'
-import { isKind, KINDS, macTail, type Kind } from './kinds'
+import { isKind, KINDS, macTail, typeDevices2, type Kind } from './kinds'
 
 export interface Signal {
   level?: number

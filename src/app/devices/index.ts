@@ -17,6 +17,7 @@ export const deviceManager = defineComponent({
     if (Reflect.has(this.$app, 'initBluetooth')) return
     const manager = createDeviceManager(clock)
     Object.assign(this.$app, manager)
+    manager.setDevicetype()
     // The stored records may still say "connected" from the last run.
     manager.resetDeviceinfo(true)
   },

@@ -13,6 +13,7 @@ import { createVantor } from './handlers/vantor'
 import { createYasee } from './handlers/yasee'
 import { createYaseeBinding } from './handlers/yasee-binding'
 import * as identity from './identity'
+import { setDevicetype, typeDevices2 } from './kinds'
 import { createLinks } from './links'
 import * as qrText from './qr-text'
 import * as records from './records'
@@ -49,6 +50,8 @@ export function createDeviceManager(clock: Clock) {
   }
 
   return {
+    typeDevices2,
+    setDevicetype,
     ...identity,
     ...qrText,
     ...{ getEmptyDev, getResetDev, resetDeviceinfo, connecting, getConnectStatus, mergeBlueDevice2 },

@@ -93,14 +93,14 @@ export async function startManager() {
     return { ...(await import('@/runtime/bluetooth/failures')), bluetooth: new Central(async () => driver) }
   })
   const { createDeviceManager } = await import('./manager')
-  const { radio, setDevicetype } = await import('../mixin-bluetooth')
+  const { radio } = await import('../mixin-bluetooth')
   const { clock } = await import('@/runtime/clock')
   const { untypedEvents } = await import('@/runtime/events')
   const { state } = await import('@/store')
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  setDevicetype()
   const manager = createDeviceManager(clock)
+  manager.setDevicetype()
   const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
   return {

@@ -2,9 +2,8 @@
 import { empty, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { $uStore, state, type BlueDevice, type DeviceConnection } from '@/store'
-import { typeDevices2 } from '../mixin-bluetooth'
 import { getDeviceitem, getIndex, getIndex2, getMac } from './identity'
-import { KINDS, type Kind } from './kinds'
+import { KINDS, typeDevices2, type Kind } from './kinds'
 
 /** 0 none, 1 connecting, 2 connected, -1 dropped. */
 export type ConnectStatus = 0 | 1 | 2 | -1
