@@ -1,0 +1,56 @@
+import type { FormRule } from '@/kit/forms/rules'
+import { cover } from '@/lib/arr'
+import { empty, toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { ROLE, type ClassRecord } from './class-record'
+
+export const TYPES = [
+  { value: 1, text: '线下' },
+  { value: 2, text: '线上' },
+]
+
+export const RULES: Record<string, FormRule[]> = {
+  year: [
+    { required: true, errorMessage: '学年不能为空' },
+    { pattern: /^[1-9]\d{3}-[1-9]\d{3}$/, errorMessage: '学年格式2022-2023' },
+  ],
+  grade_id: [{ required: true, errorMessage: '年级不能为空' }],
+  class_name: [
+    { required: true, errorMessage: '班级不能为空' },
+    { pattern: /^\d+$/, errorMessage: '班级是数字' },
+  ],
+  depart_id: [{ required: true, errorMessage: '隶属部门不能为空' }],
+}
+
+export const emptyForm = () => ({
+  class_name: '',
+  icon: '',
+  year: '',
+  classname: '',
+  classmotto: '',
+  grade_id: '',
+  type: 1,
+  depart_id: '',
+  /** With these two the creator joins the class. */
+  subjectid: '',
+  role: ROLE.head,
+})
+
+export type ClassForm = ReturnType<typeof emptyForm>
+export type Department = { id: Loose; name?: string; fullname?: string }
+
+export function formOf(record: ClassRecord): ClassForm {
+  const form = cover(emptyForm(), { ...record, classname: empty(record.noname) ? record.username : '' })
+  // The service says 0 for none, which the rule "required" would take for an answer.
+  return { ...form, depart_id: empty(form.depart_id) ? '' : form.depart_id }
+}
+
+/** Another year, grade or number may mean another class. */
+export function namesAnotherClass(form: ClassForm, saved: ClassForm): boolean {
+  const fields = ['year', 'grade_id', 'class_name'] as const
+  return fields.some((field) => !empty(form[field]) && toText(form[field]) !== toText(saved[field]))
+}
+
+export function departmentChoice({ id, name, fullname = '' }: Department) {
+  return { value: id, name, text: fullname.replaceAll('&nbsp;&nbsp;', '--').replaceAll('&nbsp;', '') }
+}

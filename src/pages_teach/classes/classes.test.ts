@@ -1,0 +1,196 @@
+import { describe, expect, it } from 'vitest'
+import { faultOf } from '@/kit/forms/rules'
+import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
+import { differences, placeFor, stateTag, withRow, type BatchRow } from './batch'
+import { childrenOf, isManager, viewerFlags } from './class-record'
+import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
+import { latestOnly } from './latest'
+import { actionsOf, gradeGroups, obstacleOf, toRows } from './list'
+import { memberActions, offeredRoles } from './mems'
+import { emptyForm, getYearmonth, keyFault, tipOf, withStudent } from './stureg'
+
+const me = { uniquecode: 'usr1', mem_id: 1 }
+
+describe('the class list', () => {
+  it.each([
+    [{ mastercode: 'usr1', header: '1' }, 2, 1, true],
+    [{ headercodes: ['usr2', 'usr1'] }, 1, 1, false],
+    [{ masterid: 1, mastercode: 'usr2' }, 0, 0, true],
+    [{}, 0, 0, false],
+  ])('reads %j as mastered %i, headed %i, managed %s', (fields, mastered, headed, manages) => {
+    expect(viewerFlags({ id: 1, ...fields }, me)).toEqual({ mastered, headed })
+    expect(isManager({ id: 1, ...fields }, me)).toBe(manages)
+  })
+
+  it('puts own classes first, and groups from the eleventh on', () => {
+    const records = Array.from({ length: 11 }, (_, id) => ({
+      id,
+      grade_id: id < 9 ? '10' : '9',
+      class_name: `${12 - id}`,
+    }))
+    const rows = toRows([{ ...records[0], mastercode: 'usr1' }, ...records.slice(1)], me)
+    expect(rows.map(({ id }) => id)).toEqual([0, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1])
+    expect(gradeGroups(rows.slice(1))).toEqual([])
+    const groups = gradeGroups(rows, [{ value: '9', text: '八年级', stagename: '初中' }])
+    expect(groups.map(({ title, rows }) => [title, rows.length])).toEqual([
+      ['初中八年级', 2],
+      ['', 9],
+    ])
+  })
+
+  it.each([
+    [{ status: 1, masterid: 1, school_id: 3 }, '修改班级,解散班级,加入班级,学生流失', ''],
+    [{ status: -1, header: 1, classmemid: 4, classmemstatus: '' }, '修改班级', '创建的班级正在审核中...'],
+    [{ status: 1, classmemstatus: 0 }, '再加入,退出班级', '加入已被拒绝'],
+    [{ status: 1, classmemstatus: '-1' }, '退出班级', '加入审核中...'],
+  ])('offers for %j: %s', (fields, actions, obstacle) => {
+    expect([actionsOf({ id: 1, ...fields }, me).join(), obstacleOf({ id: 1, ...fields })]).toEqual([
+      actions,
+      obstacle,
+    ])
+  })
+
+  it('gives a parent a menu only while an own child waits', () => {
+    const stumem = [
+      { uniquecode: 'stu1', secondparent: 1 },
+      { uniquecode: 'stu2', firstparent: 2 },
+    ]
+    const actions = (waites: string[]) =>
+      actionsOf({ id: 1, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
+    expect([actions(['stu1']), actions(['stu2'])]).toEqual([['退出班级'], []])
+  })
+
+  it('drops a reply that a newer request has overtaken', async () => {
+    const latest = latestOnly()
+    expect(await Promise.all([latest(Promise.resolve(1)), latest(Promise.resolve(2))])).toEqual([
+      undefined,
+      2,
+    ])
+  })
+})
+
+it('the class form checks the year, and tells a renamed class from another one', () => {
+  const years = ['2022-2024', '0202-2023', '2022/2023']
+  expect(years.map((year) => !faultOf(year, RULES.year))).toEqual([true, false, false])
+  const saved = formOf({ id: 1, username: '七年级1班', noname: 1, grade_id: 8 })
+  expect(saved.classname).toBe('')
+  expect(['8', '', '9'].map((grade_id) => namesAnotherClass({ ...saved, grade_id }, saved))).toEqual([
+    false,
+    false,
+    true,
+  ])
+  expect(departmentChoice({ id: 1, fullname: '&nbsp;&nbsp;&nbsp;语文组' }).text).toBe('--语文组')
+})
+
+describe('joining', () => {
+  it('takes only class codes', () => {
+    expect(['act=add&code=cls1&code=x', 'barcode=1'].map(scannedCode)).toEqual(['cls1', ''])
+    const codes = ['clsabcdefghijklm', 'cls123456789012', 'CLS1234567890123']
+    expect(codes.map(codeFault)).toEqual(['', '非法班级码', '非法班级码'])
+  })
+
+  it.each([
+    [{ status: -1 }, '等待校方审核班级'],
+    [{ status: 0 }, '校方禁用该班级'],
+    [{ classmemid: 2, classmemstatus: -1 }, '等待班级审核...'],
+    [{ classmemid: 2, classmemstatus: 1 }, '已加入班级'],
+    [{ classmemid: 2, classmemstatus: 0 }, ''],
+  ])('checks %j', (view, text) => expect(joinObstacle(view)).toBe(text))
+
+  it('forgets a removed class everywhere in the form', () => {
+    const form = { ...joinForm(), index: 2, classcode: 'b', codes: 'a,b' }
+    expect(withoutClass(form, 'b', 1)).toMatchObject({ index: 0, classcode: '', codes: 'a' })
+    expect(withoutClass(form, 'a', 0)).toMatchObject({ index: 1, classcode: 'b', codes: 'b' })
+  })
+})
+
+describe('members', () => {
+  it.each([
+    ['teach', 'parent', { mobile: '13900000001' }, '电话'],
+    ['teach', 'stu', {}, ''],
+    ['teach', 'teach', { uniquecode: 'usr1' }, '角色'],
+    ['teach', 'teach', { uniquecode: 'usr2' }, ''],
+    ['stu', 'teach', {}, '角色,监护,学习'],
+    ['stu', 'parent', { uniquecode: 'stu1' }, '监护'],
+    ['stu', 'parent', { uniquecode: 'stu2' }, ''],
+    ['wait', 'teach', {}, ''],
+  ])('on the list %s a %s who is no manager gets for %j "%s"', (list, role, row, actions) => {
+    const viewer = { role, uniquecode: 'usr1', isManager: false, childCodes: ['stu1'] }
+    expect(memberActions(list, { id: 1, ...row }, viewer).join()).toBe(actions)
+  })
+
+  it('only the master appoints a head teacher', () => {
+    const offers = [
+      offeredRoles(7, true),
+      offeredRoles(5, true),
+      offeredRoles(7, false),
+      offeredRoles('5', false),
+    ]
+    expect(offers.map((roles) => roles.map(({ value }) => value))).toEqual([[7, 5], [5], [7], []])
+  })
+})
+
+describe('the teachers’ batch', () => {
+  const chinese = { id: 1, teachid: 11, subjectid: 1, note: '语文', role: 7, status: 1 }
+  const maths = { id: 2, teachid: 12, subjectid: 2, note: '数学', role: 7, status: 0 }
+  const saved = [chinese, maths]
+
+  it.each<[string, BatchRow, string, object[]]>([
+    ['nothing changed', { ...chinese, teachid: '11' }, '通过,拒绝', []],
+    ['a changed role', { ...chinese, role: 5 }, '待修改,拒绝', [{ id: 1, role: 5, update: 1 }]],
+    [
+      'a teacher replaced through an empty form',
+      { ...chinese, id: 0, teachid: 13 },
+      '待加入,拒绝',
+      [
+        { id: 1, delete: 1 },
+        { id: 0, teachid: 13 },
+      ],
+    ],
+    [
+      'a form filled from another row',
+      { ...maths, id: 1, teachid: 11 },
+      '通过,待加入',
+      [
+        { id: 2, delete: 1 },
+        { id: 0, note: '数学' },
+      ],
+    ],
+    [
+      'a second subject',
+      { ...chinese, subjectid: 3, note: '历史' },
+      '待加入,通过,拒绝',
+      [{ id: 0, note: '历史' }],
+    ],
+  ])('%s', (_, row, states, sent) => {
+    const rows = withRow(saved, row, placeFor(saved, row))
+    expect(rows.map((each) => stateTag(each, saved).text).join()).toBe(states)
+    expect(differences(saved, rows)).toMatchObject(sent)
+  })
+})
+
+describe('the registration', () => {
+  it('reads an entry month however it is written', () => {
+    expect(['2024年9月', '2024', '2024. 11', '202403', ''].map(getYearmonth)).toEqual([
+      '2024-09',
+      '2024-09',
+      '2024-11',
+      '2024-03',
+      '',
+    ])
+  })
+
+  it.each([
+    ['stu1', '检查学生码是否正确'],
+    ['1101', '检查身份证是否18位'],
+    ['abcdefghijklmnopqr', '检查身份证是否正确'],
+    ['11010519491231002X', ''],
+  ])('checks the key %s', (key, fault) => expect(keyFault(key)).toBe(fault))
+
+  it('keeps typed guardians and a new student’s photo, but hands no photo to another student', () => {
+    const typed = { ...emptyForm(), name: '何知远', name1: '何立', background: '/uploads/a.jpg' }
+    expect(withStudent(typed, { id: '', first_name: '' })).toMatchObject(typed)
+    const found = withStudent(typed, { id: 7, name: '何知行', status: 0, classmemstatus: '' })
+    expect([found.name1, found.background, tipOf(found)]).toEqual(['何立', '', '学生：在校'])
+  })
+})

@@ -1,0 +1,133 @@
+import { random } from '@/lib/arr'
+import { succeeded, THROTTLED, type Reply } from '@/lib/http'
+import { empty, isRecord, toText, type Row } from '@/lib/utils'
+
+export const ALL_DONE = '导入完成 确认返回'
+const FINISHED = '完成上传'
+/** In ms. */
+const PAUSE = 100
+const DONE_DELAY = 1500
+
+export type Workbook = { name: string; path: string; url?: string; percent?: number }
+
+/** What an import needs of the outside. */
+export interface ImportPorts {
+  /** Gives the file's path on the server; rejects with a reason. */
+  upload(path: string, onProgress: (percent: number) => void): Promise<string>
+  send(fields: object): Promise<Reply<unknown>>
+  wait(ms: number): Promise<void>
+  /** The service has said that nothing is left to import. */
+  onFinished(): void
+}
+
+export const failureLine = ({ row, name, error }: Row) =>
+  `第${toText(row)}行${toText(name)}：${toText(error)}`
+
+/**
+ * One workbook on its way into a class: upload, analysis, then page by page. Each workbook gets a run of its own, so
+ * late replies of a cancelled one can't reach the next.
+ */
+export class ImportRun {
+  uptext = ''
+  upstop = false
+  total = 0
+  uperror: Row[] = []
+  upsucess: Row[] = []
+
+  constructor(
+    public fileinfo: Workbook,
+    readonly ports: ImportPorts,
+  ) {}
+
+  get hasFailed(): boolean {
+    return this.uptext.includes('失败')
+  }
+
+  /** Another workbook may be taken. */
+  get reable(): boolean {
+    return this.upstop || this.hasFailed
+  }
+
+  cancel(): void {
+    this.stop('取消上传')
+  }
+
+  async start(): Promise<void> {
+    if (!this.fileinfo.url) await this.upload()
+    if (!this.upstop) await this.analyse()
+    if (!this.upstop) await this.importPages()
+  }
+
+  stop(text: string): void {
+    this.uptext = text
+    this.upstop = true
+  }
+
+  async upload(): Promise<void> {
+    this.uptext = '上传文件中...'
+    try {
+      this.fileinfo.url = await this.ports.upload(this.fileinfo.path, (percent) => {
+        this.fileinfo.percent = percent
+        this.uptext = `上传文件(${percent}%)`
+      })
+      this.uptext = '上传文件完成'
+    } catch (reason) {
+      this.stop(`失败:${typeof reason === 'string' ? reason : '上传失败'}`)
+    }
+  }
+
+  /** Repeats a throttled request. Nothing once the run was cancelled. */
+  async request(fields: object): Promise<Reply<unknown> | undefined> {
+    while (!this.upstop) {
+      const reply = await this.ports.send({ ...this.fileinfo, ...fields })
+      if (reply.statusCode !== THROTTLED) return this.upstop ? undefined : reply
+      await this.ports.wait(PAUSE)
+    }
+    return undefined
+  }
+
+  async analyse(): Promise<void> {
+    if (!this.fileinfo.url) return this.stop('失败：未上传文件')
+    this.uptext = '上传文件分析中...'
+    const reply = await this.request({ act: 'check' })
+    if (!reply) return
+    if (!succeeded(reply)) return this.stop(`失败：${reply.msg || '无法分析上传文件'}`)
+    if (empty(reply.data)) return this.stop('失败：没有导入的数据')
+    this.total = Number(reply.data)
+    this.uptext = '文件导入中,请稍候...'
+  }
+
+  async importPages(): Promise<void> {
+    const pages = random(`1-${this.total}`)
+    if (!pages.length) return this.stop('失败：无法上传')
+    for (const [upindex, index] of pages.entries()) {
+      await this.ports.wait(PAUSE)
+      if (this.upstop) return
+      this.uptext = `${FINISHED}(${upindex + 1}/${this.total})`
+      const reply = await this.request({ act: 'upload', page: pages.slice(upindex).join(), index })
+      if (!reply) return
+      const result: unknown = reply.msg
+      if (!isRecord(result) || empty(result)) return this.endWith(result)
+      const { data, ...page } = result
+      if (succeeded(reply)) this.upsucess.push({ ...page, data: reply.data })
+      else this.uperror.push({ ...page, ...(isRecord(data) && data) })
+    }
+    this.stop(this.tally())
+  }
+
+  tally(): string {
+    return `${FINISHED}(${this.uperror.length ? this.upsucess.length : this.total}/${this.total})`
+  }
+
+  /** The service answered with something other than a page's result. */
+  async endWith(message: unknown): Promise<void> {
+    if (empty(message)) return this.stop('失败：无法上传')
+    if (typeof message !== 'string') return this.stop('失败：非法上传')
+    this.uptext = message
+    if (message !== FINISHED) return
+    this.ports.onFinished()
+    this.stop(this.tally())
+    await this.ports.wait(DONE_DELAY)
+    this.uptext = ALL_DONE
+  }
+}

@@ -1,0 +1,87 @@
+import { hasPosition } from '@/common/rights'
+import { date, format, getServerUnixTime, getUnix } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export type CountDay = {
+  id?: Loose
+  /** One of `SCOPE`. */
+  type: Loose
+  classids: string
+  gradeids: Loose
+  title: string
+  endtime: Loose
+  /** 1 counts to a day, 0 to a minute. */
+  timeunit: Loose
+  /** A position in the unit's reminders. */
+  remind: Loose
+  info: string
+  top: Loose
+  memcode?: string
+}
+
+export const SCOPE = { classes: 0, grade: 1, school: 2 }
+
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_LEADER = 4
+const DAY_SECONDS = 86_400
+
+const DAY_REMINDERS = [
+  { value: 0, text: '不提醒', offset: '0 day' },
+  { value: 1, text: '1天前', offset: '-1 day' },
+  { value: 2, text: '2天前', offset: '-2 day' },
+  { value: 3, text: '3天前', offset: '-3 day' },
+  { value: 4, text: '1周前', offset: '-1 week' },
+]
+
+const TIME_REMINDERS = [
+  { value: 0, text: '不提醒', offset: '0 hour' },
+  { value: 1, text: '15分钟前', offset: '-15 minute' },
+  { value: 2, text: '30分钟前', offset: '-30 minute' },
+  { value: 3, text: '1小时前', offset: '-1 hour' },
+  { value: 4, text: '1天前', offset: '-1 day' },
+]
+
+export const countsDays = ({ timeunit }: CountDay): boolean => Number(timeunit) === 1
+export const isPinned = ({ top }: CountDay): boolean => Number(top) === 1
+export const remindersOf = (day: CountDay) => (countsDays(day) ? DAY_REMINDERS : TIME_REMINDERS)
+
+/** The end in the form of its unit; the present while there is none. */
+export const endText = (day: CountDay): string =>
+  date(countsDays(day) ? 'yy-mm-dd' : 'yy-mm-dd hh:ii', day.endtime || undefined)
+
+/** In seconds, as `now` is. A day ends the count at its start, whatever time is stored with it. */
+const endOf = (day: CountDay) => getServerUnixTime(countsDays(day) ? endText(day) : day.endtime)
+
+export function remaining(day: CountDay, now: number) {
+  const end = endOf(day)
+  const left = Math.max(end - now, 0) || 0
+  const reminders = remindersOf(day)
+  const { offset } = reminders[Number(day.remind)] ?? reminders[0]
+  return {
+    left,
+    days: Math.floor(left / DAY_SECONDS),
+    duration: left ? format(left, 'dd天hh时mm分ss秒') : '0天',
+    remindFlag: now > getUnix(offset, end),
+  }
+}
+
+/** Pinned ones first, then by the time left. */
+export function sorted(days: CountDay[], now: number): CountDay[] {
+  const left = (day: CountDay) => Math.max(endOf(day) - now, 0)
+  return [...days].sort((a, b) => Number(isPinned(b)) - Number(isPinned(a)) || left(a) - left(b))
+}
+
+export function getCountDayType({ classids, gradeids }: CountDay): { text: string; color: string } {
+  if (!empty(classids)) return { text: '班', color: '#1AB394' }
+  return empty(gradeids) ? { text: '校', color: '#ED5565' } : { text: '年', color: '#F8AC59' }
+}
+
+/** The scopes that the member's positions allow. */
+export function getTypeArr(): { value: number; text: string }[] {
+  return [
+    { value: SCOPE.classes, text: '班级', show: true },
+    { value: SCOPE.grade, text: '年级', show: hasPosition([GRADE_LEADER, ...SCHOOL_POSITIONS]) },
+    { value: SCOPE.school, text: '全校', show: hasPosition(SCHOOL_POSITIONS) },
+  ].filter(({ show }) => show)
+}

@@ -1,0 +1,59 @@
+import { readableName } from '@/common/shared-file'
+import { sort, unique } from '@/lib/arr'
+import { getFileSize } from '@/lib/file'
+import { $native } from '@/lib/native'
+import { date } from '@/lib/time'
+
+export const KINDS = [
+  { value: 'image', text: '图片' },
+  { value: 'video', text: '视频' },
+  { value: 'file', text: '文件' },
+]
+
+type Listed = { name: string; fullPath?: string; time?: Date; size?: number | string; mime?: string }
+
+export type FileEntry = ReturnType<typeof toEntry>
+
+function toEntry(file: Listed) {
+  const name = readableName(file.name)
+  return {
+    ...file,
+    name,
+    fileName: name,
+    filePath: file.fullPath ?? '',
+    createTime: date('yy-mm-dd hh:ii', file.time),
+    sizestr: isNaN(Number(file.size ?? 0)) ? String(file.size) : getFileSize(file.size),
+  }
+}
+
+/** The newest first, each name once. */
+export function toEntries(files: Listed[]): FileEntry[] {
+  const entries = files.filter(({ fullPath }) => fullPath).map(toEntry)
+  return unique(sort(entries, 'createTime', 'desc'), 'name')
+}
+
+/** A file of unknown type could be of any kind. */
+function isOfKind({ mime }: FileEntry, kind: string): boolean {
+  if (!kind || !mime) return true
+  return kind === 'file' ? !/^(image|video)\//.test(mime) : mime.startsWith(`${kind}/`)
+}
+
+export function filtered(
+  entries: FileEntry[],
+  { filetype = '', searchValue = '', fileext = '' },
+): FileEntry[] {
+  return entries.filter(
+    (entry) => isOfKind(entry, filetype) && entry.name.includes(searchValue) && entry.name.endsWith(fileext),
+  )
+}
+
+const succeeds = (work: Promise<unknown>) =>
+  work.then(
+    () => true,
+    () => false,
+  )
+
+/** Whether the file is gone now, by this call or before it. */
+export async function deleteFile(path: string): Promise<boolean> {
+  return !(await succeeds($native.File.getFS(path))) || succeeds($native.File.remove(path))
+}

@@ -1,0 +1,66 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE } from '../phone.ts'
+import { openTerminal, scan } from '../scanning.ts'
+import { photo } from './photo.ts'
+
+journey('a picture and a link reach a terminal once', async ({ phone }) => {
+  await phone.page.route('http://www.a.cn/', (route) =>
+    route.fulfill({ headers: { 'access-control-allow-origin': '*' } }),
+  )
+  await comeBackAs(phone, 'teacher', '/pages_tool/sendfile')
+  const terminal = await openTerminal(phone)
+  await phone.tap('图片')
+  await phone.pickFile('相册中选择', photo)
+  await phone.sees('一键清空')
+  await phone.tap('链接')
+  await phone.type('请输入链接', ' www.a.cn/ ')
+  await phone.tap('添加')
+  await scan(phone, `airDrop+${terminal.id}`, '扫描教学端二维码')
+  await phone.sees('(连接成功)')
+  await phone.doubleTap(phone.page.getByRole('button', { name: '文件投送' }))
+  await phone.sees('文件已投送')
+  await phone.seesNo('文件已投送')
+  const data = { image: [{ name: photo.name }], link: [{ url: 'http://www.a.cn' }], popup: false }
+  await vi.waitFor(() => expect(terminal.heard).toMatchObject([{ action: 'sendfile', data }]), PATIENCE)
+
+  terminal.close()
+  await phone.tap('文件投送')
+  await phone.sees('对方不在线')
+})
+
+journey('countdowns are published and pinned; passwords and semesters are set', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', '/pages_tool/countday/countday')
+  await phone.sees(/\d+天\d+时\d+分\d+秒/)
+  await phone.drag('家长会', { x: -150 })
+  await phone.tap('置顶')
+  await phone.tap('确定')
+  await phone.sees('— 家长会(班) —')
+  await phone.sees('15:30')
+  await phone.tap('发布')
+  await phone.tap('请选择班级')
+  await phone.tap('七年级1班')
+  await phone.page.touchscreen.tap(5, 600)
+  await phone.type('请输入标题', '诗歌朗诵')
+  await phone.page.locator('.qor-pick-field button').click()
+  await phone.tap('确定')
+  await phone.tap('提交')
+  await phone.sees('确认提交')
+  await phone.page.getByRole('button', { name: '确定' }).last().click()
+  await phone.tap('已结束')
+  await phone.sees('诗歌朗诵')
+
+  await comeBackAs(phone, 'teacher', '/pages_tool/sharepwd')
+  await phone.sees('(已分享3人次)')
+  await phone.sees('班级密码：')
+  await phone.type('请输入密码或随机密码', '123')
+  await phone.tap('生成共享密码')
+  await phone.tap('确定')
+  await phone.sees('密码应为6到20位')
+  await phone.tap('生成班级密码')
+  await phone.tap('确定')
+  await phone.tap('设置学期时间')
+  await phone.sees('设置成功')
+  await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
+})
