@@ -141,6 +141,7 @@ function accountOf(school: School, member: Member) {
       .map((id) => GRADES.find(({ value }) => value === Number(id))?.text)
       .join(','),
     applebind: [...school.apple.values()].includes(member.uniquecode) ? 1 : 0,
+    wxbind: Number([...school.weixin.values()].includes(member.uniquecode)),
     departid: member.depart_id,
     school_id: member.school_id || '',
     port: member.level ? 'bureau' : 'school',

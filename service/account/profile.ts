@@ -1,27 +1,59 @@
-import { Done, refuse, text, whole } from '../core/index.ts'
+import { Done, GRADES, list, refuse, SUBJECTS, text, whole } from '../core/index.ts'
 import type { Call, Fields, Member, School } from '../core/index.ts'
 
-/** What people may change of their own record, with the checks that each field has to pass. */
-const changes: Record<string, (school: School, member: Member, value: string) => void> = {
-  avatar(_school, member, value) {
-    if (!/^\/uploads\/[\w/-]+\.(jpe?g|png|gif|bmp|webp)$/i.test(value)) refuse('请上传图片作为头像')
-    member.avatar = value
+const PICTURE = /^\/uploads\/[\w/-]+\.(jpe?g|png|gif|bmp|webp)$/i
+
+type Field = 'avatar' | 'background' | 'nick' | 'grade_ids' | 'subject_ids'
+
+function namesSomeOf(ids: string, entries: { value: number }[]): boolean {
+  const chosen = list(ids)
+  return chosen.length > 0 && chosen.every((id) => entries.some(({ value }) => String(value) === id))
+}
+
+export function checkGrades(ids: string) {
+  if (!namesSomeOf(ids, GRADES)) refuse('请选择有效的年级')
+}
+
+export function checkSubjects(ids: string) {
+  if (!namesSomeOf(ids, SUBJECTS)) refuse('请选择有效的学科')
+}
+
+/** What people may change of their own record, with the check that each field has to pass. */
+const checks: Record<Field, (value: string, others: Member[]) => void> = {
+  avatar(value) {
+    if (!PICTURE.test(value)) refuse('请上传图片作为头像')
+  },
+
+  background(value) {
+    if (!PICTURE.test(value)) refuse('请上传图片作为照片')
   },
 
   // One signs in by it, so it belongs to one person and looks like nobody's number.
-  nick(school, member, value) {
+  nick(value, others) {
     if (value.length < 2 || value.length > 30) refuse('昵称长度为2到30个字符')
     const isTaken = ({ nick, uniquecode, mobile }: Member) => [nick, uniquecode, mobile].includes(value)
-    if (school.members.some((other) => other !== member && isTaken(other))) refuse('昵称已被使用')
-    member.nick = value
+    if (others.some(isTaken)) refuse('昵称已被使用')
   },
+
+  grade_ids: checkGrades,
+  subject_ids: checkSubjects,
+}
+
+const isField = (name: string): name is Field => Object.hasOwn(checks, name)
+
+export function checkOwner(member: Member, params: Fields) {
+  if (whole(params.mem_id) !== member.mem_id) refuse('只能修改自己的信息')
 }
 
 export function changeProfile(school: School, member: Member, params: Fields): Done {
-  if (whole(params.mem_id) !== member.mem_id) refuse('只能修改自己的信息')
-  const fields = Object.keys(changes).filter((field) => field in params)
-  if (!fields.length) refuse('没有要修改的信息')
-  for (const field of fields) changes[field]!(school, member, text(params[field]).trim())
+  checkOwner(member, params)
+  const changes = Object.keys(params)
+    .filter(isField)
+    .map((field) => [field, text(params[field]).trim()] as const)
+  if (!changes.length) refuse('没有要修改的信息')
+  const others = school.members.filter((other) => other !== member)
+  for (const [field, value] of changes) checks[field](value, others)
+  Object.assign(member, Object.fromEntries(changes))
   return new Done('修改成功')
 }
 

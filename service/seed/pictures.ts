@@ -1,6 +1,7 @@
 import app from '../../src/kit/icons/iconfont.json' with { type: 'json' }
 import basic from '../../src/kit/icons/basic.json' with { type: 'json' }
 import bureau from '../../src/kit/icons/bureau.json' with { type: 'json' }
+import { drawGuide, drawScreenshot } from './screens.ts'
 import { CAMPUS_VIEWS, drawScene } from './scenes.ts'
 
 // The demo's pictures are drawn here, each from its own address, so the same person has the same face every day.
@@ -105,12 +106,14 @@ const POSTER = svg(
   '<rect width="640" height="360" fill="#2c3445"/><circle cx="320" cy="180" r="52" fill="#fff" opacity=".85"/><path d="M302 152l46 28-46 28z" fill="#2c3445"/>',
 )
 
-const DEFAULT_BACKGROUND = '/uploads/soft/dellby/back.jpg'
+const GUIDES = '/uploads/soft/dellby/'
+const DEFAULT_BACKGROUND = `${GUIDES}back.jpg`
 
 const painters: Record<string, (name: string) => string | undefined> = {
   avatar: face,
   'image/campus': campus,
   'image/scene': (name) => drawScene(name, seedOf(name)),
+  'image/screen': drawScreenshot,
   'image/depart': department,
   'image/logo': tile,
   'image/class': tile,
@@ -120,6 +123,7 @@ const painters: Record<string, (name: string) => string | undefined> = {
 /** The picture at an address, if the demo has one there. A video that was uploaded has a poster. */
 export function drawPicture(address: string, hasVideo: (name: string) => boolean): string | undefined {
   if (address === DEFAULT_BACKGROUND) return drawScene('openday', 0)
+  if (address.startsWith(GUIDES)) return drawGuide(address.slice(GUIDES.length))
   const [, kind = '', name = ''] =
     /^\/uploads\/(avatar|image\/\w+|screenshot)\/([^/]+)\.\w+$/.exec(address) ?? []
   if (kind === 'screenshot') return hasVideo(name.replace(/-1$/, '')) ? POSTER : undefined

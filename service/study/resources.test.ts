@@ -56,5 +56,5 @@ test('only sound files of the service are converted; a fault can be reported', a
   expect((await convert('/uploads/file/spring-slides.pptx')).msg).toBe('转换失败')
   expect((await convert(`https://example.org${SAMPLES.office}`)).msg).toBe('源文件不存在')
   await demo.as('parent').post('/Soft.Bug/add', { note: '源文件不存在|/a.xlsx', sender: 'usr1', sysable: 1 })
-  expect(demo.school.feedback.bugs).toMatchObject([{ sender: demo.member('parent').uniquecode, sysable: 1 }])
+  expect(demo.school.support.bugs[0]).toMatchObject({ sender: demo.member('parent').uniquecode, sysable: 1 })
 })

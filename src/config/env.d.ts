@@ -27,6 +27,12 @@ interface ImportMetaEnv {
   readonly VITE_TEST_ACCOUNT?: string
   readonly VITE_CLIENT_MARK?: string
   readonly VITE_OFFICE_VIEWER_URL?: string
+  readonly VITE_COMPANY?: string
+  readonly VITE_COMPANY_SHORT?: string
+  readonly VITE_FILING_NUMBER?: string
+  readonly VITE_FILING_URL?: string
+  readonly VITE_SERVICE_PHONE?: string
+  readonly VITE_DEFAULT_PASSWORD?: string
   readonly VITE_PARENT_PASSWORD?: string
   readonly VITE_FALLBACK_CLASS?: string
 }

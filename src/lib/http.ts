@@ -116,7 +116,10 @@ function withEnvelope(own: Open): Open {
       version: info.appWgtVersion || info.appVersion,
     })
   }
-  const missing = Object.entries(unlessGiven).filter(([name]) => empty(own[name]))
+  const missing = Object.entries(unlessGiven).filter(([name]) =>
+    // In a problem report "0" is a code, and a search for no name finds all.
+    name === 'softname' ? own[name] === undefined : empty(own[name]) && own[name] !== '0',
+  )
   return { ...own, ...Object.fromEntries(missing), ...always }
 }
 

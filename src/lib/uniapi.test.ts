@@ -185,13 +185,14 @@ it('measures the own elements of a component and finds its children', async () =
 })
 
 describe('device calls', () => {
-  it('dials mobile numbers only', async () => {
+  it('dials mobile numbers and fixed lines only', async () => {
     const dialled = vi.spyOn(device, 'dial').mockResolvedValue()
     vi.spyOn($native, 'judgePermission').mockResolvedValue({ code: 1, message: '' })
     await expect(uniapi.dial('')).rejects.toBe('phone is empty')
     await expect(uniapi.dial('12345')).rejects.toBe('phone is not valid')
     await uniapi.dial('tel:13800138000')
-    expect(dialled.mock.calls).toEqual([['13800138000']])
+    await uniapi.dial('400000-2026')
+    expect(dialled.mock.calls).toEqual([['13800138000'], ['400000-2026']])
   })
 
   it('reads the clipboard without data and writes it with some', async () => {

@@ -20,7 +20,7 @@ export async function comeBackAs(phone: Phone, account: string, route: string) {
   if (user.role === 'parent') phone.edition = 'parents'
   // Stored just before the next start, and only once: a running app would overwrite it.
   await phone.page.addInitScript((user) => {
-    if (location.protocol === 'about:' || sessionStorage.getItem(user.token)) return
+    if (window !== top || location.protocol === 'about:' || sessionStorage.getItem(user.token)) return
     sessionStorage.setItem(user.token, 'stored')
     localStorage.setItem('lifeData.vuex_user', JSON.stringify(user))
   }, user)

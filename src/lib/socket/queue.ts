@@ -33,6 +33,10 @@ function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string |
   return [ITEM, sender, conversation, uuid].map(toText).join('/')
 }
 
+/** The storage keys of a member's waiting chat messages. */
+export const unsentItems = (member: string): string[] =>
+  storage.keys().filter((item) => member && item.startsWith(`${ITEM}/${member}/`))
+
 function chatOf({ type, data }: Row): Pick<Entry, 'chat' | 'item'> {
   if (type !== 'chat' || !isRecord(data) || !isRecord(data.mine) || !isRecord(data.to)) return {}
   const { mine, to } = data
@@ -115,8 +119,7 @@ export class SendQueue {
 
   private kept(member: string): Entry[] {
     const entries: Entry[] = []
-    for (const item of storage.keys()) {
-      if (!member || !item.startsWith(`${ITEM}/${member}/`)) continue
+    for (const item of unsentItems(member)) {
       const message = storage.get(item)
       if (!isRecord(message)) continue
       const chat = chatOf(message)

@@ -69,7 +69,7 @@ export function ringtone(source = '', system = false): Player {
 export async function dial(phone: unknown): Promise<void> {
   const number = toText(phone).replace('tel:', '').trim()
   if (!number) throw 'phone is empty'
-  if (!checkForm(number, 'phone')) throw 'phone is not valid'
+  if (!checkForm(number, 'phone') && !checkForm(number, 'tel')) throw 'phone is not valid'
   await $native.judgePermission('phone')
   await device.dial(number)
 }

@@ -1,0 +1,111 @@
+import { randomBytes } from 'node:crypto'
+import { digest, Done, refuse, Register, text } from '../core/index.ts'
+import type { Family, Fields, Member, School } from '../core/index.ts'
+import { sendCode, spendCode } from './codes.ts'
+import { checkGrades, checkOwner, checkSubjects } from './profile.ts'
+import { APPLICATION } from './seed.ts'
+import type { Application } from './seed.ts'
+
+const CHARACTER_KINDS = [/\d/, /[a-z]/i, /[^\da-z]/i]
+const SHORTEST_PASSWORD = 6
+
+export const credentials: Family = {
+  // Anybody may ask, so the answer tells nothing about the number's owner.
+  'GET /Unit.Member/getMobileUser': {
+    anyone: ({ params, school }) => applicationOf(school, mobileOf(params)),
+  },
+
+  'POST /Unit.Member/sendSms': {
+    anyone: ({ params, school, member }) => {
+      const mobile = mobileOf(params)
+      if (params.flag === 'register') checkApplicant(school, mobile)
+      else if (member && params.mem_id) checkFree(school, mobile)
+      else ownerOf(school, mobile)
+      return sendCode(school, mobile)
+    },
+  },
+
+  'POST /Unit.Member/smsResetpwd': {
+    anyone: ({ params, school }) => {
+      const owner = ownerOf(school, mobileOf(params))
+      const password = repeatedPassword(params)
+      spendCode(school, params)
+      school.passwords.set(owner.uniquecode, digest(password))
+      for (const [token, { member }] of school.sessions) if (member === owner) school.sessions.delete(token)
+      return new Done('密码已重置')
+    },
+  },
+
+  'POST /Unit.Member/updatePass': ({ params, school, member }) => {
+    checkOwner(member, params)
+    school.passwords.set(member.uniquecode, digest(repeatedPassword(params)))
+    return new Done('密码已修改')
+  },
+
+  'POST /Unit.Member/updateMobile': ({ params, school, member }) => {
+    checkOwner(member, params)
+    const mobile = mobileOf(params)
+    checkFree(school, mobile)
+    spendCode(school, params)
+    member.mobile = mobile
+    return new Done('手机号已更换')
+  },
+
+  'POST /Unit.Member/register': { anyone: ({ params, school }) => register(school, params) },
+}
+
+/** The demo approves at once; the new teacher belongs to no school yet. */
+function register(school: School, params: Fields): Done {
+  const mobile = mobileOf(params)
+  const [grade_ids, subject_ids] = [text(params.grade_ids), text(params.subject_ids)]
+  const name = text(params.name).trim() || refuse('姓名不能为空')
+  checkApplicant(school, mobile)
+  checkGrades(grade_ids)
+  checkSubjects(subject_ids)
+  const pwd = text(params.pwd) ? soundPassword(text(params.pwd)) : randomBytes(6).toString('hex')
+  spendCode(school, params)
+  const person = { name, initials: '', gender: 1, mobile, grade_ids, subject_ids, school_id: 0 } as const
+  const { uniquecode } = new Register(school, school.clock.now(), school.members).add('usr', person)
+  school.passwords.set(uniquecode, digest(pwd))
+  return new Done('注册成功', { pwd })
+}
+
+function mobileOf({ mobile }: Fields): string {
+  return /^1[3-9]\d{9}$/.test(text(mobile)) ? text(mobile) : refuse('手机号格式不对')
+}
+
+const usersOf = (school: School, mobile: string) =>
+  school.members.filter((member) => member.mobile === mobile)
+
+function applicationOf(school: School, mobile: string): Application | undefined {
+  if (usersOf(school, mobile).length) return { mobile, status: APPLICATION.approved, delete_time: null }
+  // An approved application counts only while an account has its number.
+  return school.account.applications.find(
+    (row) => row.mobile === mobile && row.status !== APPLICATION.approved,
+  )
+}
+
+function ownerOf(school: School, mobile: string): Member {
+  const [owner, another] = usersOf(school, mobile)
+  if (another) refuse('多个账号使用该手机号，请联系学校管理员')
+  return owner ?? refuse('手机号未注册')
+}
+
+function checkFree(school: School, mobile: string) {
+  if (usersOf(school, mobile).length) refuse('该手机号已被使用')
+}
+
+function checkApplicant(school: School, mobile: string) {
+  checkFree(school, mobile)
+  if (applicationOf(school, mobile)?.delete_time === null) refuse('该手机号已提交过申请')
+}
+
+function soundPassword(password: string): string {
+  const kinds = CHARACTER_KINDS.filter((kind) => kind.test(password)).length
+  if (password.length < SHORTEST_PASSWORD || kinds < 2) refuse('密码至少6位，且包含数字、字母、符号中的两种')
+  return password
+}
+
+function repeatedPassword({ pwd, repwd }: Fields): string {
+  return text(pwd) === text(repwd) ? soundPassword(text(pwd)) : refuse('两次密码输入不一致')
+}

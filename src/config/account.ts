@@ -1,0 +1,13 @@
+// Settings of the account's screens. They stand apart from `base.ts`, which the first screen loads.
+const env = import.meta.env
+
+export const maker = {
+  company: env.VITE_COMPANY || '维尔默教育科技',
+  shortName: env.VITE_COMPANY_SHORT || '维尔默',
+  filingNumber: env.VITE_FILING_NUMBER || '示ICP备20260001号-1A',
+  filingUrl: env.VITE_FILING_URL || 'https://beian.example.org',
+  servicePhone: env.VITE_SERVICE_PHONE || '400-000-2026',
+}
+
+/** For a newly registered teacher who chose none. */
+export const defaultPassword = env.VITE_DEFAULT_PASSWORD || ''

@@ -1,0 +1,50 @@
+import { deviceKindWords } from '@/config/device-kinds'
+import { empty, toText, type Row } from '@/lib/utils'
+import type { DevInfo } from '@/store/state'
+import { SOFT_TYPES, SYSTEMS } from './record'
+
+export type BugForm = Record<'os' | 'osversion' | 'softname' | 'softtype' | 'softversion' | 'note', string>
+
+const required = (errorMessage: string) => [{ required: true, errorMessage }]
+
+export const RULES = {
+  os: required('操作系统不能为空'),
+  softname: required('应用名不能为空'),
+  softtype: required('应用类型不能为空'),
+  softversion: required('应用版本不能为空'),
+  note: required('反馈问题不能为空'),
+}
+
+/** How the name of this device's application kind ends. */
+function deviceWord(from: string, platform: string): string {
+  if (platform.startsWith('quickapp')) return '快应用'
+  if (from === 'mp') return platform === 'mp-weixin' ? '微信小程序' : '其它小程序'
+  return deviceKindWords[from] ?? ''
+}
+
+/** A new report, with what the device tells about itself. */
+export function newForm(info: DevInfo = {}, from = '', note = ''): BugForm {
+  const word = deviceWord(from, toText(info.uniPlatform))
+  const kind = empty(info) ? undefined : SOFT_TYPES.find(({ text }) => text.endsWith(word))
+  return {
+    os: SYSTEMS.find(({ text }) => text.toLowerCase() === info.osName)?.value ?? '',
+    osversion: toText(info.osVersion),
+    softname: toText(info.appName),
+    softtype: kind?.value ?? '',
+    softversion: toText(info.appVersion),
+    note,
+  }
+}
+
+/** Keeps the report's other fields, such as its `id`. */
+export function formOf(report: Row): BugForm {
+  return {
+    ...report,
+    os: toText(report.os),
+    osversion: toText(report.os_version),
+    softname: toText(report.softname),
+    softtype: toText(report.softtype),
+    softversion: toText(report.soft_version),
+    note: toText(report.note),
+  }
+}

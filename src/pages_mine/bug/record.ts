@@ -1,0 +1,58 @@
+import type { AttachItem } from '@/kit/attach/item'
+import { delMedia, getVal } from '@/lib/html'
+import { escapeHtml } from '@/lib/html/escape'
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export type BugReport = {
+  id: Loose
+  os?: Loose
+  os_version?: string
+  softname?: string
+  softtype?: Loose
+  soft_version?: string
+  /** The text, followed by an image tag for each screenshot. */
+  note?: string
+  reply?: string
+  create_time?: Loose
+}
+
+/** As the list holds it: `note` is the text alone. */
+export type BugRow = BugReport & { note: string; annexList: AttachItem[]; fold: boolean }
+
+const coded = (texts: string[]) => texts.map((text, code) => ({ value: String(code), text }))
+
+export const SYSTEMS = coded(['Windows', 'Android', 'IOS', 'macOS', 'Linux'])
+export const SOFT_TYPES = coded([
+  'Web网页端',
+  'PC电脑端',
+  'Phone手机端',
+  'Pad平板端',
+  'TV电视端',
+  '微信小程序',
+  '其它小程序',
+  '快应用',
+])
+
+const textOf = (options: typeof SYSTEMS, code: unknown) =>
+  options.find(({ value }) => value === toText(code))?.text ?? ''
+
+export const systemText = ({ os, os_version }: BugReport) => `${textOf(SYSTEMS, os)} ${toText(os_version)}`
+
+export const softText = ({ softtype, soft_version }: BugReport) =>
+  textOf(SOFT_TYPES, softtype) + (soft_version ? `(版本：${soft_version})` : '')
+
+export function toRow(report: BugReport): BugRow {
+  const urls: string[] = []
+  // Tag by tag: a "<" that the user typed would make a parser of the whole text swallow a screenshot.
+  const note = delMedia(report.note, 'img,audio,video', (element) => {
+    urls.push(...getVal(element, 'img').filter(Boolean))
+    return ''
+  })
+  return { ...report, note, annexList: urls.map((url) => ({ type: 'image', url })), fold: false }
+}
+
+export function withScreenshots(note: string, screenshots: AttachItem[]): string {
+  if (!screenshots.length) return note
+  return delMedia(note, 'img') + screenshots.map(({ url }) => `<img src='${escapeHtml(url)}'></img>`).join('')
+}

@@ -1,0 +1,105 @@
+/**
+ * Asking for an SMS code, for the phone, password and registration pages.
+ *
+ *   <CodeLink :hold-time="holdTime" :inited="inited" :ready="…" @click="clickCode" />
+ *
+ *   if (this.mayRequestCode()) await this.requestCode(this.formData, params)
+ */
+import { defineComponent } from 'vue'
+import { api } from '@/lib/api'
+import { cache } from '@/lib/cache'
+import { succeeded, type Reply } from '@/lib/http'
+import { formatTime } from '@/lib/time'
+import { loading, toast } from '@/lib/uniapi'
+import { checkForm, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { feedback } from '@/runtime/feedback'
+
+/** Values of `holdTime`; above them it counts the seconds until the next code. */
+export const IDLE = -1
+const REQUESTING = 0
+
+const CODES_A_DAY = 4
+const USUAL_INTERVAL = 600
+const MESSAGE_TIME = 5000
+
+const REFUSALS = { spent: '今天短信验证已超3次,请明天再重置', waiting: '最近短信验证码仍然有效' }
+
+interface CodeReply extends Reply {
+  interval?: unknown
+  key?: unknown
+}
+
+export function linkText(holdTime: number, inited: boolean): string {
+  if (holdTime > IDLE) return `倒计时(${formatTime(holdTime)})`
+  return inited ? '重新获取验证码' : '获取验证码'
+}
+
+export function hideKeyboard(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+}
+
+/** Toasts what is wrong with the number. */
+export function checkMobile(mobile: string): boolean {
+  const isValid = checkForm(mobile, 'phone')
+  if (!isValid) toast(mobile ? '无效手机号' : '手机号不能为空')
+  return isValid
+}
+
+const secondsLeftToday = () => 3600 * (24 - new Date(clock.now()).getHours())
+
+export const codeFlow = defineComponent({
+  data: () => ({
+    holdTime: IDLE,
+    /** Codes that this device has asked for today, on any page. */
+    holdnum: 0,
+    stopTimer: () => {},
+  }),
+  onLoad() {
+    this.holdnum = Number(cache.get('holdnum')) || 0
+  },
+  methods: {
+    /** Toasts why not. */
+    mayRequestCode({ spent, waiting } = REFUSALS): boolean {
+      if (this.holdnum >= CODES_A_DAY) toast(spent)
+      else if (this.holdTime > REQUESTING) toast(waiting)
+      else if (this.holdTime === REQUESTING) toast('正在请求短信验证码')
+      else return true
+      return false
+    },
+
+    /** The code's id goes into the form's `verify_id`. */
+    async requestCode(form: { verify_id: string }, params: object) {
+      this.holdTime = REQUESTING
+      void loading('验证码发送中...')
+      try {
+        const reply: CodeReply = await api.sendSms(params).finally(feedback.hideLoading)
+        const { msg, key, interval } = reply
+        this.inited = true
+        toast(msg, MESSAGE_TIME)
+        if (!succeeded(reply)) return this.stopCountdown()
+        this.holdnum += 1
+        cache.add('holdnum', this.holdnum, this.holdnum === 1 ? secondsLeftToday() : undefined)
+        form.verify_id = toText(key)
+        this.startCountdown(Math.trunc(Number(interval)) || USUAL_INTERVAL)
+      } catch (error) {
+        toast(error instanceof Error ? error.message : error)
+        this.stopCountdown()
+      }
+    },
+
+    startCountdown(seconds: number) {
+      this.stopTimer()
+      this.holdTime = seconds
+      this.stopTimer = this.$every(() => {
+        this.holdTime -= 1
+        if (this.holdTime < 0) this.stopCountdown()
+      }, 1000)
+    },
+
+    stopCountdown() {
+      this.stopTimer()
+      this.holdTime = IDLE
+    },
+  },
+})

@@ -1,0 +1,6 @@
+export const COMPLAINT = 1
+export const REPORT = 2
+
+export const flagOf = (query?: string): number => (Number(query) === REPORT ? REPORT : COMPLAINT)
+
+export const kindWord = (flag: number): string => (flag === REPORT ? '举报' : '投诉')

@@ -1,0 +1,16 @@
+import { $base } from '@/config/base'
+import { loading, upload } from '@/lib/uniapi'
+import { feedback } from '@/runtime/feedback'
+import { state } from '@/store'
+
+/** Uploads a picture of the member and gives its address. Rejects with a text when the upload fails. */
+export async function uploadPicture(path: string, filerule: 'avatar' | 'person'): Promise<string> {
+  const { token, school } = state.vuex_user
+  void loading('正在上传...')
+  const { data } = await upload(path, {
+    url: `${$base.apiUrl}/Base/upload`,
+    formData: { filerule, unit: $base.appunit, unit_id: school?.id },
+    header: { Authorization: token ?? '' },
+  }).finally(feedback.hideLoading)
+  return data.url
+}

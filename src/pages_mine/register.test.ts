@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { $uStore } from '@/store'
+import { stateLineOf } from './register'
+import { keptSubjects, subjectsOfGrades } from './teaching'
+
+it.each([
+  [{ status: '1', delete_time: 0 }, '申请已经通过，可正常登录'],
+  [{ status: 0, delete_time: null }, '申请已被拒绝'],
+  [{ status: -1 }, '申请正在审核中，请等待短信通知'],
+  [{ status: -1, delete_time: 1700000000 }, undefined],
+  [{ status: 2 }, undefined],
+  [{}, undefined],
+  ['', undefined],
+])('reads the application %j', (application, msg) => {
+  expect(stateLineOf(application)?.msg).toBe(msg)
+})
+
+it("offers the subjects of the grades' stages, and drops others once the dictionaries are there", () => {
+  expect(keptSubjects('2', '1,12')).toBe('1,12')
+  const entries = (...pairs: [string, number][]) =>
+    pairs.map(([value, stage]) => ({ value, text: value, stage }))
+  $uStore('vuex_user.grade', entries(['2', 1], ['8', 2]))
+  $uStore('vuex_user.subject', entries(['14', 1], ['1', 1], ['12', 2], ['1', 2]))
+  const offered = (grades: string) => subjectsOfGrades(grades).map(({ value }) => value)
+  expect(['', '99', '2', '2,8'].map(offered)).toEqual([[], [], [1, 14], [1, 12, 14]])
+  expect(keptSubjects('2', '1,12')).toBe('1')
+})

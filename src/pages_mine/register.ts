@@ -1,0 +1,20 @@
+import { empty, isRecord, toText } from '@/lib/utils'
+
+export interface StateLine {
+  msg: string
+  color: string
+}
+
+export const APPROVED: StateLine = { msg: '申请已经通过，可正常登录', color: 'green' }
+
+const STATE_LINES = new Map([
+  ['1', APPROVED],
+  ['0', { msg: '申请已被拒绝', color: '#ff5733' }],
+  ['-1', { msg: '申请正在审核中，请等待短信通知', color: '#ff5733' }],
+])
+
+/** What stands in the way of applying with a number; nothing when it is free. */
+export function stateLineOf(application: unknown): StateLine | undefined {
+  if (!isRecord(application) || !empty(application.delete_time)) return undefined
+  return STATE_LINES.get(toText(application.status))
+}

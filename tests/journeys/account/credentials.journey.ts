@@ -1,0 +1,103 @@
+import { expect } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+
+const NEW_PASSWORD = 'spring-26'
+
+journey('a parent who forgot the password is signed in by a code', async ({ phone, school }) => {
+  const { mobile } = named(school.school, 'parent')
+  await phone.page.route('**/sendSms', async (route) => {
+    const reply = await (await route.fetch()).json()
+    await route.fulfill({ json: { ...reply, interval: undefined } })
+  })
+  phone.edition = 'parents'
+  await phone.open('/pages/login/login')
+  await phone.tap('我已阅读并同意')
+  await phone.tap('忘记密码')
+  await phone.type('请输入注册的手机号', '13900005555')
+  await phone.tap('获取验证码')
+  await phone.sees('手机号未注册')
+  await phone.type('请输入注册的手机号', mobile)
+  await phone.tap('获取验证码')
+  await phone.sees(/倒计时\((10:00|09:\d\d)\)/)
+  await phone.type('先发送验证码', '000000')
+  await phone.type('请输入新密码', NEW_PASSWORD)
+  await phone.type('请再输入新密码', 'spring-25')
+  await phone.tap('提交')
+  await phone.sees('两次密码输入不一致')
+  await phone.type('请再输入新密码', NEW_PASSWORD)
+  await phone.tap('提交')
+  await phone.sees('验证码不正确')
+  await phone.type('先发送验证码', school.school.account.codes.get(mobile)!.code)
+  await phone.tap('提交')
+  await phone.tap('我的')
+  await phone.sees(named(school.school, 'parent').name)
+})
+
+journey('a number under review gets no code, and a free one an account', async ({ phone, school }) => {
+  const { codes } = school.school.account
+  const choose = async (field: string, name: string) => {
+    await phone.tap(field)
+    await phone.page.getByRole('option', { name }).click()
+    await phone.page.touchscreen.tap(5, 700)
+  }
+  await phone.open('/pages_mine/register?mobile=13900002001')
+  await phone.type('请输入姓名', '苏晴')
+  await phone.tap('获取验证码')
+  await phone.sees('申请正在审核中，请等待短信通知')
+  await phone.seesNo('注册申请')
+  expect(codes.size).toBe(0)
+
+  await phone.type('请输入真实手机号', '13900002003')
+  await phone.tap('获取验证码')
+  await phone.sees(/倒计时\(0[45]:/)
+  await phone.seesNo('申请正在审核中')
+  await phone.type('请输入短信验证码', codes.get('13900002003')!.code)
+  await phone.tap('注册申请')
+  await phone.sees('请先阅读服务,勾选同意！')
+  await phone.tap('我已阅读并同意')
+  await phone.tap('注册申请')
+  await phone.sees('年级不能为空')
+  await choose('请选择年级', '七年级')
+  await choose('请选择学科', '物理')
+  await phone.tap('注册申请')
+  await phone.sees('注册成功')
+  expect(school.school.members.at(-1)).toMatchObject({ name: '苏晴', grade_ids: '8', subject_ids: '12' })
+})
+
+journey(
+  'a teacher changes the number, signs a device out and deletes the account',
+  async ({ phone, school, anotherPhone }) => {
+    const { page } = phone
+    const teacher = named(school.school, 'teacher')
+    const other = await anotherPhone()
+    await comeBackAs(other, 'teacher', '/pages/mine/mine')
+    await comeBackAs(phone, 'teacher', '/pages/mine/mine')
+    await phone.tap('1个设备已登录')
+    await phone.tap('展开')
+    await phone.tap('退出登录')
+    await phone.tap('确定')
+    await phone.sees('没有其他设备登录')
+    await other.sees('当前系统不支持自动退出')
+
+    await phone.open('/pages_mine/tel')
+    await phone.tap('获取验证码')
+    await phone.sees('未更换手机号')
+    await phone.type('请输入新的手机号', '13900005555')
+    await phone.tap('获取验证码')
+    await phone.sees('验证码已发送')
+    await phone.type('请输入短信验证码', school.school.account.codes.get('13900005555')!.code)
+    await phone.tap('提交')
+    await phone.sees('重新获取验证码')
+    expect(teacher.mobile).toBe('13900005555')
+
+    const items = [`unsent/${teacher.uniquecode}/usr2/a`, `unsent/${teacher.uniquecode}0/usr2/a`]
+    await page.evaluate((items) => items.forEach((item) => localStorage.setItem(item, '{}')), items)
+    await phone.open('/pages_mine/selfMessage')
+    await phone.tap('注销账号')
+    await phone.tap('确定')
+    await page.waitForFunction((item) => !localStorage.getItem(item), items[0])
+    expect(await page.evaluate((item) => localStorage.getItem(item), items[1])).toBe('{}')
+  },
+)
