@@ -1,5 +1,12 @@
 import { randomBytes } from 'node:crypto'
-import { createReadStream, createWriteStream, mkdtempSync, rmSync } from 'node:fs'
+import {
+  createReadStream,
+  createWriteStream,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
@@ -8,6 +15,7 @@ import { pipeline } from 'node:stream/promises'
 import busboy from 'busboy'
 import type { Envelope } from './operation.ts'
 import type { DiskFile, Files } from './files.ts'
+import { turnBack } from './turn.ts'
 import { drawPicture } from '../seed/pictures.ts'
 import { UPLOAD_LIMITS } from '../seed/units.ts'
 
@@ -82,6 +90,8 @@ export class Uploads {
     }
     const file = (await files[0]) ?? BROKEN
     if ('httpStatus' in file) return file
+    const deg = Number(fields.get('deg'))
+    if (signedIn && Math.abs(deg) === 90) setUpright(file, deg)
     return this.admit(file, signedIn, Boolean(fields.get('noexpire') || fields.get('openid')))
   }
 
@@ -136,6 +146,17 @@ export class Uploads {
 
   close() {
     if (this.folder) rmSync(this.folder, { recursive: true, force: true })
+  }
+}
+
+/** A picture that was marked lying on its side. Anything but a canvas's PNG stays as it came. */
+function setUpright(file: StoredFile, deg: number) {
+  try {
+    const upright = turnBack(readFileSync(file.path), deg)
+    writeFileSync(file.path, upright)
+    file.size = upright.length
+  } catch {
+    return
   }
 }
 

@@ -1,5 +1,6 @@
 import { Done, found, list, nextId, refuse, unitOf, whole } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
+import { ownTask } from '../homework/tasks.ts'
 import { ownPlan } from '../office/plans.ts'
 import { ownResource } from '../office/resources.ts'
 
@@ -13,6 +14,8 @@ export interface Evidence {
   /** 0 for resources without a chapter */
   plan_id: number
   planres_ids: number[]
+  /** a homework task, in place of chapter and resources */
+  homeworkid?: number
   create_time: number
 }
 
@@ -22,8 +25,30 @@ export const electronicEvaluateResource: Family = {
     const units = [member.school_id, unitOf(school, member.school_id)?.bureau]
     const projects = school.evaluation.projects.filter(({ school_id }) => units.includes(school_id))
     const evaluate = found(projects, params.evaluate, '评价项目不存在').id
-    return new Done('同步成功', syncLesson(call, evaluate).id)
+    return new Done('同步成功', (params.homeworkid ? syncHomework : syncLesson)(call, evaluate).id)
   },
+}
+
+function syncHomework(call: Call, evaluate: number): Evidence {
+  const { params, member, school } = call
+  const homeworkid = ownTask(call, params.homeworkid).id
+  const known = school.evaluation.evidence.find(
+    (one) => one.homeworkid === homeworkid && one.evaluate === evaluate,
+  )
+  if (known) return known
+  const { school_id, mem_id } = member
+  const added = {
+    id: nextId(school),
+    school_id,
+    mem_id,
+    evaluate,
+    plan_id: 0,
+    planres_ids: [],
+    homeworkid,
+    create_time: school.clock.now(),
+  }
+  school.evaluation.evidence.unshift(added)
+  return added
 }
 
 /** One record a chapter and project; syncing again replaces its resources. */
@@ -38,7 +63,7 @@ function syncLesson(call: Call, evaluate: number): Evidence {
     : (resources[0] ?? refuse('未选择')).plan_id
   const planres_ids = resources.map(({ id }) => id)
   const known = school.evaluation.evidence.find(
-    (one) => one.mem_id === mem_id && one.evaluate === evaluate && one.plan_id === plan_id,
+    (one) => one.mem_id === mem_id && one.evaluate === evaluate && one.plan_id === plan_id && !one.homeworkid,
   )
   if (known) return Object.assign(known, { planres_ids })
   const added = {

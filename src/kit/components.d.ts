@@ -19,6 +19,7 @@ declare module 'vue' {
     QorBattery: typeof import('./battery/qor-battery.vue')['default']
     QorButton: typeof import('./button/qor-button.vue')['default']
     QorCalendar: typeof import('./calendar/qor-calendar.vue')['default']
+    QorCanvas: typeof import('./canvas/qor-canvas.vue')['default']
     QorCard: typeof import('./card/qor-card.vue')['default']
     QorCarousel: typeof import('./carousel/qor-carousel.vue')['default']
     QorCell: typeof import('./cell/qor-cell.vue')['default']

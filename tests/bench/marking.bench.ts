@@ -3,6 +3,7 @@ import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 const STROKES = 200
+const SHEET_STROKES = 300
 const POINTS = 150
 const MOVES = 60
 const MOST_CALLS = 10
@@ -53,6 +54,34 @@ async function drawLine(page: Page): Promise<number> {
   return most
 }
 
+/** The sheet on which homework is marked, after so many strokes of a finger. */
+async function markedSheet(page: Page, address: string): Promise<Figure> {
+  await page.goto('about:blank')
+  await page.goto(`${address}#/gallery?show=canvas`)
+  await page.getByText('Draw with a finger').waitFor()
+  await page.locator('.qor-canvas_canvas').evaluate((target, strokes) => {
+    const { left, top } = target.getBoundingClientRect()
+    for (let stroke = 0; stroke < strokes; stroke++)
+      ['touchstart', 'touchmove', 'touchmove', 'touchend'].forEach((type, step) => {
+        const finger = new Touch({
+          identifier: 0,
+          target,
+          clientX: left + 20 + step * 80,
+          clientY: top + 20 + stroke,
+        })
+        target.dispatchEvent(new TouchEvent(type, { touches: [finger] }))
+      })
+  }, SHEET_STROKES)
+  const value = await drawLine(page)
+  if (!value) throw new Error('The line missed the sheet')
+  return {
+    what: `Canvas calls for a move of a finger on a picture with ${SHEET_STROKES} strokes`,
+    value,
+    unit: '',
+    budget: MOST_CALLS,
+  }
+}
+
 /** However much stands on a marking board, the finger draws nothing but its own stroke. */
 export default function marking(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
@@ -72,6 +101,6 @@ export default function marking(): Promise<Figure[]> {
       })
       await page.reload()
     }
-    return figures
+    return [...figures, await markedSheet(page, address)]
   })
 }

@@ -1,0 +1,145 @@
+import { deflateSync, inflateSync } from 'node:zlib'
+import { expect, it } from 'vitest'
+import { useService, type Json } from '../core/testing.ts'
+
+const demo = useService('2026-03-10 09:00')
+const PAGES = '/uploads/a.jpg,a.jpg|/uploads/b.jpg,b.jpg'
+const MARKS = JSON.stringify([{ url: '/uploads/a.jpg', check: '/uploads/c.png', result: '/uploads/r.png' }])
+
+const onTask = (account: string, action: string, fields: object) =>
+  demo.as(account).post(`/Course.Homework/${action}`, fields)
+const onWork = (account: string, action: string, fields: object) =>
+  demo.as(account).post(`/Course.HomeworkStudent/${action}`, fields)
+const stuid = () => demo.member('student').uniquecode
+const stored = (id: number) => demo.school.homework.submissions.find((work) => work.id === id)
+
+async function publish(fields: object = {}): Promise<number> {
+  const classids = demo.member('student').classes[0].class_id
+  const times = { starttime: '2026-03-10 08:00', endtime: '2026-03-10 20:00' }
+  return (
+    await onTask('teacher', 'add', {
+      type: 1,
+      title: '抄写',
+      content: '抄写两遍',
+      subjectid: 1,
+      classids,
+      ...times,
+      ...fields,
+    })
+  ).data
+}
+
+const handIn = (homeworkid: number, account = 'student') =>
+  onWork(account, 'submit', { homeworkid, stuid: stuid(), annexlist: PAGES })
+
+async function listed(account: string, fields: object): Promise<Json> {
+  return (await demo.as(account).get('/Course.Homework/index', { memcode: stuid(), limit: 50, ...fields }))
+    .data
+}
+
+it('work goes from handing in over a return to a grade, and each side hears of the other', async () => {
+  const [teacher, parent] = [await demo.connect('teacher'), await demo.connect('parent')]
+  const task = await publish()
+  const isOnTab = async (status: string) =>
+    (await listed('parent', { status })).rows.some(({ id }: Json) => id === task)
+  expect([await isOnTab('1,3,4'), await isOnTab('1,3')]).toEqual([true, false])
+  const { data: id } = await handIn(task, 'parent')
+  expect([await isOnTab('1,3,4'), await isOnTab('1,3')]).toEqual([false, true])
+
+  await onWork('teacher', 'repulse', { id, repulse: '漏了一句' })
+  await onWork('teacher', 'check', { id, checkes: MARKS })
+  expect(stored(id)).toMatchObject({ status: 2, level: null, checkes: MARKS })
+  expect((await onWork('teacher', 'check', { id, level: 3 })).msg).toBe('作业已打回，请等待学生订正')
+  expect((await onWork('student', 'withdraw', { id })).status).not.toBe(200)
+
+  await onWork('student', 'revise', { id, annexlist1: '/uploads/d.jpg' })
+  await onWork('colleague', 'check', { id, level: 0, reviewlist: '/uploads/e.jpg', checker: 'usr0' })
+  expect(stored(id)).toMatchObject({
+    status: 4,
+    level: 0,
+    checkes: MARKS,
+    checker: demo.member('colleague').uniquecode,
+  })
+  await onWork('teacher', 'check', { id, level: 2, checkes: null })
+  expect(stored(id)).toMatchObject({ checkes: '', reviewlist: '/uploads/e.jpg' })
+
+  const actions = async (device: typeof teacher) => (await device.heard('server')).map(({ action }) => action)
+  expect(await actions(teacher)).toEqual(['submit', 'revise'])
+  expect(await actions(parent)).toEqual(['add', 'repulse', 'check', 'check', 'check'])
+})
+
+it('rights come from the token, whatever codes a request carries', async () => {
+  const task = await publish()
+  const { data: id } = await handIn(task)
+  const code = demo.member('teacher').uniquecode
+  const refused = [
+    await onTask('colleague', 'update', { id: task, title: '改', sender: code }),
+    await onTask('colleague', 'delete', { ids: task, memcode: code }),
+    await onTask('student', 'add', { sender: code }),
+    await onWork('office', 'check', { id, level: 3, checker: code }),
+    await onWork('student', 'check', { id, level: 3, checker: code }),
+    await onWork('teacher', 'withdraw', { id, stuid: stuid() }),
+    await demo
+      .as('student')
+      .get('/Course.HomeworkStudent/index', { homeworkid: task, classid: stored(id)?.classid }),
+    await demo.as('colleague').get('/Course.Homework/schoolStat'),
+  ]
+  expect(refused.filter(({ status }) => Number(status) === 200)).toEqual([])
+})
+
+it.each([
+  [{ endtime: '2026-03-10 08:30' }, '已过截止时间,不支持补交'],
+  [{ endtime: '2026-03-10 08:30', delay: 1 }, '提交成功'],
+  [{ starttime: '2026-03-10 10:00' }, '未开始!'],
+])('handing in a task with %o: %s', async (fields, msg) => {
+  expect((await handIn(await publish(fields))).msg).toBe(msg)
+})
+
+it('a reminder links to the task and its tab, until the task is deleted', async () => {
+  const id = await publish()
+  await onTask('teacher', 'remind', { id, stuid: stuid() })
+  const receivers = demo.school.notices
+    .filter(({ query }) => query === `msgid=${id}`)
+    .map(({ receive }) => receive)
+  expect(receivers).toEqual(expect.arrayContaining([stuid(), demo.member('parent').uniquecode]))
+  await handIn(id)
+  const link = { msgid: id, tabs: ['1,3,4', '1,3', '4'].map((status, value) => ({ value, status })) }
+  expect(await listed('student', link)).toMatchObject({ msgidable: 1, msgidstatus: 1 })
+  await onTask('teacher', 'delete', { ids: id })
+  expect(await listed('student', link)).toMatchObject({ msgidable: 0 })
+})
+
+it('an end date includes its day, and a synced task says so', async () => {
+  const homeworkid = await publish()
+  const day = { title: '抄写', start_time_start: '2026-03-10', start_time_end: '2026-03-10' }
+  const { evaluate } = await listed('teacher', day)
+  const { data } = await demo.as('teacher').post('/Electronic.EvaluateResource/add', { evaluate, homeworkid })
+  expect((await listed('teacher', day)).rows[0]).toMatchObject({ id: homeworkid, resourceid: data })
+})
+
+it('the statistics name every publisher, whatever the limit', async () => {
+  const { data } = await demo
+    .as('admin')
+    .get('/Course.Homework/schoolStat', { limit: 1, timeflag: 'semester' })
+  const sum = (rows: Json[]) => rows.reduce((all, { total }) => all + total, 0)
+  expect(data.teach.length).toBeGreaterThan(1)
+  expect(sum(data.teach)).toBe(sum(data.stat))
+})
+
+it.each([
+  ['90', [0, 2, 2, 2, 0, 1, 1, 1]],
+  ['-90', [0, 1, 1, 1, 0, 2, 2, 2]],
+])('a picture uploaded with deg %s is turned back', async (deg, rows) => {
+  const chunk = (name: string, bytes: Buffer) =>
+    Buffer.concat([Buffer.from([0, 0, 0, bytes.length]), Buffer.from(name), bytes, Buffer.alloc(4)])
+  // Two pixels side by side, the second stored as its difference from the first.
+  const header = chunk('IHDR', Buffer.from([0, 0, 0, 2, 0, 0, 0, 1, 8, 2, 0, 0, 0]))
+  const png = Buffer.concat([
+    Buffer.alloc(8),
+    header,
+    chunk('IDAT', deflateSync(Buffer.from([1, 1, 1, 1, 1, 1, 1]))),
+  ])
+  const upright = demo.school.files.read((await demo.as('teacher').upload('a.png', png, { deg })).url)!
+  expect([upright.readUInt32BE(16), upright.readUInt32BE(20)]).toEqual([1, 2])
+  expect([...inflateSync(upright.subarray(41, -16))]).toEqual(rows)
+})

@@ -1,0 +1,62 @@
+// The demo's photographed exercise books, and the red pen on them.
+import type { School } from '../core/index.ts'
+
+const POEMS = [
+  ['观沧海', '东临碣石，以观沧海。', '水何澹澹，山岛竦峙。', '树木丛生，百草丰茂。', '秋风萧瑟，洪波涌起。'],
+  [
+    '次北固山下',
+    '客路青山外，行舟绿水前。',
+    '潮平两岸阔，风正一帆悬。',
+    '海日生残夜，江春入旧年。',
+    '乡书何处达？归雁洛阳边。',
+  ],
+  ['夜雨寄北', '君问归期未有期，', '巴山夜雨涨秋池。', '何当共剪西窗烛，', '却话巴山夜雨时。'],
+]
+const LINE_HEIGHT = 120
+const RED_PEN =
+  '<g fill="none" stroke="red" stroke-width="11" stroke-linecap="round" stroke-linejoin="round">' +
+  '<path d="M720 330l40 45 90-120M720 570l40 45 90-120M100 505q40-22 80 0t80 0t80 0"/></g>'
+
+export interface BookPage {
+  /** names the file */
+  name: string
+  writer: string
+  number: number
+  isWide?: boolean
+}
+
+const sizeOf = ({ isWide }: BookPage) => (isWide ? [1200, 900] : [900, 1200])
+
+function svg(page: BookPage, body: string): string {
+  const [width, height] = sizeOf(page)
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${body}</svg>`
+}
+
+function paper(page: BookPage): string {
+  const [width, height] = sizeOf(page)
+  const rules = Array.from(
+    { length: Math.floor(height / LINE_HEIGHT) - 1 },
+    (_, line) => `M50 ${(line + 1) * LINE_HEIGHT + 20}H${width - 50}`,
+  )
+  const lines = [page.writer, ...POEMS[page.number % POEMS.length]].map(
+    (words, line) => `<text x="90" y="${(line + 1) * LINE_HEIGHT}">${words}</text>`,
+  )
+  return (
+    `<rect width="${width}" height="${height}" fill="#fbf7ec"/><path d="${rules.join('')}" stroke="#b9cdb4" stroke-width="2"/>` +
+    `<g font-family="KaiTi,serif" font-size="52" fill="#26355c">${lines.join('')}</g>`
+  )
+}
+
+/** Serves a page and gives its address. */
+export function photograph(school: School, page: BookPage): string {
+  return school.files.put(`/uploads/homework/${page.name}.svg`, () => svg(page, paper(page)))
+}
+
+/** Serves a page with its marks, and gives its entry of `checkes`. */
+export function markedPhotograph(school: School, page: BookPage) {
+  return {
+    url: photograph(school, page),
+    check: school.files.put(`/uploads/homework/${page.name}-1.svg`, () => svg(page, RED_PEN)),
+    result: school.files.put(`/uploads/homework/${page.name}-2.svg`, () => svg(page, paper(page) + RED_PEN)),
+  }
+}

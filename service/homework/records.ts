@@ -1,0 +1,164 @@
+import {
+  childrenOf,
+  classesOf,
+  dateText,
+  DAY,
+  guardiansOf,
+  isStaff,
+  list,
+  memberOf,
+  MINUTE,
+  moment,
+  refuse,
+  studentsOf,
+  text,
+  timeText,
+} from '../core/index.ts'
+import type { Call, Fields, Member, School, SchoolClass } from '../core/index.ts'
+
+export const ORDINARY = 1
+export const COLLECTIVE = 2
+export const FINISHED = 1
+export const WORK = { opened: 0, submitted: 1, returned: 2, corrected: 3, graded: 4 }
+
+export interface Task {
+  id: number
+  school_id: number
+  sender: string
+  year: string
+  semester: number
+  type: number
+  title: string
+  subjectid: number
+  content: string
+  method: number
+  classids: string
+  gradeid: string
+  starttime: number
+  endtime: number
+  visible: number
+  delay: number
+  answerflag: number
+  /** 0 unless the answer shows from a set time */
+  answertime: number
+  answer: string
+  answerlist: string
+  annexlist: string
+  status: number
+  comment: string
+}
+
+export interface Submission {
+  id: number
+  homeworkid: number
+  stuid: string
+  classid: number
+  gradeid: number
+  school_id: number
+  status: number
+  content: string
+  annexlist: string
+  content1: string
+  annexlist1: string
+  /** null until it is graded: 0 is a grade */
+  level: number | null
+  review: string
+  reviewlist: string
+  reviewaudio: string
+  repulse: string
+  praise: number
+  checker: string
+  /** JSON text of the marked pictures, or empty */
+  checkes: string
+  create_time: number
+}
+
+export interface QuickComment {
+  id: number
+  school_id: number
+  memid: number
+  text: string
+  quotes: number
+}
+
+export interface HomeworkTables {
+  tasks: Task[]
+  submissions: Submission[]
+  quickComments: QuickComment[]
+}
+
+export const UNTOUCHED = {
+  status: WORK.opened,
+  content: '',
+  annexlist: '',
+  content1: '',
+  annexlist1: '',
+  level: null,
+  review: '',
+  reviewlist: '',
+  reviewaudio: '',
+  repulse: '',
+  praise: 0,
+  checker: '',
+  checkes: '',
+}
+
+export const minuteText = (time: number) => (time ? `${dateText(time)} ${timeText(time)}` : '')
+
+export const nameOf = (school: School, code: string) => memberOf(school, code)?.name ?? ''
+
+/** The texts of these fields that the request carries: null clears a field, an absent one is kept. */
+export function givenTexts<Name extends string>(params: Fields, ...names: Name[]) {
+  const given: Partial<Record<Name, string>> = {}
+  for (const name of names) if (params[name] !== undefined) given[name] = text(params[name])
+  return given
+}
+
+export function classesOfTask(
+  school: School,
+  task: Pick<Task, 'school_id' | 'type' | 'classids' | 'gradeid'>,
+) {
+  const belongs = ({ id, grade_id }: SchoolClass) =>
+    task.type === COLLECTIVE ? task.gradeid === String(grade_id) : list(task.classids).includes(String(id))
+  return school.classes.filter((row) => row.school_id === task.school_id && belongs(row))
+}
+
+export function teaches(school: School, member: Member, classid: number): boolean {
+  return isStaff(member) && classesOf(school, member).some(({ id }) => id === classid)
+}
+
+export const withGuardians = (school: School, students: Member[]) => [
+  ...students,
+  ...guardiansOf(school, students),
+]
+
+export function familiesOf(school: School, task: Task): Member[] {
+  return withGuardians(
+    school,
+    classesOfTask(school, task).flatMap(({ id }) => studentsOf(school, id)),
+  )
+}
+
+/** The student whom a request names: the caller, or the caller's child. */
+export function ownStudent({ school, member }: Call, code: unknown): Member {
+  const students = member.uniquecode.startsWith('stu') ? [member] : childrenOf(school, member)
+  return students.find(({ uniquecode }) => uniquecode === text(code)) ?? refuse('只能查看和提交自己的作业')
+}
+
+/** Whether the start lies within the request's bounds. The end includes its whole day, or its whole minute. */
+export function startsWithin({ starttime }: Task, { start_time_start, start_time_end }: Fields): boolean {
+  const end = moment(start_time_end)
+  const span = text(start_time_end).includes(':') ? MINUTE : DAY
+  return starttime >= moment(start_time_start) && (!end || starttime < end + span)
+}
+
+export function submissionView(school: School, work: Submission) {
+  const seconds = String(work.create_time % MINUTE).padStart(2, '0')
+  return {
+    ...work,
+    checkes: work.checkes || null,
+    create_time: `${minuteText(work.create_time)}:${seconds}`,
+    stuname: nameOf(school, work.stuid),
+    checkname: nameOf(school, work.checker),
+  }
+}

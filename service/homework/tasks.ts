@@ -1,0 +1,271 @@
+import {
+  announce,
+  classesOf,
+  Done,
+  foundInMySchool,
+  GRADES,
+  hasPosition,
+  isStaff,
+  list,
+  mine,
+  moment,
+  nextId,
+  notify,
+  pageOf,
+  passes,
+  records,
+  refuse,
+  removeRow,
+  studentsOf,
+  SUBJECTS,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Call, Family, Fields, Member, School } from '../core/index.ts'
+import {
+  classesOfTask,
+  COLLECTIVE,
+  familiesOf,
+  FINISHED,
+  givenTexts,
+  minuteText,
+  nameOf,
+  ORDINARY,
+  ownStudent,
+  startsWithin,
+  submissionView,
+  teaches,
+  withGuardians,
+  WORK,
+} from './records.ts'
+import type { Task } from './records.ts'
+import { syncedResource, syncTarget } from './sync.ts'
+
+const PUBLISHERS = [5, 6, 7]
+const TIMED_ANSWER = 2
+const GONE = '作业已经删除'
+/** A student's first tab sends these, and means none of them. */
+const NOT_HANDED_IN = '1,3,4'
+
+export const BLANK_TASK = {
+  year: '',
+  semester: 0,
+  type: ORDINARY,
+  title: '',
+  subjectid: 0,
+  content: '',
+  method: 1,
+  classids: '',
+  gradeid: '',
+  starttime: 0,
+  endtime: 0,
+  visible: 2,
+  delay: 0,
+  answerflag: 0,
+  answertime: 0,
+  answer: '',
+  answerlist: '',
+  annexlist: '',
+  status: 0,
+  comment: '',
+}
+
+/** How one member sees the list. */
+interface Reader {
+  sees(task: Task): boolean
+  isInTab(task: Task, status: string): boolean
+  tabOf(task: Task): number
+  student(task: Task): object[]
+}
+
+function teacherReader({ school, member }: Call): Reader {
+  const own = classesOf(school, member)
+  return {
+    sees: (task) =>
+      task.sender === member.uniquecode || classesOfTask(school, task).some((row) => own.includes(row)),
+    isInTab: (task, status) => passes(status, task.status),
+    tabOf: (task) => (task.status === FINISHED ? 2 : Number(task.starttime <= school.clock.now())),
+    student(task) {
+      const counts = new Map<string, { classid: number; status: number; total: number }>()
+      for (const { homeworkid, classid, status } of school.homework.submissions) {
+        if (homeworkid !== task.id || !own.some(({ id }) => id === classid)) continue
+        const key = `${classid}-${status}`
+        counts.set(key, { classid, status, total: (counts.get(key)?.total ?? 0) + 1 })
+      }
+      return [...counts.values()]
+    },
+  }
+}
+
+function studentReader({ school, params }: Call, student: Member): Reader {
+  const own = classesOf(school, student)
+  const workOn = (task: Task) =>
+    school.homework.submissions.filter(
+      (work) => work.homeworkid === task.id && work.stuid === student.uniquecode,
+    )
+  const isInTab = (task: Task, status: string) =>
+    passes(status, workOn(task)[0]?.status ?? WORK.opened) !== (status === NOT_HANDED_IN)
+  return {
+    sees: (task) => classesOfTask(school, task).some((row) => own.includes(row)),
+    isInTab,
+    tabOf: (task) => whole(records(params.tabs).find((tab) => isInTab(task, text(tab.status)))?.value),
+    student: (task) => workOn(task).map((work) => submissionView(school, work)),
+  }
+}
+
+function matches(school: School, task: Task, params: Fields): boolean {
+  return (
+    task.title.includes(text(params.title)) &&
+    passes(params.type, task.type) &&
+    passes(params.subjectid, task.subjectid) &&
+    passes(params.year, task.year) &&
+    startsWithin(task, params) &&
+    classesOfTask(school, task).some(({ id }) => passes(params.classid, id))
+  )
+}
+
+function rowOf(school: School, task: Task, reader: Reader) {
+  const classes = task.type === COLLECTIVE ? [] : classesOfTask(school, task)
+  return {
+    ...task,
+    starttime: minuteText(task.starttime),
+    endtime: minuteText(task.endtime),
+    answertime: minuteText(task.answertime),
+    sendername: nameOf(school, task.sender),
+    classnames: classes.map(({ classname }) => classname).join(','),
+    gradename: GRADES.find(({ value }) => String(value) === task.gradeid)?.text ?? '',
+    resourceid: syncedResource(school, task),
+    student: reader.student(task),
+  }
+}
+
+function index(call: Call) {
+  const { school, member, params } = call
+  const reader = isStaff(member) ? teacherReader(call) : studentReader(call, ownStudent(call, params.memcode))
+  const seen = school.homework.tasks
+    .filter(reader.sees)
+    .sort((a, b) => b.starttime - a.starttime || b.id - a.id)
+  const wanted = seen.filter(
+    (task) => reader.isInTab(task, text(params.status)) && matches(school, task, params),
+  )
+  const { rows, total } = pageOf(wanted, params)
+  const linked = seen.find(({ id }) => id === whole(params.msgid))
+  return {
+    rows: rows.map((task) => rowOf(school, task, reader)),
+    total,
+    yearArr: [...new Set(seen.map(({ year }) => year).filter(Boolean))],
+    evaluate: isStaff(member) ? syncTarget(school, member) : '',
+    ...(text(params.msgid) && { msgidable: linked ? 1 : 0, msgidstatus: linked ? reader.tabOf(linked) : 0 }),
+  }
+}
+
+/** A copy of the task with the form's fields, once they have passed the checks. */
+function withForm({ school, member, params }: Call, stored: Task): Task {
+  const texts = givenTexts(
+    params,
+    'year',
+    'title',
+    'content',
+    'answer',
+    'answerlist',
+    'annexlist',
+    'classids',
+    'gradeid',
+  )
+  const task = { ...stored, ...texts }
+  for (const name of ['semester', 'subjectid', 'method', 'visible', 'delay', 'answerflag'] as const)
+    task[name] = whole(params[name], task[name])
+  for (const name of ['starttime', 'endtime', 'answertime'] as const)
+    if (params[name] !== undefined) task[name] = moment(params[name])
+  task[task.type === COLLECTIVE ? 'classids' : 'gradeid'] = ''
+
+  if (!task.content && !task.annexlist) refuse('作业内容为空')
+  if (!task.starttime || !task.endtime) refuse('未选择时间')
+  if (task.endtime < task.starttime) refuse('结束时间不得小于开始时间!')
+  if (task.answerflag === TIMED_ANSWER && !task.answertime) refuse('未选择答案显示时间')
+  const taught = classesOfTask(school, task).filter(({ id }) => teaches(school, member, id))
+  if (!taught.length || taught.length < list(task.classids).length) refuse('只能给自己任教的班级发布')
+  return task
+}
+
+export function ownTask({ school, member }: Call, id: unknown): Task {
+  return mine(
+    foundInMySchool(school.homework.tasks, id, member, GONE),
+    'sender',
+    member,
+    '只有发布人可以操作',
+  )
+}
+
+function tell(call: Call, task: Task, action: string, receivers = familiesOf(call.school, task)) {
+  announce(call, receivers, { _type: 'Course.Homework', action, id: task.id })
+}
+
+export const tasks: Family = {
+  'GET /Course.Homework/index': index,
+
+  'POST /Course.Homework/add': (call) => {
+    const { school, member, params } = call
+    if (!isStaff(member) || !hasPosition(member, ...PUBLISHERS)) refuse('没有发布任务的权限')
+    const type = whole(params.type) === COLLECTIVE ? COLLECTIVE : ORDINARY
+    const owner = { school_id: member.school_id, sender: member.uniquecode }
+    const task = withForm(call, { ...BLANK_TASK, ...owner, id: nextId(school), type })
+    school.homework.tasks.push(task)
+    tell(call, task, 'add')
+    return new Done('发布成功', task.id)
+  },
+
+  'POST /Course.Homework/update': (call) => {
+    const task = ownTask(call, call.params.id)
+    const before = familiesOf(call.school, task)
+    const wasTimed = task.starttime > call.school.clock.now()
+    Object.assign(task, withForm(call, task))
+    // A list only refreshes for "update" when it already shows the task.
+    const gained = familiesOf(call.school, task).filter((person) => wasTimed || !before.includes(person))
+    tell(call, task, 'add', gained)
+    tell(call, task, 'update', before)
+    return new Done('修改成功', task.id)
+  },
+
+  'POST /Course.Homework/delete': (call) => {
+    const task = ownTask(call, call.params.ids)
+    const tables = call.school.homework
+    removeRow(tables.tasks, task)
+    tables.submissions = tables.submissions.filter(({ homeworkid }) => homeworkid !== task.id)
+    tell(call, task, 'delete')
+    return new Done('删除成功', 1)
+  },
+
+  'POST /Course.Homework/setend': (call) => {
+    const task = ownTask(call, call.params.id)
+    task.status = whole(call.params.status) === FINISHED ? FINISHED : 0
+    tell(call, task, 'setend')
+    return new Done(task.status === FINISHED ? '任务已完成' : '任务已重置', 1)
+  },
+
+  'POST /Course.Homework/comment': (call) => {
+    const task = ownTask(call, call.params.id)
+    Object.assign(task, givenTexts(call.params, 'comment'))
+    tell(call, task, 'comment')
+    return new Done('评价成功', 1)
+  },
+
+  'POST /Course.Homework/remind': (call) => {
+    const { school, member, params } = call
+    const task = foundInMySchool(school.homework.tasks, params.id, member, GONE)
+    const taught = classesOfTask(school, task).filter(({ id }) => teaches(school, member, id))
+    const named = list(params.stuid)
+    const students = taught
+      .flatMap(({ id }) => studentsOf(school, id))
+      .filter((one) => named.includes(one.uniquecode))
+    if (!students.length) refuse('没有可以提醒的学生')
+    const subject = SUBJECTS.find(({ value }) => value === task.subjectid)?.text ?? ''
+    notify(call, withGuardians(school, students), {
+      title: '作业提醒',
+      content: `${member.name}老师提醒：${subject}任务「${task.title}」还没有提交，${minuteText(task.endtime)}截止。`,
+      url: '/pages_index/homework/homework',
+      query: { msgid: task.id },
+    })
+    return new Done(`已提醒${students.length}名学生`, 1)
+  },
+}

@@ -1,0 +1,130 @@
+import { isFileType } from '@/lib/file'
+import type { AttachItem } from '@/kit/attach/item'
+import { toText } from '@/lib/utils'
+import type { Handover } from './marks'
+import {
+  getDelay,
+  isGraded,
+  isWaiting,
+  levelOf,
+  timeOf,
+  WORK,
+  type Counts,
+  type TaskClass,
+  type Work,
+} from './record'
+
+export const TAB = { waiting: 0, missing: 1, graded: 2 }
+
+export const timeArr = ['延长24小时', '延长48小时', '自定义时间']
+
+export const sortArr = ['时间倒序', '时间正序'].map((text, value) => ({ value, text }))
+
+type Test = (work: Work, endtime: unknown) => boolean
+
+const hasLevel = (level: number) => (work: Work) => levelOf(work) === level
+const FOR_BOTH: [string, Test][] = [
+  ['全部', () => true],
+  ['补交', getDelay],
+]
+
+/** By tab. */
+const FILTERS: Map<string, Test>[] = [
+  new Map([...FOR_BOTH, ['已订正', ({ status }) => status === WORK.corrected]]),
+  new Map(),
+  new Map([
+    ...FOR_BOTH,
+    ['已点赞', ({ praise }) => Boolean(Number(praise))],
+    ['未点赞', ({ praise }) => !Number(praise)],
+    ['优秀', hasLevel(3)],
+    ['良好', hasLevel(2)],
+    ['中等', hasLevel(1)],
+    ['不合格', hasLevel(0)],
+  ]),
+]
+
+export const NO_FILTER = '全部'
+
+export const filtersOf = (tab: number): string[] => [...FILTERS[tab].keys()]
+
+function isOnTab(work: Work, tab: number): boolean {
+  if (tab === TAB.missing) return !isWaiting(work) && !isGraded(work)
+  return tab === TAB.graded ? isGraded(work) : isWaiting(work)
+}
+
+/** The rows to show. A search looks through all tabs. */
+export function getDataIndex(
+  rows: Work[],
+  view: { tab: number; filter: string; search: string; endtime: unknown },
+): Work[] {
+  if (view.search) return rows.filter(({ username }) => username?.includes(view.search))
+  const passes = FILTERS[view.tab].get(view.filter)
+  return rows.filter((work) => isOnTab(work, view.tab) && (passes?.(work, view.endtime) ?? true))
+}
+
+export function sortedRows(rows: Work[], isAscending: boolean): Work[] {
+  return [...rows].sort((a, b) => (timeOf(a.create_time) - timeOf(b.create_time)) * (isAscending ? 1 : -1))
+}
+
+/** An empty tab gives way to the next one; the last stays. */
+export function advancedTab(tab: number, counts: Counts): number {
+  return tab < TAB.graded && !counts[tab] ? advancedTab(tab + 1, counts) : tab
+}
+
+/** Each class with its size, so that the service can tell when all are graded. */
+export function endidsOf(classes: TaskClass[]): string {
+  const items = classes.map(({ id, stunum }) =>
+    Number(id) && Number(stunum) ? `${id}|${toText(stunum)}` : '',
+  )
+  return items.some(Boolean) ? items.join() : ''
+}
+
+const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
+
+export function goEditable(work: Work): boolean {
+  return (
+    Boolean(work.username) &&
+    !isOnTab(work, TAB.missing) &&
+    picturesIn([...work.annexlist, ...work.annexlist1]).length > 0
+  )
+}
+
+/** The tab's students who have pictures, whatever search and filter hide. */
+export function markingList(rows: Work[], tab: number): Handover[] {
+  return rows
+    .filter((work) => isOnTab(work, tab) && goEditable(work))
+    .map(
+      ({
+        id,
+        stuid,
+        username,
+        homeworkid,
+        status,
+        level,
+        review,
+        repulse,
+        checkes,
+        classid,
+        gradeid,
+        school_id,
+        ...files
+      }) => ({
+        ...{
+          id,
+          stuid,
+          username,
+          homeworkid,
+          status,
+          level,
+          review,
+          repulse,
+          checkes,
+          classid,
+          gradeid,
+          school_id,
+        },
+        annexlist: picturesIn(files.annexlist),
+        annexlist1: picturesIn(files.annexlist1),
+      }),
+    )
+}

@@ -1,0 +1,57 @@
+import type { AttachItem } from '@/kit/attach/item'
+import { writeAttachText } from '@/kit/attach/text'
+import { clock } from '@/runtime/clock'
+import {
+  ANSWER,
+  DAY,
+  FINISHED,
+  isGraded,
+  isWaiting,
+  minuteText,
+  secondsOf,
+  timeOf,
+  WORK,
+  type Submission,
+  type Task,
+} from './record'
+
+/** Whether it is too late for a student who hasn't handed in. */
+export function getSubmit(task: Task, status: number): boolean {
+  const grace = Number(task.delay) === 1 ? DAY / 1000 : 0
+  return (
+    status === WORK.opened &&
+    (Number(task.status) === FINISHED || secondsOf(clock.now()) > secondsOf(task.endtime) + grace)
+  )
+}
+
+export function getAnswer({ answerflag, answertime }: Task, status: number): boolean {
+  if (Number(answerflag) === ANSWER.timed) return clock.now() >= timeOf(answertime)
+  if (Number(answerflag) === ANSWER.submitted) return isWaiting({ status }) || isGraded({ status })
+  return Number(answerflag) === ANSWER.graded && isGraded({ status })
+}
+
+export function getAnswerText({ answerflag, answertime }: Task): string {
+  if (Number(answerflag) === ANSWER.timed) return `提交后${minuteText(answertime)}起可见`
+  return Number(answerflag) === ANSWER.submitted ? '提交后可见' : '批改后可见'
+}
+
+export const isCorrecting = (status: number): boolean => status === WORK.returned || status === WORK.corrected
+
+/** The fields that hand the work in, or why it can't go yet. */
+export function answerOf(
+  status: number,
+  content: string,
+  recordings: AttachItem[],
+  files: AttachItem[],
+): Submission | string {
+  const list = [...recordings, ...files.map((file) => ({ ...file, duration: 0 }))]
+  if (!list.length) return content ? '未上传规定格式内容' : '未提交作业内容'
+  if (list.some(({ url }) => !url)) return '内容还未上传完成!'
+  const text = writeAttachText(list, { fields: 'url,name,check,type,duration' })
+  return isCorrecting(status) ? { content1: content, annexlist1: text } : { content, annexlist: text }
+}
+
+export function withdrawn(status: number): Submission {
+  if (status === WORK.submitted) return { status: WORK.opened, content: '', annexlist: '' }
+  return status === WORK.corrected ? { status: WORK.returned, content1: '', annexlist1: '' } : {}
+}

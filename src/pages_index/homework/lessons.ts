@@ -1,0 +1,42 @@
+import type { Choice } from '@/common/choices'
+import { split } from '@/lib/text'
+import { getDate, getDateTime } from '@/lib/time'
+import type { Loose } from '@/store'
+import { textOf } from './record'
+
+/** `numth` is 1 for Monday; `numtext` has "subject,member" for each period, joined by "|". */
+type TimetableDay = { numth: Loose; numtext?: string }
+
+export type Timetable = {
+  type: Loose
+  gradeid: Loose
+  nums: Loose
+  /** "8:00-8:45" for each period, joined by "|". */
+  timelist?: string
+  items?: TimetableDay[] | Record<string, TimetableDay>
+}
+
+export type Lesson = { text: string; memid: string; time1: string; time2: string }
+
+export const daysOf = (timetable?: Timetable): TimetableDay[] => Object.values(timetable?.items ?? [])
+
+/** A day's lessons without its free periods. `day` is "yy-mm-dd". */
+export function getTimeList(timetable: Timetable | undefined, day: string, subjects: Choice[]): Lesson[] {
+  const week = getDate(day).getDay() || 7
+  const periods =
+    daysOf(timetable)
+      .find(({ numth }) => Number(numth) === week)
+      ?.numtext?.split('|') ?? []
+  const times = timetable?.timelist?.split('|') ?? []
+  return periods.slice(0, Number(timetable?.nums)).flatMap((period, index) => {
+    const [subjectid, memid, ...rest] = period.split(',')
+    const [time1, time2] = split(times[index], '-')
+    const text = textOf(subjects, subjectid)
+    return text && memid !== undefined && !rest.length && time2 ? [{ text, memid, time1, time2 }] : []
+  })
+}
+
+export const lessonTimes = (day: string, { time1, time2 }: Lesson) => ({
+  starttime: getDateTime(`${day} ${time1}`),
+  endtime: getDateTime(`${day} ${time2}`),
+})

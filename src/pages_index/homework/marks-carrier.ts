@@ -1,0 +1,50 @@
+import { effectScope, watch } from 'vue'
+import { uploadConfig } from '@/common/files'
+import { currentMember, succeeded } from '@/lib/http'
+import { upload } from '@/lib/uniapi'
+import { events } from '@/runtime/events'
+import { state } from '@/store'
+import type { Carrier, MarksQueue } from './marks-queue'
+
+/** The way to the service, for the member who is signed in now and nobody after. */
+export function serviceCarrier(): Pick<Carrier, 'upload' | 'send'> {
+  const checker = currentMember()
+  const needChecker = () => {
+    if (currentMember() !== checker) throw new Error('The teacher has signed out')
+  }
+  return {
+    async upload(path, fields) {
+      needChecker()
+      const config = uploadConfig()
+      const { data } = await upload(path, {
+        ...config,
+        formData: { ...config.formData, filerule: 'native', ...fields },
+      })
+      if (!succeeded(data) || !data.url) throw new Error(data.msg)
+      return data.url
+    },
+    async send({ id }, checkes) {
+      needChecker()
+      return $fn.api.homeworkStudentCheck({ id, checker, checkes })
+    },
+  }
+}
+
+/** After the page has closed: sends what is left, again whenever the network returns, and then tells the task's page. */
+export function finishBehind(queue: Pick<MarksQueue, 'hasUnsent' | 'idle' | 'retry'>): void {
+  const scope = effectScope(true)
+  const finish = async (tried: Promise<void>) => {
+    await tried
+    if (queue.hasUnsent || !scope.active) return
+    scope.stop()
+    events.emit('editImage', 1)
+  }
+  scope.run(() => {
+    watch(
+      () => state.vuex_device.netStatus,
+      (status) => status === 2 && finish(queue.retry()),
+    )
+    watch(currentMember, () => scope.stop())
+  })
+  void finish(queue.idle())
+}

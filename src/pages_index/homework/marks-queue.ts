@@ -1,0 +1,113 @@
+import { getFileName } from '@/lib/file'
+import { succeeded, type Reply } from '@/lib/http'
+import {
+  differsFromStored,
+  isSettled,
+  MARKING,
+  marksText,
+  setcheckes,
+  type Entry,
+  type Picture,
+} from './marks'
+
+export interface Carrier {
+  /** The picture with its layer over it, as a file, and how far it is turned in that. */
+  merge(picture: string, layer: string): Promise<{ path: string; deg: number }>
+  /** Gives the stored file's address. */
+  upload(path: string, fields: { filename: string; deg?: number }): Promise<string>
+  send(entry: Entry, checkes: string | null): Promise<Reply<unknown>>
+  /** The service has taken the last of a student's changes. */
+  onSaved(entry: Entry): void
+}
+
+/** Uploads marked pictures one by one and sends each student's marks, while the teacher goes on. It outlives its page. */
+export class MarksQueue {
+  private readonly waiting = new Set<Entry>()
+  /** Students whose marks were to be sent and haven't all arrived. */
+  private readonly unsent = new Set<Entry>()
+  private chain?: Promise<void>
+  private lastRequest: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly carrier: Carrier) {}
+
+  get isBusy(): boolean {
+    return this.chain !== undefined
+  }
+
+  get hasUnsent(): boolean {
+    return this.unsent.size > 0
+  }
+
+  /** Uploads the student's changed pictures, and with `sends` then records the marks. What failed before goes again. */
+  add(entry: Entry, sends: boolean): void {
+    if (sends) this.unsent.add(entry)
+    this.waiting.add(entry)
+    void this.retry()
+  }
+
+  /** Resolves when everything has had its try. */
+  retry(): Promise<void> {
+    for (const entry of this.unsent) this.waiting.add(entry)
+    if (this.waiting.size) this.chain ??= this.run()
+    return this.idle()
+  }
+
+  async idle(): Promise<void> {
+    await this.chain
+  }
+
+  /** A request that carries the student's marks. They go in turn, so that an older list can't arrive last. */
+  withMarks<Data>(
+    entry: Entry,
+    request: (checkes: string | null) => Promise<Reply<Data>>,
+  ): Promise<Reply<Data>> {
+    const turn = this.lastRequest.then(async () => {
+      const checkes = marksText(setcheckes(entry))
+      const reply = await request(checkes)
+      if (succeeded(reply)) entry.checkes = checkes
+      return reply
+    })
+    this.lastRequest = turn.catch(() => undefined)
+    return turn
+  }
+
+  private async run(): Promise<void> {
+    // A set's loop also visits what is added while it runs.
+    for (const entry of this.waiting) {
+      this.waiting.delete(entry)
+      for (const picture of entry.imageData) await this.imageUpload(picture).catch(() => undefined)
+      if (this.unsent.has(entry) && !this.waiting.has(entry))
+        await this.checkUpload(entry).catch(() => undefined)
+    }
+    this.chain = undefined
+  }
+
+  /** Keeps `path` when it fails, which keeps the student pending. */
+  private async imageUpload(picture: Picture): Promise<void> {
+    const { path, url, imgpath } = picture
+    if (!path) return
+    const [, name = 'picture'] = getFileName(url) || []
+    const merged = await this.carrier.merge(imgpath ?? url, path)
+    const check = await this.carrier.upload(path, { filename: `${name}-1` })
+    const result = await this.carrier.upload(merged.path, {
+      filename: `${name}-2`,
+      ...(merged.deg !== 0 && { deg: merged.deg }),
+    })
+    // It may have been changed or cleared meanwhile.
+    if (picture.path === path) Object.assign(picture, { check, result, path: undefined })
+  }
+
+  private async checkUpload(entry: Entry): Promise<void> {
+    // A grading on its way may carry the same marks, or older ones.
+    await this.lastRequest
+    const isNews = differsFromStored(entry)
+    if (isNews) {
+      const reply = await this.withMarks(entry, (checkes) => this.carrier.send(entry, checkes))
+      entry.error = succeeded(reply) ? '' : (reply.msg ?? '')
+    }
+    if (!isSettled(entry)) return
+    this.unsent.delete(entry)
+    entry.success = Math.max(entry.success, MARKING.recorded)
+    if (isNews) this.carrier.onSaved(entry)
+  }
+}

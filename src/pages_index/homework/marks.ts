@@ -1,0 +1,81 @@
+import type { AttachItem } from '@/kit/attach/item'
+import type { Handle } from '@/kit/canvas/pixels'
+import { marksOf, WORK, type Mark, type Submission } from './record'
+
+/** A student in the list that the teacher's page hands over; the files are pictures. */
+export type Handover = Omit<Submission, 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'> & {
+  annexlist: AttachItem[]
+  annexlist1: AttachItem[]
+  /** The picture to begin with. */
+  cururl?: string
+}
+
+/** A picture and what has become of its marks during this visit. */
+export type Picture = Mark & {
+  /** '': untouched. []: cleared. Else the strokes. */
+  data: '' | [] | Handle
+  /** The layer of an earlier visit. */
+  dataurl?: string
+  /** A local copy of the picture. */
+  imgpath?: string
+  /** The exported layer, until it is uploaded. */
+  path?: string
+}
+
+export const MARKING = { pending: -1, untouched: 0, recorded: 1, decided: 2 }
+
+export type Entry = Handover & {
+  imageData: Picture[]
+  current: number
+  /** One of `MARKING`. */
+  success: number
+  /** Why the service refused the marks. */
+  error: string
+  /** Graded or returned during this visit. */
+  pop?: 1
+}
+
+export function entryOf(student: Handover): Entry {
+  const checkes = marksOf(student.checkes)
+  const imageData = [...student.annexlist, ...student.annexlist1].map(({ url = '' }): Picture => ({
+    url,
+    data: '',
+    dataurl: checkes.find((mark) => mark.url === url)?.check,
+  }))
+  const current = Math.max(
+    0,
+    imageData.findIndex(({ url }) => url === student.cururl),
+  )
+  return { ...student, checkes, imageData, current, success: MARKING.untouched, error: '' }
+}
+
+/** The stored marks with this visit's changes. A picture that isn't uploaded yet keeps what it had. */
+export function setcheckes({ checkes, imageData }: Entry): Mark[] {
+  const marks = new Map(marksOf(checkes).map((mark) => [mark.url, mark]))
+  for (const { url, data, check, result } of imageData) {
+    if (Array.isArray(data)) marks.delete(url)
+    else if (data && (result || !marks.has(url))) marks.set(url, { url, check, result })
+  }
+  return [...marks.values()]
+}
+
+export function marksText(marks: Mark[]): string | null {
+  return marks.length ? JSON.stringify(marks.map(({ url, check, result }) => ({ url, check, result }))) : null
+}
+
+export const differsFromStored = (entry: Entry): boolean =>
+  marksText(setcheckes(entry)) !== marksText(marksOf(entry.checkes))
+
+/** The service has every stroke. */
+export const isSettled = (entry: Entry): boolean =>
+  !entry.imageData.some(({ path }) => path) && !differsFromStored(entry)
+
+export const LEGEND = { 未批: '#f3f3f3', 已批: '#4cd964', 批改: '#dd524d', 上传: '#2979ff', 打回: '#7948ea' }
+
+/** Of a name in the list of students. Marks that aren't saved show whatever the grade. */
+export function colorOf({ status, success }: Entry): string | undefined {
+  if (success === MARKING.pending) return '#e43d33'
+  if (Number(status) === WORK.graded) return '#18bc37'
+  if (Number(status) === WORK.returned) return '#7948ea'
+  return success > MARKING.untouched ? '#2979ff' : undefined
+}

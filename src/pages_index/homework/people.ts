@@ -1,0 +1,44 @@
+import { ownClasses } from '@/app/membership'
+import { pickClass } from '@/app/user-contact'
+import { sameId } from '@/common/list'
+import { sort } from '@/lib/arr'
+import { toText } from '@/lib/utils'
+import { state, type ContactMember, type Loose } from '@/store'
+import type { Task, TaskClass } from './record'
+
+const CLASS_GROUP = 2
+
+export const isTeacher = (): boolean => state.vuex_user.role === 'teach'
+
+/** Whose homework it is: a parent's current child, or the student who is signed in. */
+export function learner(): { stuid: string; schoolClass: TaskClass } {
+  const { role, userInfo = {} } = state.vuex_user
+  if (role !== 'stu') return { stuid: toText(state.vuex_child.fromid), schoolClass: state.vuex_classes }
+  const classes = ownClasses()
+  return {
+    stuid: userInfo.uniquecode ?? '',
+    schoolClass: classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {},
+  }
+}
+
+export const teacherClasses = (): TaskClass[] =>
+  sort([...(state.vuex_contact.classes ?? [])], 'grade_id,class_name')
+
+const nameIn = (people: ContactMember[] = [], code?: string) =>
+  people.find(({ fromid }) => fromid === code)?.username ?? ''
+
+export const studentName = (stuid?: string): string => nameIn(state.vuex_contact.stumem, stuid)
+
+export const senderName = ({ sender, sendername = '' }: Task): string =>
+  nameIn(state.vuex_contact.mems, sender) || sendername
+
+export const staffName = (id: Loose): string =>
+  state.vuex_contact.mems?.find(({ memid }) => sameId(memid, id))?.username ?? ''
+
+/** A class's students. A department or a chat group may have the same id. */
+export function rosterOf(classid: Loose): ContactMember[] {
+  const group = state.vuex_group.find(
+    ({ id, grouptype }) => sameId(id, classid) && Number(grouptype) === CLASS_GROUP,
+  )
+  return (group?.teleList ?? []).filter(({ uniquecode }) => uniquecode?.startsWith('stu'))
+}

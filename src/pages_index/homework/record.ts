@@ -1,0 +1,255 @@
+import { SHARE_TIP } from '@/common/attachments'
+import type { AttachItem } from '@/kit/attach/item'
+import { readAttachText } from '@/kit/attach/text'
+import { split } from '@/lib/text'
+import { date, getDateTime } from '@/lib/time'
+import { empty, isRecord, parse, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** A task's page closes after something was changed on it. */
+    refreshHomework: [isChanged: boolean]
+    /** The marking page closes, or has sent the last marks after it closed. */
+    editImage: [isChanged: 1]
+  }
+}
+
+export const MINUTE = 60_000
+export const DAY = 86_400_000
+export const ORDINARY = 1
+export const COLLECTIVE = 2
+export const FINISHED = 1
+export const WORK = { opened: 0, submitted: 1, returned: 2, corrected: 3, graded: 4 }
+export const ANSWER = { graded: 0, submitted: 1, timed: 2 }
+export const NO_LEVEL = -1
+export const VOICE_FIELDS = 'url,type,duration'
+export const FILE_TIP = `${SHARE_TIP},视频只支持H264编码的mp4视频，其它格式上传后需要时间自动转码`
+
+export const methodArr = [
+  { value: 0, text: '不限', kind: 'all' },
+  { value: 1, text: '图片', kind: 'image' },
+  { value: 2, text: '视频', kind: 'video' },
+  { value: 3, text: '录音', kind: 'audio' },
+  { value: 4, text: '文件', kind: 'file' },
+]
+
+export const rankArr = [
+  { value: 3, text: '优秀' },
+  { value: 2, text: '良好' },
+  { value: 1, text: '中等' },
+  { value: 0, text: '不及格' },
+]
+
+type Text = string | null
+
+/** For a teacher the number of one class's submissions in one status; for a student the own submission. */
+export type Tally = { classid?: Loose; status?: Loose; total?: Loose; create_time?: Loose }
+
+export type Counts = [submitted: number, unsubmitted: number, graded: number]
+
+/** A task as the service lists it. Times are texts or stamps. */
+export type Task = {
+  id: Loose
+  year?: string
+  semester?: Loose
+  type: Loose
+  title: string
+  subjectid?: Loose
+  content?: string
+  method?: Loose
+  classids?: Loose
+  gradeid?: Loose
+  starttime?: Loose
+  endtime?: Loose
+  visible?: Loose
+  /** 1: work is taken for a day after the deadline. */
+  delay?: Loose
+  answerflag?: Loose
+  answertime?: Loose
+  answer?: string
+  answerlist?: Text
+  annexlist?: Text
+  sender?: string
+  status?: Loose
+  comment?: string
+  sendername?: string
+  classnames?: string
+  gradename?: string
+  /** Set once the task is synced to teaching management. */
+  resourceid?: Loose
+  student?: Tally[] | Record<string, Tally>
+  /** A teacher's rows only. */
+  stunum?: number
+  getNum?: Counts
+}
+
+export type TaskClass = {
+  id?: Loose
+  username?: string
+  classname?: string
+  grade_id?: Loose
+  school_id?: Loose
+  stunum?: Loose
+}
+
+/** What the list hands to a task's page. */
+export type HomeworkData = { item?: Task; classes?: TaskClass[] }
+
+/** A marked picture: the submitted one, the layer of strokes, and both merged. */
+export type Mark = { url: string; check?: string; result?: string }
+
+type FileField = 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'
+
+/** One student's work on a task, as the service sends it. The fields ending in 1 are the correction. */
+export type Submission = Partial<Record<FileField, Text>> & {
+  id?: Loose
+  homeworkid?: Loose
+  stuid?: string
+  classid?: Loose
+  gradeid?: Loose
+  school_id?: Loose
+  status?: Loose
+  content?: Text
+  content1?: Text
+  level?: Loose | null
+  review?: Text
+  repulse?: Text
+  praise?: Loose
+  checkes?: Text | Mark[]
+  create_time?: Loose
+  username?: string
+  stuname?: string
+  checkname?: string
+  classname?: string
+  goods?: Submission[]
+}
+
+/** A submission ready to be shown: `annexlist0` and `annexlist10` have the marked pictures in place of the plain ones. */
+export type Work = Omit<Submission, FileField | 'status'> &
+  Record<FileField | 'annexlist0' | 'annexlist10', AttachItem[]> & { status: number }
+
+export type QuickComment = { id?: Loose; text: string }
+
+export const timeOf = (time: unknown): number => (empty(time) ? 0 : getDateTime(time))
+
+export const secondsOf = (time: unknown): number => Math.floor(timeOf(time) / 1000)
+
+export const minuteText = (time: unknown): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))
+
+export const isUpcoming = ({ starttime }: Pick<Task, 'starttime'>): boolean => timeOf(starttime) > clock.now()
+
+export const holds = (ids: unknown, id: unknown): boolean => split(toText(ids)).includes(toText(id))
+
+export function textOf(choices: readonly { value: Loose; text: string }[], value: unknown): string {
+  return choices.find((choice) => toText(choice.value) === toText(value))?.text ?? ''
+}
+
+export const getType = (method: unknown): string => textOf(methodArr, method)
+
+export const pickerKind = (method: unknown): string => methodArr[Number(method)]?.kind ?? 'all'
+
+/** A grade's name, or the number of flowers that it earns. */
+export const getLevel = (level: unknown, kind: 'text' | 'value') =>
+  kind === 'text' ? textOf(rankArr, level) : Number(level) + 2
+
+/** 0 is a grade; ungraded work has none. */
+export const levelOf = ({ level }: Pick<Submission, 'level'>): number =>
+  toText(level) === '' ? NO_LEVEL : Number(level)
+
+export const getDuration = ({ duration }: AttachItem): number => Math.floor(Number(duration) / 1000) || 0
+
+export const isWaiting = ({ status }: Tally): boolean =>
+  [WORK.submitted, WORK.corrected].includes(Number(status))
+
+export const isGraded = ({ status }: Tally): boolean => Number(status) === WORK.graded
+
+/** Whether the work came after the deadline. */
+export function getDelay({ status, create_time }: Tally, endtime: unknown): boolean {
+  return Number(status) > WORK.opened && !empty(endtime) && secondsOf(create_time) > secondsOf(endtime)
+}
+
+export const talliesOf = ({ student }: Pick<Task, 'student'>): Tally[] => Object.values(student ?? [])
+
+/** The number of students in those of the classes that have the task, or in one of them. */
+export function getstuNum(
+  task: Pick<Task, 'type' | 'classids' | 'gradeid'>,
+  classes: TaskClass[],
+  classid?: Loose,
+): number {
+  const hasTask = ({ id, grade_id }: TaskClass) =>
+    Number(task.type) === COLLECTIVE ? holds(task.gradeid, grade_id) : holds(task.classids, id)
+  return classes
+    .filter((one) => hasTask(one) && (!classid || holds(classid, one.id)))
+    .reduce((sum, { stunum }) => sum + (Number(stunum) || 0), 0)
+}
+
+export function getNum(student: Tally[], size: number, classid?: Loose): Counts {
+  const within = (count: number) => Math.min(Math.max(count, 0), size)
+  const ofClass = student.filter((tally) => !classid || holds(classid, tally.classid))
+  const sum = (counts: (tally: Tally) => boolean) =>
+    within(ofClass.filter(counts).reduce((all, { total }) => all + (Math.trunc(Number(total)) || 0), 0))
+  const [submitted, graded] = [sum(isWaiting), sum(isGraded)]
+  return [submitted, within(size - submitted - graded), graded]
+}
+
+/** One class's submissions, counted as the list's rows have them. */
+export function getStudent(submissions: Tally[], classid: Loose): Tally[] {
+  const statuses = submissions
+    .filter((work) => holds(classid, work.classid))
+    .map(({ status }) => Number(status))
+  return [...new Set(statuses)].map((status) => ({
+    classid,
+    status,
+    total: statuses.filter((one) => one === status).length,
+  }))
+}
+
+/** The picker finds a video's poster itself. */
+export const readFiles = (text: unknown, fields = ''): AttachItem[] =>
+  readAttachText(text, { fields }, () => '')
+
+/** Browsers record m4a or webm, and webm would pass for a video: the word in the item decides. */
+export const isRecording = ({ url, type, duration }: AttachItem): boolean =>
+  Boolean(url?.endsWith('.mp3')) || (type === 'audio' && duration !== undefined)
+
+/** Handed-in files. Only the fields that are set were written, so type and duration have no fixed place. */
+export function readWorkFiles(text: unknown): AttachItem[] {
+  return split(toText(text), '|').flatMap((item) => {
+    const [url, ...fields] = item.split(',')
+    if (!url) return []
+    const at = fields.lastIndexOf('audio')
+    if (at < 0) return readFiles(item)
+    return [{ url, ...(at > 0 && { name: fields[0] }), type: 'audio', duration: Number(fields[at + 1]) || 0 }]
+  })
+}
+
+/** `checkes` as a list, whether it is one or its JSON text. Anything else means no marks. */
+export function marksOf(checkes: unknown): Mark[] {
+  const marks = parse<unknown>(checkes, [])
+  return Array.isArray(marks) ? marks.filter((mark) => isRecord(mark) && mark.url) : []
+}
+
+export function getAnnexes(files: AttachItem[], checkes: unknown): AttachItem[] {
+  const marks = marksOf(checkes)
+  return files.map((file) => {
+    const result = marks.find(({ url }) => url === file.url)?.result
+    // A picture that is marked again may keep its address.
+    return result ? { ...file, url0: file.url, url: `${result}?v=${clock.now()}` } : file
+  })
+}
+
+export function getAnnexList(record: Submission): Work {
+  const [annexlist, annexlist1] = [record.annexlist, record.annexlist1].map(readWorkFiles)
+  return {
+    ...record,
+    status: Number(record.status) || WORK.opened,
+    annexlist,
+    annexlist1,
+    annexlist0: getAnnexes(annexlist, record.checkes),
+    annexlist10: getAnnexes(annexlist1, record.checkes),
+    reviewlist: readFiles(record.reviewlist),
+    reviewaudio: readFiles(record.reviewaudio, VOICE_FIELDS),
+  }
+}

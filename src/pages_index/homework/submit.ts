@@ -1,0 +1,110 @@
+import type { AttachItem } from '@/kit/attach/item'
+import { writeAttachText } from '@/kit/attach/text'
+import { date, getDays } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+import { ANSWER, COLLECTIVE, minuteText, timeOf, type Task } from './record'
+
+export type TimeField = 'starttime' | 'endtime' | 'answertime'
+
+/** A task while it is written. Times are ms, and 0 while they aren't set. */
+export type TaskForm = Omit<Task, 'id' | 'delay' | TimeField> &
+  Record<TimeField, number> & { id?: Loose; delay: boolean; subject?: string }
+
+export const visibleArr = [
+  { value: 0, text: '相互不可见' },
+  { value: 2, text: '优秀作业相互可见' },
+]
+export const answerArr = ['批改后显示', '提交后显示', '定时显示'].map((text, value) => ({ value, text }))
+export const semesterArr = ['上学期', '下学期'].map((text, value) => ({ value, text }))
+
+export const endOfDay = (time: number): number => getDays(time)[1]
+
+export const emptyForm = (type: number): TaskForm => ({
+  year: '',
+  semester: 0,
+  type,
+  title: '',
+  subjectid: '',
+  subject: '',
+  content: '',
+  method: 1,
+  starttime: 0,
+  endtime: endOfDay(clock.now()),
+  visible: 2,
+  delay: false,
+  answerflag: ANSWER.graded,
+  answertime: 0,
+  answer: '',
+})
+
+export const formOf = (row: Task): TaskForm => ({
+  ...row,
+  semester: Number(row.semester) || 0,
+  delay: !empty(Number(row.delay)),
+  starttime: timeOf(row.starttime),
+  endtime: timeOf(row.endtime),
+  answertime: timeOf(row.answertime),
+})
+
+export function getTitle(subject: string, start = 0): string {
+  const time = start || clock.now()
+  return `${date('mm月dd日', time)}(周${date('ww', time)})${subject && `${subject}任务`}`
+}
+
+export const hasTimedAnswer = ({ answerflag }: TaskForm): boolean => Number(answerflag) === ANSWER.timed
+
+/** The times after one was picked: those that would now come too early move along. */
+export function withTime(form: TaskForm, field: TimeField, time: number): Record<TimeField, number> {
+  const changed: TaskForm = { ...form, [field]: time }
+  const { starttime, endtime, answertime } = changed
+  if (field === 'answertime') return { starttime, endtime, answertime }
+  const notBefore = (other: number) => (other >= time ? other : field === 'starttime' ? endOfDay(time) : time)
+  return {
+    starttime,
+    endtime: notBefore(endtime),
+    answertime: hasTimedAnswer(form) ? notBefore(answertime) : answertime,
+  }
+}
+
+/** What the page holds beside the form. */
+export interface Extras {
+  annexlist: AttachItem[]
+  answerlist: AttachItem[]
+  classids: Loose[]
+  gradeid: Loose
+  subject: string
+  hasTimetable: boolean
+}
+
+function timesOf(form: TaskForm): Record<TimeField, string> {
+  const start = form.starttime || clock.now()
+  const end = form.endtime || endOfDay(start)
+  const answertime = hasTimedAnswer(form) ? minuteText(form.answertime || end) : ''
+  return { starttime: minuteText(start), endtime: minuteText(end), answertime }
+}
+
+/** The record to send, or what is wrong with the form. */
+export function recordOf(form: TaskForm, extras: Extras) {
+  const isCollective = Number(form.type) === COLLECTIVE
+  const times = timesOf(form)
+  if (!form.content && !extras.annexlist.length) return '作业内容为空'
+  if (extras.hasTimetable && !form.starttime) return '未选择时间'
+  if (!form.id && form.endtime && form.endtime < clock.now()) return '结束时间小于当前时间'
+  if (times.starttime > times.endtime) return '结束时间不得小于开始时间!'
+  if (times.answertime && times.starttime > times.answertime) return '答案显示时间不得小于开始时间!'
+  if (!isCollective && !extras.classids.length) return '未选择班级'
+  if ([...extras.annexlist, ...extras.answerlist].some(({ url }) => !url)) return '内容还未上传完成!'
+  return {
+    ...form,
+    ...times,
+    ...(isCollective
+      ? { gradeid: extras.gradeid }
+      : { classids: extras.classids.join(), gradeid: undefined }),
+    title: form.title || getTitle(extras.subject, form.starttime),
+    delay: Number(form.delay),
+    annexlist: writeAttachText(extras.annexlist, {}) || null,
+    answerlist: writeAttachText(extras.answerlist, {}) || null,
+  }
+}

@@ -1,0 +1,255 @@
+import type { Locator } from 'playwright-core'
+import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { journey, type Scene } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+
+const LIST = '/pages_index/homework/homework'
+const TASK = '背诵打卡'
+
+const photos = [
+  [300, 400],
+  [400, 300],
+].map(([width, height], index) => ({
+  name: `作业${index + 1}.svg`,
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="ivory"/></svg>`,
+  ),
+}))
+
+const card = ({ page }: Phone, text: string) =>
+  page.locator('.qor-card', { hasText: text }).filter({ visible: true })
+const tapIn = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
+const tapInPanel = ({ page }: Phone, name: string) =>
+  page.getByRole('dialog').getByText(name, { exact: true }).filter({ visible: true }).last().click()
+const sheetIsReady = ({ page }: Phone) => page.locator('.sheet[aria-busy=false]').waitFor()
+
+async function openFromHome(phone: Phone) {
+  // The home page fetches the school's subjects and grades.
+  await comeBackAs(phone, 'teacher', '/pages/index/index')
+  await phone.sees('七年级1班')
+  await phone.tap('Keldor训练')
+  await card(phone, '古诗抄写').getByText('语', { exact: true }).waitFor()
+}
+
+async function handIn(phone: Phone, files: typeof photos) {
+  await phone.pickFile('上传', files)
+  await phone.page.getByRole('button', { name: `删除${files.at(-1)?.name}` }).waitFor()
+  await phone.page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+  await phone.tap('提交')
+  await phone.tap('确定')
+}
+
+async function draw(phone: Phone) {
+  await sheetIsReady(phone)
+  await phone.page.getByLabel('批改画布').click({ trial: true })
+  await phone.page.mouse.move(80, 200)
+  await phone.page.mouse.down()
+  await phone.page.mouse.move(280, 300, { steps: 5 })
+  await phone.page.mouse.up()
+}
+
+/** Arrows refuse a second tap within half a second, by the page's own clock. */
+async function turn(phone: Phone, title: string | RegExp, control = '下一张') {
+  await phone.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)))
+  await phone.tap(control)
+  await phone.sees(title)
+}
+
+/** Opens the marking page on a seeded task of which `student` and one classmate have handed in. */
+async function startMarking(
+  { phone, school: { school } }: Scene,
+  prepare = (_work: (typeof school.homework.submissions)[number]) => {},
+) {
+  const { uniquecode, name, classes } = named(school, 'student')
+  const task = school.homework.tasks.find(({ title }) => title === '随堂默写')!
+  const waiting = school.homework.submissions.filter(
+    (work) => work.homeworkid === task.id && work.classid === classes[0].class_id && work.status === 1,
+  )
+  const own = waiting.find(({ stuid }) => stuid === uniquecode)!
+  const other = waiting.find((work) => work !== own)!
+  own.create_time = other.create_time + 1
+  school.homework.submissions = [own, other]
+  prepare(own)
+  await comeBackAs(phone, 'teacher', LIST)
+  await tapIn(card(phone, task.title), '2 已提交')
+  await tapIn(card(phone, name), '批改')
+  await phone.sees(`${name}(1/`)
+  return { own, other, name, otherName: named(school, other.stuid).name }
+}
+
+journey(
+  'a task is set, handed in, returned, corrected, graded and praised',
+  async ({ phone: teacher, anotherPhone }) => {
+    const student = await anotherPhone()
+    await comeBackAs(student, 'student', LIST)
+    await student.sees('古诗抄写')
+    await openFromHome(teacher)
+    await teacher.tap('普通任务')
+    await teacher.type('标题', TASK)
+    await teacher.tap('提交')
+    await teacher.sees('作业内容为空')
+    await teacher.type('请输入作业内容', '背诵后默写一遍')
+    await teacher.tap('提交')
+    await card(teacher, TASK).getByRole('button', { name: '0 已提交' }).waitFor()
+
+    await tapIn(card(student, TASK), '去提交')
+    await handIn(student, photos)
+    await student.sees('我的提交')
+    await tapIn(card(teacher, TASK), '1 已提交')
+    await teacher.tap('点评')
+    await tapInPanel(teacher, '打回')
+    await teacher.type('请输入打回说明', '第二页看不清')
+    await tapInPanel(teacher, '确定')
+    await teacher.sees('打回成功!')
+    await teacher.back()
+
+    await student.back()
+    await tapIn(card(student, TASK), '去订正')
+    await card(student, '打回说明').getByText('第二页看不清').waitFor()
+    await student.tap('订正')
+    await handIn(student, photos.slice(1))
+    await student.sees('更正如下')
+    await student.back()
+
+    await tapIn(card(teacher, TASK), '1 已提交')
+    await teacher.sees('更正如下')
+    await teacher.tap('点评')
+    await tapInPanel(teacher, '确定')
+    await teacher.sees('请选择评级!')
+    await tapInPanel(teacher, '优秀')
+    await tapInPanel(teacher, '评语')
+    await teacher.tap('比上次进步很大！')
+    await tapInPanel(teacher, '确定')
+    await teacher.tap('批改(1)')
+    await teacher.tap('点赞')
+    await teacher.sees('老师已点赞')
+
+    await student.tap('已完成')
+    await tapIn(card(student, TASK), '已完成')
+    await student.tap('查看优秀作业')
+    await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
+  },
+)
+
+journey('a stroke and a grade reach the student, and the next student opens', async (scene) => {
+  const { phone: teacher, school } = scene
+  const { own, name, otherName } = await startMarking(scene)
+  await draw(teacher)
+  await turn(teacher, `${name}(2/2)`)
+  await turn(teacher, `点评(${name})`)
+  await tapInPanel(teacher, '优秀')
+  await tapInPanel(teacher, '提交')
+  await teacher.sees(`${otherName}(1/2)`)
+  await teacher.back()
+  await teacher.sees('批改(1)')
+  await vi.waitUntil(() => own.checkes.includes('result'), PATIENCE)
+
+  const student = await scene.anotherPhone()
+  await comeBackAs(student, 'student', `${LIST}?msgid=${own.homeworkid}`)
+  await tapIn(card(student, '随堂默写'), '已完成')
+  await card(student, '5朵小红花').getByText('优秀', { exact: true }).waitFor()
+  const [{ result }] = JSON.parse(own.checkes)
+  expect(school.school.files.has(result)).toBe(true)
+  const redPixels = await student.page
+    .locator(`img[src*="${result}"]`)
+    .evaluate(async (image: HTMLImageElement) => {
+      await image.decode()
+      const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
+      context.drawImage(image, 0, 0)
+      const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
+      return new Uint32Array(data.buffer).filter((pixel) => pixel === 0xff0000ff).length
+    })
+  expect(redPixels).toBeGreaterThan(1000)
+})
+
+journey('marks made without a network stay pending, and arrive when the teacher leaves', async (scene) => {
+  const { phone } = scene
+  const { own, other, name, otherName } = await startMarking(scene)
+  phone.expectTrouble(/ERR_|Failed to load/)
+  await phone.seesNo('加载中...')
+  await phone.page.route(/Base\/upload|HomeworkStudent\/check/, (route) => route.abort())
+  await draw(phone)
+  await phone.tap('选择学生')
+  await tapInPanel(phone, otherName)
+  await phone.sees(`${otherName}(1/2)`)
+  await phone.sees('请检查网络是否正常')
+  const color = await phone.page
+    .getByRole('dialog')
+    .getByText(name)
+    .evaluate((button) => getComputedStyle(button).color)
+  expect([color, own.checkes]).toEqual(['rgb(228, 61, 51)', ''])
+
+  await phone.tap('关闭')
+  await draw(phone)
+  await phone.page.unrouteAll()
+  await phone.back()
+  await phone.page.locator('.picker img[src*=".png"]').nth(1).waitFor()
+  const complete = [{ url: expect.any(String), check: expect.any(String), result: expect.any(String) }]
+  expect([own, other].map(({ checkes }) => JSON.parse(checkes))).toEqual([complete, complete])
+})
+
+journey('leafing through ten marked pictures on a slow line changes nothing', async (scene) => {
+  const { phone, school } = scene
+  const { files } = school.school
+  const writes: string[] = []
+  phone.page.on(
+    'request',
+    (request) =>
+      request.method() === 'POST' && /upload|Homework/.test(request.url()) && writes.push(request.url()),
+  )
+  // Every second layer never arrives in time.
+  await phone.page.route(/layer[13579]\.svg/, () => undefined)
+  const serve = (name: string) => files.put(`/uploads/homework/${name}.svg`, photos[0].buffer)
+  const marks = Array.from({ length: 10 }, (_, page) => ({
+    url: serve(`page${page}`),
+    check: serve(`layer${page}`),
+    result: serve(`marked${page}`),
+  }))
+  const checkes = JSON.stringify(marks)
+  const { own, name } = await startMarking(scene, (work) =>
+    Object.assign(work, { checkes, annexlist: marks.map(({ url }) => url).join('|') }),
+  )
+  for (let page = 2; page <= marks.length; page++) await turn(phone, `${name}(${page}/10)`)
+  await phone.back()
+  await phone.sees('提交(2)')
+  expect([own.checkes, writes]).toEqual([checkes, []])
+})
+
+journey(
+  'a collective task takes a lesson; a task is finished and synced; the figures count it',
+  async ({ phone, school }) => {
+    await openFromHome(phone)
+    await phone.tap('集体任务')
+    await phone.type('请输入作业内容', '课堂小测')
+    await phone.page.getByRole('button', { name: /发布时间.*\d:\d/ }).click()
+    await tapInPanel(phone, '确定')
+    await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
+    await phone.back()
+
+    await tapIn(card(phone, '古诗抄写'), '更多')
+    await phone.tap('编辑')
+    await phone.type('标题', '古诗抄写两遍')
+    await phone.tap('修改')
+    await tapIn(card(phone, '古诗抄写两遍'), '更多')
+    await phone.tap('完成')
+    await phone.tap('确定')
+    await phone.sees('任务已完成')
+    await phone.tap('已完成')
+    await tapIn(card(phone, '古诗抄写两遍'), '更多')
+    await phone.tap('同步')
+    await phone.tap('确定')
+    await card(phone, '古诗抄写两遍').getByText('同步').waitFor()
+    expect(school.school.homework.tasks.find(({ title }) => title === '古诗抄写两遍')?.annexlist).toContain(
+      '练习单.pdf',
+    )
+
+    // The first stage has no tasks, so the figures open on the second.
+    await phone.tap('任务统计')
+    await phone.tap('小学')
+    await phone.tap('初中')
+    await card(phone, '任务发布排行榜').getByText(named(school.school, 'teacher').name).waitFor()
+  },
+)
