@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { joinMedia, splitMedia } from './attachments'
-import { resourceHtml } from './resource'
+import { getContent, resourceHtml } from './resource'
 
 it('resources share a heading, and names are never markup', () => {
   const html = resourceHtml([
@@ -20,4 +20,10 @@ it("a text's files keep their names and order through an edit", () => {
     { url: '/uploads/3.pdf', name: '练习单.pdf' },
   ]
   expect(splitMedia(joinMedia({ text: '<p>春晓</p>', list }))).toMatchObject({ text: '<p>春晓</p>', list })
+})
+
+it('a card skips a chosen kind that was left empty', () => {
+  expect(getContent({ type: '0,6', doc: '', web: '{"甲":"http://a.cn"}' }).links).toEqual([
+    ['甲', 'http://a.cn'],
+  ])
 })

@@ -84,10 +84,15 @@ export function linksOf(web: unknown): [title: string, address: string][] {
 /** Views of a flipped-classroom video are reported to the service. */
 export const countsViews = ({ fliped, video }: Resource) => !empty(fliped) && !empty(video)
 
-/** A card shows the first of a resource's kinds. */
+export const hasContent = (resource: Resource, { field }: (typeof KINDS)[number]): boolean =>
+  field === 'doc'
+    ? Boolean(resource.doc)
+    : (field === 'web' ? linksOf(resource.web) : filesOf(resource, field)).length > 0
+
+/** A card shows the first of a resource's kinds that isn't empty. */
 export function getContent(resource: Resource) {
-  const [code = 0] = codesOf(resource.type)
-  const field = KINDS.find(({ value }) => value === code)?.field
+  const codes = codesOf(resource.type || '0')
+  const field = KINDS.find((kind) => codes.includes(kind.value) && hasContent(resource, kind))?.field
   const fileField = FILE_FIELDS.find((name) => name === field)
   return {
     field,

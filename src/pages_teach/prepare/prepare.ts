@@ -1,7 +1,7 @@
 import { getAttachData } from '@/common/attachments'
 import { classChoices, gradeChoices, subjectChoices, type Choice } from '@/common/choices'
 import { chosen, required, YEAR_RULES } from '@/common/editing'
-import { codesOf, filesOf, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
+import { codesOf, hasContent, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
 import { timeText } from '@/common/scope'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems, writeImageData } from '@/kit/attach/text'
@@ -54,8 +54,6 @@ export const withKind = (type: unknown, ...codes: number[]) =>
 /** A record as the editor holds it. Every kind that has content is shown, whatever `type` says. */
 export function formOf(record: Resource) {
   const res_group = toText(record.res_group) || '2'
-  const hasContent = ({ field }: (typeof KINDS)[number]) =>
-    field === 'doc' ? record.doc : (field === 'web' ? linksOf(record.web) : filesOf(record, field)).length
   return {
     year: '',
     plan_id: '' as Loose,
@@ -66,7 +64,10 @@ export function formOf(record: Resource) {
     doc: '',
     ...record,
     semester: Number(record.semester) || 0,
-    type: withKind(record.type, ...KINDS.filter(hasContent).map(({ value }) => value)),
+    type: withKind(
+      record.type,
+      ...KINDS.filter((kind) => hasContent(record, kind)).map(({ value }) => value),
+    ),
     res_group,
     reskey: Number(record.reskey) || Math.max(...codesOf(res_group)),
     web: Object.fromEntries(linksOf(record.web)) as Record<string, unknown>,

@@ -25,7 +25,7 @@ journey(
     await Promise.all([signInAt(admin, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
     await leader.sees('期中复习计划')
     await admin.tap('发布任务')
-    await admin.type('请输入标题', TITLE)
+    await card(admin, '任务类型').getByPlaceholder('请输入标题').fill(TITLE)
     await chooseReceiver(admin, '教学管理')
     await write(admin, '各年级写一份总结。')
     await admin.tap('立即发布')
