@@ -192,6 +192,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     _stayIn() {
       const { userInfo = {} } = state.vuex_user
       $uStore('vuex_chat.mine', identityOf(userInfo))
+      if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
       events.emit('user-login', userInfo)
       void this.loginSocket()
     },

@@ -49,7 +49,12 @@ function drawingTools(map: MapView): TerraDraw {
     undoRedo: { modeLevel: new TerraDrawModeUndoRedo() },
     modes: [
       new TerraDrawPointMode({ modeName: 'marker', styles: { pointColor: BLUE, pointWidth: 7 } }),
-      new TerraDrawCircleMode({ styles: AREA }),
+      // A circle that begins smaller than the coordinates' precision would be refused.
+      new TerraDrawCircleMode({
+        styles: AREA,
+        startingRadiusKilometers: 0.005,
+        drawInteraction: 'click-move-or-drag',
+      }),
       new TerraDrawPolygonMode({
         styles: AREA,
         snapping,
@@ -95,6 +100,10 @@ export class Surface {
       style: mapStyle(),
       attributionControl: false,
     })
+    // A finger doesn't hover, and a circle takes its radius from the last move.
+    const hover = (event: PointerEvent) =>
+      this.tool === 'circle' && event.target?.dispatchEvent(new PointerEvent('pointermove', event))
+    container.addEventListener('pointerdown', hover, { capture: true })
     // Not "load": that waits for tiles, and drawing works without them.
     this.ready = new Promise((resolve) => this.map.once('style.load', () => resolve(this.startTools())))
   }

@@ -1,0 +1,163 @@
+/**
+ * The records of clocking in and a day's slots, for the clock-in screens and the App's assistant.
+ *
+ *   const timeArr = slotsOf(toRule(row).times, punches)
+ *   const current = timeArr[calcClockIndex(timeArr)]
+ *
+ * Times of day are padded texts such as "07:05", moments are unix seconds, places are GCJ-02.
+ */
+import { api } from '@/lib/api'
+import { succeeded, type Paged } from '@/lib/http'
+import { date, getDays, getUnix } from '@/lib/time'
+import { parse } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+
+/** A working period. It has no windows until the service has filled them. */
+export type Period = {
+  ontime: string
+  onstart?: string
+  onend?: string
+  downtime: string
+  downstart?: string
+  downend?: string
+}
+
+export type Corner = { longitude: Loose; latitude: Loose }
+
+/** A polygon when it has `points`, else a circle whose `name` is "title,address". */
+export type Place = Partial<Corner> & { name?: string; range?: Loose; points?: Corner[] }
+
+export type Flag = boolean | Loose
+
+export type Rule = {
+  id: Loose
+  school_id?: Loose
+  /** Who saved it last. */
+  uniquecode?: string
+  name: string
+  mems: string
+  times: Period[]
+  location: Place[]
+  /** "1,2,5": 1 is Monday. */
+  weektime: string
+  /** Weeks in a cycle. */
+  period: Loose
+  holiday: Flag
+  starttime: Loose
+  /** The start of the last day; empty without an end. */
+  endtime: Loose
+  nodate: string
+  photoable: Flag
+  /** Off-duty punches need a place too. */
+  downlocation: Flag
+  create_time?: Loose
+}
+
+/** A rule as it travels. */
+export type RuleRow = Omit<Rule, 'times' | 'location'> & {
+  times: string | Period[]
+  location: string | Place[]
+}
+
+export type Punch = {
+  id: Loose
+  clockinid: Loose
+  uniquecode: string
+  /** The time of the slot that it answers. */
+  clockinfo: string
+  clocktype: Loose
+  clocktime: Loose
+  status: Loose
+  maketype: Loose
+  detail?: string
+  address?: string
+  image?: string
+  reason?: string
+  makeimage?: string
+}
+
+/** One time to punch, with the window in which that counts. */
+export interface Slot {
+  clocktype: number
+  time: string
+  start?: string
+  end?: string
+  punch?: Punch
+}
+
+/** A place near the phone. `dist` is 0 while the phone is within the rule's places. */
+export type PunchPlace = { title: string; lng: Loose; lat: Loose; dist?: Loose; dist2?: string }
+
+export const ON_DUTY = 1
+export const OFF_DUTY = 2
+
+/** The list in a JSON text; none in anything else. */
+export function listIn<Item>(value: string | Item[] | undefined): Item[] {
+  const list = parse<Item[]>(value, [])
+  return Array.isArray(list) ? list : []
+}
+
+export function toRule(row: RuleRow): Rule {
+  return { ...row, mems: row.mems ?? '', times: listIn(row.times), location: listIn(row.location) }
+}
+
+/** NaN for an empty time, so that every comparison with it is false. */
+export function timeToMinutes(time = ''): number {
+  const [hours, minutes] = time.split(':')
+  return Number(hours) * 60 + Number(minutes)
+}
+
+/** Two slots a period, on duty first. Of two punches for one slot the later one stays. */
+export function slotsOf(times: Period[], punches: Punch[] = []): Slot[] {
+  const slots = times.flatMap((period): Slot[] => [
+    { clocktype: ON_DUTY, time: period.ontime, start: period.onstart, end: period.onend },
+    { clocktype: OFF_DUTY, time: period.downtime, start: period.downstart, end: period.downend },
+  ])
+  for (const punch of punches) {
+    const slot = slots.find(({ time }) => time === punch.clockinfo)
+    if (slot) slot.punch = punch
+  }
+  return slots
+}
+
+/** The first unpunched slot whose window hasn't ended; -1 when the day is done. */
+export function calcClockIndex(slots: Slot[], now = date('hh:ii')): number {
+  const isAhead = (time?: string) => timeToMinutes(now) < timeToMinutes(time)
+  return slots.findIndex(({ punch, start, end }) => !punch && (isAhead(start) || isAhead(end)))
+}
+
+/** The signed-in member's rules of this moment; the first is the one to punch under. Nothing when the request fails. */
+export async function rulesOfNow(): Promise<Rule[] | undefined> {
+  const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
+  const reply = await api.clockinIndex<Paged<RuleRow>>({
+    school_id,
+    memcode: uniquecode,
+    clocktime: getUnix(),
+  })
+  return succeeded(reply) ? reply.data?.rows?.map(toRule) : undefined
+}
+
+export async function punchesOfToday(fields: {
+  clockinid: Loose
+  refresh?: number
+}): Promise<Punch[] | undefined> {
+  const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
+  const [starttime, endtime] = getDays(undefined, true)
+  const reply = await api.clockinfoIndex<Paged<Punch>>({
+    school_id,
+    uniquecode,
+    starttime,
+    endtime,
+    ...fields,
+  })
+  return succeeded(reply) && reply.data ? (reply.data.rows ?? []) : undefined
+}
+
+/** What a punch of the signed-in member sends. */
+export function punchRecord(rule: Rule, slot: Slot, { title, lng, lat }: PunchPlace) {
+  const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
+  const place = { longitude: lng, latitude: lat, address: title }
+  return { clockinid: rule.id, school_id, uniquecode, clockinfo: slot.time, ...place }
+}
+
+export type PunchRecord = ReturnType<typeof punchRecord> & { image?: string }

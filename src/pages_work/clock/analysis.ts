@@ -1,0 +1,95 @@
+import { slotsOf, type Period, type Punch } from '@/common/clock'
+import { split } from '@/lib/text'
+import { date } from '@/lib/time'
+import type { Loose } from '@/store'
+
+export type WorkingDates = { id: Loose; clocktime?: string[] }
+export type RuleConfig = { id: Loose; mems: string; times: Period[] }
+export type MissingSlot = { period: string; clocktype: number; clockinfo: string }
+export type MissingDay = { id: Loose; date: string; missing: MissingSlot[] }
+export type MissingRecord = { uniquecode: string; data: MissingDay[] }
+export type AbsenceRecord = { uniquecode: string; dates: string[] }
+
+export interface Analysis {
+  missingRecords: MissingRecord[]
+  absenceRecords: AbsenceRecord[]
+}
+
+/** Every time zone's days begin on a quarter of an hour. */
+const QUARTER_HOUR = 900
+
+function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
+  let value = map.get(key)
+  if (value === undefined) map.set(key, (value = make()))
+  return value
+}
+
+/** Punches by rule, member and date. Formatting a date costs more than all the rest, so it is cached. */
+function indexOf(punches: Punch[]) {
+  const dates = new Map<number, string>()
+  const rules = new Map<number, Map<string, Map<string, Punch[]>>>()
+  for (const punch of punches) {
+    const quarter = Math.floor(Number(punch.clocktime) / QUARTER_HOUR)
+    const day = entry(dates, quarter, () => date('yy-mm-dd', punch.clocktime))
+    const members = entry(rules, Number(punch.clockinid), () => new Map<string, Map<string, Punch[]>>())
+    const days = entry(members, punch.uniquecode, () => new Map<string, Punch[]>())
+    entry(days, day, () => []).push(punch)
+  }
+  return rules
+}
+
+function expectedSlots(times: Period[]): MissingSlot[] {
+  return times.flatMap((period) =>
+    slotsOf([period]).map(({ clocktype, time }) => ({
+      period: `${period.ontime}-${period.downtime}`,
+      clocktype,
+      clockinfo: time,
+    })),
+  )
+}
+
+/** Today isn't over, so only its own day view judges it. */
+export function pastDates(checkDate: WorkingDates[], withToday: boolean): WorkingDates[] {
+  const today = date('yy-mm-dd')
+  const isPast = (day: string) => day < today || (withToday && day === today)
+  return checkDate.map(({ id, clocktime }) => ({ id, clocktime: clocktime?.filter(isPast) }))
+}
+
+/** A day without a punch is absent; on any other, the slots without one are missing. */
+export function analyzeAttendance(
+  ruleDates: WorkingDates[],
+  ruleConfigs: RuleConfig[],
+  punches: Punch[],
+  matchesType = false,
+): Analysis {
+  const clockRecords = indexOf(punches)
+  const missingDays = new Map<string, MissingDay[]>()
+  const absentDates = new Map<string, Set<string>>()
+  const answers = (punch: Punch, slot: MissingSlot) =>
+    punch.clockinfo === slot.clockinfo && (!matchesType || Number(punch.clocktype) === slot.clocktype)
+
+  const datesByRule = new Map<number, Set<string>>()
+  for (const { id, clocktime } of ruleDates)
+    clocktime?.forEach((day) => entry(datesByRule, Number(id), () => new Set()).add(day))
+
+  for (const [id, dates] of datesByRule) {
+    const config = ruleConfigs.find((rule) => Number(rule.id) === id)
+    if (!config) continue
+    const slots = expectedSlots(config.times)
+    for (const member of new Set(split(config.mems).filter(Boolean))) {
+      const days = clockRecords.get(id)?.get(member)
+      for (const day of dates) {
+        const made = days?.get(day)
+        const missing = made && slots.filter((slot) => !made.some((punch) => answers(punch, slot)))
+        if (!missing) entry(absentDates, member, () => new Set()).add(day)
+        else if (missing.length) entry(missingDays, member, () => []).push({ id, date: day, missing })
+      }
+    }
+  }
+  return {
+    missingRecords: [...missingDays].map(([uniquecode, data]) => ({ uniquecode, data })),
+    absenceRecords: [...absentDates].map(([uniquecode, dates]) => ({ uniquecode, dates: [...dates] })),
+  }
+}
+
+export const countMissing = (days: MissingDay[]) => days.reduce((sum, day) => sum + day.missing.length, 0)

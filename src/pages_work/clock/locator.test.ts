@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { api } from '@/lib/api'
+import { place } from '@/runtime/place'
+import { Locator } from './locator'
+
+vi.mock('@/common/location', () => ({ mayLocate: async () => true }))
+afterEach(() => vi.useRealTimers())
+
+test('places are asked for again after ten metres, and no fix is taken after the end', async () => {
+  vi.useFakeTimers()
+  let north = 0
+  const fix = vi
+    .spyOn(place, 'fix')
+    .mockImplementation(async () => ({ latitude: north / 111195, longitude: 118, accuracy: 5 }))
+  const query = vi
+    .spyOn(api, 'clockinGetLocation')
+    .mockResolvedValue({ status: 200, data: [{ title: '南门' }] })
+  const locator = new Locator()
+  locator.reset(1)
+  await locator.getLocation({ checkLocation: () => true, openLocation() {}, getAccurace() {} })
+  for (const [metres, queries] of [
+    [9.4, 1],
+    [9.6, 2],
+  ]) {
+    north = metres
+    await vi.advanceTimersByTimeAsync(60000)
+    expect(query).toHaveBeenCalledTimes(queries)
+  }
+  locator.reset()
+  await vi.advanceTimersByTimeAsync(60000)
+  expect(fix).toHaveBeenCalledTimes(3)
+})

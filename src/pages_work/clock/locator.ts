@@ -1,0 +1,85 @@
+import type { PunchPlace } from '@/common/clock'
+import { mayLocate, type LocationService } from '@/common/location'
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { clock, type Timer } from '@/runtime/clock'
+import { place, type Fix } from '@/runtime/place'
+import type { Loose } from '@/store'
+
+export interface Phone extends LocationService {
+  getAccurace(fix: object): unknown
+}
+
+export type Position = Pick<Fix, 'longitude' | 'latitude'>
+
+const RETAKE_AFTER = 60000
+/** Metres from which the places are asked for again. */
+const MOVEMENT = 10
+
+/** One WGS-84 fix with six decimals; nothing when the phone can't tell. */
+export async function takeFix(phone: Phone): Promise<Position | undefined> {
+  const fix = await place.fix().catch(() => undefined)
+  if (!fix) return undefined
+  const position = { longitude: fix.longitude, latitude: fix.latitude }
+  phone.getAccurace(position)
+  return position
+}
+
+/** Keeps the places near the phone up to date for one rule. */
+export class Locator {
+  addresList: PunchPlace[] = []
+  chosen?: PunchPlace
+  /** A place query is under way. */
+  diffFlag = false
+  /** A fix is being taken, or the next one is scheduled. */
+  isRunning = false
+  private clockinid?: Loose
+  private answered?: Position
+  private locationTimer?: Timer
+  private turn = 0
+
+  /** Places that were judged by another rule say nothing about this one. */
+  reset(clockinid?: Loose) {
+    this.clockinid = clockinid
+    this.turn++
+    clock.clearTimeout(this.locationTimer)
+    this.isRunning = this.diffFlag = false
+    this.show([])
+  }
+
+  async getLocation(phone: Phone) {
+    if (!this.clockinid) return
+    const turn = ++this.turn
+    clock.clearTimeout(this.locationTimer)
+    this.isRunning = true
+    this.diffFlag = false
+    const fix = (await mayLocate(phone)) && (await takeFix(phone))
+    if (turn !== this.turn) return
+    this.isRunning = Boolean(fix)
+    if (!fix) return
+    this.locationTimer = clock.setTimeout(() => void this.getLocation(phone), RETAKE_AFTER)
+    if (!this.addresList.length || this.hasMoved(fix)) await this.clockinGetLocation(fix, turn)
+  }
+
+  private hasMoved({ latitude, longitude }: Position): boolean {
+    const last = this.answered
+    return !last || Math.round(place.distance(last.latitude, last.longitude, latitude, longitude)) >= MOVEMENT
+  }
+
+  private async clockinGetLocation(fix: Position, turn: number) {
+    this.diffFlag = true
+    const query = { clockinid: this.clockinid, lng: fix.longitude, lat: fix.latitude }
+    const reply = await api.clockinGetLocation<PunchPlace[]>(query)
+    if (turn !== this.turn) return
+    this.diffFlag = false
+    toast(reply.msg?.replace('此key', ''))
+    this.show(succeeded(reply) && Array.isArray(reply.data) ? reply.data : [])
+    this.answered = fix
+  }
+
+  private show(places: PunchPlace[]) {
+    this.addresList = places
+    this.chosen = places[0]
+  }
+}

@@ -1,0 +1,108 @@
+import type { ContactGroup, ContactMember } from '@/store/state'
+
+/** A department, which has `children`, or a member. One member may stand under several departments. */
+export interface TreeNode {
+  id: string
+  name: string
+  disabled: boolean
+  children?: TreeNode[]
+}
+
+const DEPARTMENT = 3
+
+/** The departments, then the members of none. */
+export function getDataList(
+  groups: ContactGroup[],
+  members: ContactMember[],
+  memUseList: string[],
+  searchValue = '',
+): TreeNode[] {
+  const matches = ({ mobile, username }: ContactMember) =>
+    [mobile, username].some((text) => String(text ?? '').includes(searchValue))
+  const memberNode = ({ fromid = '', username = '' }: ContactMember): TreeNode => ({
+    id: fromid,
+    name: username,
+    disabled: !memUseList.includes(fromid),
+  })
+  const departments = groups
+    .filter(({ grouptype }) => Number(grouptype) === DEPARTMENT)
+    .map(({ fromid = '', username = '', teleList = [] }) => {
+      const children = teleList.filter(matches).map(memberNode)
+      const disabled = children.every((child) => child.disabled)
+      return { id: fromid, name: username, disabled, children }
+    })
+    .filter(({ children }) => !searchValue || children.length)
+  const placed = new Set(departments.flatMap(({ children }) => children.map(({ id }) => id)))
+  return [
+    ...departments,
+    ...members
+      .filter(matches)
+      .map(memberNode)
+      .filter(({ id }) => !placed.has(id)),
+  ]
+}
+
+const enabled = (nodes: TreeNode[] = []) => nodes.filter(({ disabled }) => !disabled)
+
+/** Ticks are held by code, so they outlive a search that hides their member. */
+export class MemberTree {
+  treeData: TreeNode[] = []
+  selected = new Map<string, boolean>()
+  indeterminate = new Map<string, boolean>()
+
+  get isAllSelected(): boolean {
+    const nodes = this.tickable()
+    return nodes.length > 0 && nodes.every(({ id }) => this.selected.get(id))
+  }
+
+  get codes(): string[] {
+    return [...this.selected].filter(([id, isTicked]) => isTicked && id.startsWith('usr')).map(([id]) => id)
+  }
+
+  /** A department's mark always speaks of the members that are shown. */
+  show(treeData: TreeNode[]) {
+    this.treeData = treeData
+    enabled(treeData).forEach((node) => this.updateNodeState(node))
+  }
+
+  /** The rule's own members can be unticked, although the service doesn't offer them. */
+  preselect(codes: string[]) {
+    this.selected = new Map(codes.map((code) => [code, true]))
+    for (const root of this.treeData) {
+      const chosen = (root.children ?? [root]).filter(({ id }) => codes.includes(id))
+      if (!chosen.length) continue
+      for (const node of [root, ...chosen]) node.disabled = false
+      if (!root.children) continue
+      this.selected.set(root.id, chosen.length === root.children.length)
+      this.indeterminate.set(root.id, true)
+    }
+  }
+
+  handleToggle(node: TreeNode) {
+    if (!node.disabled)
+      this.tick(node.children ? enabled(node.children) : [node], !this.selected.get(node.id))
+  }
+
+  toggleAll() {
+    this.tick(this.tickable(), !this.isAllSelected)
+  }
+
+  private tickable(): TreeNode[] {
+    return enabled(this.treeData).flatMap((node) => [node, ...enabled(node.children)])
+  }
+
+  private tick(nodes: TreeNode[], isTicked: boolean) {
+    const ids = new Set(nodes.map(({ id }) => id))
+    for (const id of ids) this.selected.set(id, isTicked)
+    for (const root of this.treeData)
+      if (root.children?.some(({ id }) => ids.has(id))) this.updateNodeState(root)
+  }
+
+  private updateNodeState({ id, children }: TreeNode) {
+    if (!children) return
+    const members = enabled(children)
+    const ticked = members.filter((member) => this.selected.get(member.id)).length
+    this.selected.set(id, ticked === members.length)
+    this.indeterminate.set(id, ticked > 0 && ticked < members.length)
+  }
+}

@@ -1,0 +1,137 @@
+import { toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
+import type { ChartData } from '@/kit/chart/data'
+import { api } from '@/lib/api'
+import { succeeded, type Paged } from '@/lib/http'
+import { split } from '@/lib/text'
+import { date } from '@/lib/time'
+import type { Loose } from '@/store'
+import {
+  analyzeAttendance,
+  countMissing,
+  pastDates,
+  type AbsenceRecord,
+  type Analysis,
+  type MissingRecord,
+  type WorkingDates,
+} from './analysis'
+import { datesOf, DAY, encode, WEEK, type Span } from './period'
+import { getDetailText, punchesWith, STATUS } from './status'
+
+/** Whose attendance: one's own, that of all whom one manages, or one member's as an administrator sees it. */
+export interface Scope {
+  kind: 'own' | 'team' | 'member'
+  uniquecode: string
+  school_id?: Loose
+}
+
+export interface Report extends Analysis {
+  rules: Rule[]
+  clockinfoList: Punch[]
+}
+
+/** One member's share of a list. `entries` are what the page of corrections takes. */
+export interface MemberRow {
+  uniquecode: string
+  length: number
+  entries: Punch[] | MissingRecord[] | AbsenceRecord[]
+}
+
+export const TILES = [STATUS.late, STATUS.early, STATUS.absent, STATUS.missing, STATUS.out, STATUS.leave]
+export const PIE_COLORS = ['#ff5733', '#ff8d1a', '#EE6666', '#c4c4c4', '#73C0DE', '#3CA272']
+const RATE_COLOR = '#3778ff'
+
+export const emptyReport = (): Report => ({
+  rules: [],
+  clockinfoList: [],
+  missingRecords: [],
+  absenceRecords: [],
+})
+
+/** Gives the report when the punches are there, and again with the absent days and missing punches. */
+export async function* loadReport(scope: Scope, span: Span, refresh?: number): AsyncGenerator<Report> {
+  const { kind, uniquecode, school_id } = scope
+  const isTeam = kind === 'team'
+  const { clocktime, starttime, endtime } = encode(span)
+  const whose = isTeam ? { uniquecode } : { memcode: uniquecode }
+  const ruleReply = await api.clockinIndex<Paged<RuleRow>>({ school_id, clocktime, ...whose })
+  const rules = (succeeded(ruleReply) && ruleReply.data?.rows?.map(toRule)) || []
+  if (!rules.length) return yield emptyReport()
+
+  const ruleAllId = rules.map(({ id }) => id).join(',')
+  const query = { school_id, starttime, endtime, clockinid: ruleAllId, ...(refresh && { refresh }) }
+  const punchReply = await api.clockinfoIndex<Paged<Punch>>(isTeam ? query : { ...query, uniquecode })
+  const clockinfoList = (succeeded(punchReply) && punchReply.data?.rows) || []
+  const report = { ...emptyReport(), rules, clockinfoList }
+  yield report
+  // Without an answer about the punches, everybody would count as absent.
+  if (!succeeded(punchReply) || (!isTeam && span.typeIndex === DAY)) return
+
+  const ids = kind === 'own' ? rules[0].id : ruleAllId
+  const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids, clocktimes: clocktime })
+  if (!succeeded(checkDate) || !Array.isArray(checkDate.data)) return
+  const ruleConfigs = isTeam ? rules : rules.map((rule) => ({ ...rule, mems: uniquecode }))
+  const ruleDates = pastDates(checkDate.data, span.typeIndex === DAY)
+  yield { ...report, ...analyzeAttendance(ruleDates, ruleConfigs, clockinfoList, kind === 'member') }
+}
+
+export function memberRows(report: Report, statusIndex: number): MemberRow[] {
+  if (statusIndex === STATUS.absent)
+    return report.absenceRecords.map((one) => ({
+      uniquecode: one.uniquecode,
+      length: one.dates.length,
+      entries: [one],
+    }))
+  if (statusIndex === STATUS.missing)
+    return report.missingRecords.map((one) => ({
+      uniquecode: one.uniquecode,
+      length: countMissing(one.data),
+      entries: [one],
+    }))
+  const byMember = new Map<string, Punch[]>()
+  for (const punch of punchesWith(report.clockinfoList, statusIndex))
+    byMember.set(punch.uniquecode, [...(byMember.get(punch.uniquecode) ?? []), punch])
+  return [...byMember].map(([uniquecode, entries]) => ({ uniquecode, length: entries.length, entries }))
+}
+
+/** One line for each punch, absent day or missing slot. */
+export function ownRows(report: Report, statusIndex: number): { when: string; punch?: Punch }[] {
+  if (statusIndex === STATUS.absent)
+    return report.absenceRecords.flatMap(({ dates }) => dates.map((when) => ({ when })))
+  if (statusIndex === STATUS.missing)
+    return report.missingRecords
+      .flatMap(({ data }) => data)
+      .flatMap((day) => day.missing.map(({ clockinfo }) => ({ when: `${day.date} ${clockinfo}` })))
+  return punchesWith(report.clockinfoList, statusIndex).map((punch) => ({
+    when: `${date('mm-dd hh:ii', punch.clocktime)}(${punch.clockinfo})`,
+    punch,
+  }))
+}
+
+export const countOf = (report: Report, statusIndex: number) =>
+  memberRows(report, statusIndex).reduce((sum, row) => sum + row.length, 0)
+
+function rateChart(title: string, subtitle: string, part: number, whole: number, name?: string) {
+  const data: ChartData = {
+    series: [{ name, color: RATE_COLOR, data: part && whole ? (part / whole).toFixed(2) : 0 }],
+  }
+  return { title: part ? title : '-', subtitle, data }
+}
+
+/** The days with a punch, out of all days of the week or month. */
+export function getArcData({ clockinfoList }: Report, span: Span) {
+  const days = new Set(clockinfoList.map(({ clocktime }) => date('yy-mm-dd', clocktime))).size
+  return rateChart(`${days}天`, span.typeIndex === WEEK ? '本周出勤' : '本月出勤', days, datesOf(span).length)
+}
+
+/** The members who punched, out of all. A member of two rules counts twice. */
+export function getCircleData({ clockinfoList, rules }: Report) {
+  const num = new Set(clockinfoList.map(({ uniquecode }) => uniquecode)).size
+  const total = rules.flatMap(({ mems }) => split(mems)).length
+  return rateChart(`${num}/${total}`, '打卡/全部', num, total, '打卡/全部')
+}
+
+export function getPieData(report: Report): ChartData {
+  return {
+    series: [{ data: TILES.map((index) => ({ name: getDetailText(index), value: countOf(report, index) })) }],
+  }
+}

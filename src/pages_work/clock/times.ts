@@ -1,0 +1,94 @@
+// Changing one time of a working period. Both editors change the list in place and report through `say`.
+import { timeToMinutes, type Period } from '@/common/clock'
+
+export type TimeField = keyof Period
+export interface TimeChange {
+  index: number
+  field: TimeField
+  time: string
+}
+type Say = (text: string) => void
+/** The reason, when the change is refused. */
+type Refusal = string | undefined
+
+const OUT_OF_ORDER = '下班时间必须晚于上班时间!'
+const REACHES_NEXT = '下班时间需小于下一时段开始时间!'
+
+export function minutesToTime(minutes: number): string {
+  return [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
+}
+
+const shifted = (time = '', minutes: number) => minutesToTime(timeToMinutes(time) + minutes)
+/** Both are false when a time is missing. */
+const isBefore = (a?: string, b?: string) => timeToMinutes(a) < timeToMinutes(b)
+const reaches = (a?: string, b?: string) => timeToMinutes(a) >= timeToMinutes(b)
+
+const isOutsideWindows = ({ ontime, onstart, onend, downtime, downstart, downend }: Period) =>
+  isBefore(ontime, onstart) ||
+  isBefore(onend, ontime) ||
+  isBefore(downtime, downstart) ||
+  isBefore(downend, downtime)
+
+function endBefore(previous: Period | undefined, time?: string) {
+  if (previous && reaches(previous.downend, time)) previous.downend = shifted(time, -1)
+}
+
+function startAfter(next: Period | undefined, time?: string) {
+  if (next && reaches(time, next.onstart)) next.onstart = shifted(time, 1)
+}
+
+function checkOwnTimes(period: Period, say: Say): Refusal {
+  if (reaches(period.ontime, period.downtime)) return OUT_OF_ORDER
+  if (isOutsideWindows(period)) say('请调整当前时间的打卡范围!')
+}
+
+function followPrevious({ ontime }: Period, previous?: Period): Refusal {
+  if (reaches(previous?.downtime, ontime)) return '上班时间需大于上一时段下班时间!'
+  endBefore(previous, ontime)
+}
+
+function precedeNext({ downtime }: Period, next?: Period): Refusal {
+  if (reaches(downtime, next?.ontime)) return REACHES_NEXT
+  startAfter(next, downtime)
+}
+
+function fitWindows(period: Period, previous?: Period, next?: Period): Refusal {
+  if (isOutsideWindows(period)) return '时间范围未包含工作时间!'
+  if (reaches(period.onstart, period.onend) || reaches(period.downstart, period.downend))
+    return '结束时间必须大于开始时间!'
+  endBefore(previous, period.onstart)
+  const refusal = precedeNext(period, next)
+  if (refusal) return refusal
+  if (reaches(period.downend, next?.ontime)) return '可打卡时间不可与下一时段重叠!'
+  startAfter(next, period.downend)
+}
+
+function settle(times: Period[], index: number, period: Period, refusal: Refusal, say: Say) {
+  if (refusal) return say(refusal)
+  if (reaches(period.ontime, period.downstart)) period.downstart = shifted(period.ontime, 1)
+  if (reaches(period.onend, period.downtime)) period.onend = shifted(period.downtime, -1)
+  times[index] = period
+}
+
+/** For the page that shows working hours without their windows. */
+export function changeWorkTime(times: Period[], { index, field, time }: TimeChange, say: Say): void {
+  const period = { ...times[index], [field]: time }
+  if (!period.ontime || !period.downtime) return void (times[index] = period)
+  const refusal =
+    checkOwnTimes(period, say) ??
+    (field === 'ontime' ? followPrevious(period, times[index - 1]) : precedeNext(period, times[index + 1]))
+  settle(times, index, period, refusal, say)
+}
+
+/** Any of the six times in the window editor. */
+export function changeAnyTime(times: Period[], { index, field, time }: TimeChange, say: Say): void {
+  const period = { ...times[index], [field]: time }
+  const [previous, next] = [times[index - 1], times[index + 1]]
+  const refusal =
+    field === 'ontime' || field === 'downtime'
+      ? (checkOwnTimes(period, say) ?? followPrevious(period, previous) ?? precedeNext(period, next))
+      : fitWindows(period, previous, next)
+  settle(times, index, period, refusal, say)
+}
+
+export const lacksWindows = (times: Period[]) => times.some(({ onstart }) => !onstart)

@@ -1,0 +1,121 @@
+import { expect } from 'vitest'
+import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
+import { named } from '../../../service/core/index.ts'
+import { journey } from '../journey.ts'
+import { agree, arrive, beforeWork } from './steps.ts'
+
+const EARLY = '未到打卡时间，是否提前打卡?'
+
+journey('a punch at the school, lost once and then made', async ({ phone, school, anotherPhone }) => {
+  beforeWork(school)
+  await arrive(phone, school, 'teacher', CAMPUS)
+  await phone.sees('青禾实验学校(位置微调)')
+  phone.expectTrouble(/Clockinfo\/add/)
+  await phone.page.route(/Clockinfo\/add/, (route) => route.abort(), { times: 1 })
+  await phone.tap('上班打卡')
+  await Promise.all([phone.page.waitForEvent('requestfailed'), agree(phone, EARLY)])
+  await phone.tap('上班打卡')
+  await agree(phone, EARLY)
+  await phone.sees('正常')
+  await phone.sees('下班打卡')
+
+  const second = await anotherPhone()
+  await arrive(second, school, 'teacher', CAMPUS)
+  await second.sees('正常')
+  await second.tap('统计')
+  await second.sees(/上班打卡时间: 07:5/)
+  await second.tap('月')
+  await second.tap('上一月')
+  await second.sees(/迟到\d+分钟/)
+})
+
+journey(
+  'a punch out of range is approved, and a forgotten one added',
+  async ({ phone, school, anotherPhone }) => {
+    beforeWork(school)
+    await arrive(phone, school, 'teacher', INSTITUTE)
+    await phone.sees('外勤打卡')
+    await phone.tap('外勤打卡')
+    await agree(phone, '外勤打卡?')
+    await phone.sees('外勤待审核')
+
+    const admin = await anotherPhone()
+    await arrive(admin, school, 'admin', CAMPUS)
+    await admin.tap('统计')
+    await admin.tap('团队统计')
+    await admin.sees(/\d+\/\d+/)
+    await admin.tap('外勤')
+    await admin.tap('林晓琳')
+    await admin.longPress('待审核')
+    await agree(admin, '通过外出审核?')
+    await admin.type('请输入更正备注', '参加教研')
+    await admin.tap('提交')
+    await admin.sees('已审核')
+    await phone.tap('统计')
+    await phone.sees('外勤已审核')
+    await phone.sees('备注:外勤说明(参加教研)')
+
+    await admin.back()
+    await admin.tap('月')
+    await admin.tap('上一月')
+    const tile = admin.page.getByRole('button', { name: /^\d+ 缺卡$/ })
+    const before = parseInt(await tile.innerText())
+    await tile.click()
+    await admin.tap('林晓琳')
+    await admin.longPress(admin.page.getByText(/班时间\(/).first())
+    await agree(admin, '确认重置为正常状态?')
+    await admin.tap('请选择打卡时间')
+    await agree(admin, '选择时间')
+    await admin.type('请输入更正备注', '忘记打卡')
+    await admin.tap('提交')
+    await admin.sees('补卡成功')
+    await admin.seesNo('备注(必填)')
+    await admin.tap('林晓琳')
+    await admin.sees('林晓琳打卡详情')
+    await admin.back()
+    await admin.sees('林晓琳缺卡详情')
+    await admin.back()
+    await admin.page.getByRole('button', { name: `${before - 1} 缺卡`, exact: true }).waitFor()
+  },
+)
+
+journey('the gate keeper punches with a photo', async ({ phone, school }) => {
+  beforeWork(school)
+  await arrive(phone, school, 'gate', CAMPUS)
+  await phone.sees('(位置微调)')
+  const photo = {
+    name: 'gate.png',
+    mimeType: 'image/png',
+    buffer: await phone.page.screenshot({ scale: 'css' }),
+  }
+  await phone.pickFile('上班打卡', photo)
+  await phone.page.locator('img[aria-busy=false]').waitFor()
+  await phone.tap('确定')
+  await agree(phone, '确认打卡')
+  await phone.sees(/迟到\d+分钟/)
+  expect(school.school.clockin.punches.at(-1)?.image).toMatch(/\.png$/)
+})
+
+journey('the assistant punches when the app opens at the school', async ({ phone, school }) => {
+  beforeWork(school)
+  const notices: string[] = []
+  await phone.page.exposeFunction('noticeShown', (text: string) => notices.push(text))
+  await phone.page.addInitScript(`window.Notification = class extends EventTarget {
+    static permission = 'granted'
+    static requestPermission = async () => 'granted'
+    constructor(title, { body } = {}) { super(); if (body) noticeShown(body).then(() => (window.wasNotified = true)) }
+  }`)
+  const { punches } = school.school.clockin
+  const before = punches.length
+  await arrive(phone, school, 'teacher', CAMPUS)
+  await phone.tap('辅助打卡')
+  await agree(phone, '打开辅助自动打卡吗？')
+  await phone.page.getByRole('switch', { checked: true }).waitFor()
+  await phone.page.goto('about:blank')
+  await phone.open()
+  await phone.page.waitForFunction('window.wasNotified')
+  expect(notices).toEqual(['08:00已打卡!'])
+  expect(punches.slice(before)).toMatchObject([
+    { uniquecode: named(school.school, 'teacher').uniquecode, status: 1 },
+  ])
+})

@@ -1,0 +1,38 @@
+import { dateText, moment } from '../../../service/core/index.ts'
+import type { SchoolService } from '../../../service/core/service.ts'
+import { gcj02Offset } from '../../../src/lib/gcj02.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+
+export const CLOCK = '/pages_work/clock/index'
+
+/** Turns the school's clock to ten to eight of today. */
+export function beforeWork({ school }: SchoolService) {
+  school.clock.set(moment(`${dateText(school.clock.now())} 07:50`))
+}
+
+/** Opens the app at the school's time, on a phone that stands at a place of the map. */
+export async function arrive(
+  phone: Phone,
+  { school }: SchoolService,
+  account: string,
+  at: { lng: number; lat: number },
+  route = CLOCK,
+) {
+  const context = phone.page.context()
+  const [east, north] = gcj02Offset(at.lng, at.lat)
+  await context.grantPermissions(['geolocation', 'notifications'])
+  await context.setGeolocation({ longitude: at.lng - east, latitude: at.lat - north })
+  await context.clock.setSystemTime(school.clock.now() * 1000)
+  await comeBackAs(phone, account, route)
+}
+
+/** Taps a button of the dialog or picker on top, and waits until it has gone. */
+export async function agree(phone: Phone, question: string) {
+  const dialog = phone.page
+    .locator('[role=dialog], [role=alertdialog], dialog')
+    .filter({ hasText: question, visible: true })
+    .last()
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+}
