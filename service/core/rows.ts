@@ -28,7 +28,7 @@ export function passes(filter: unknown, value: string | number): boolean {
 /**
  * A page of a list with tabs. `field` names the filter, both in the request and in the entries of its `tabs`.
  * A request with `msgid`, a row's id, gets the tab in which that row stands, named by `msgidstatus`;
- * `msgidable` is 0 when the row is gone.
+ * `msgidable` is 0 when the row is gone. A tab with further filters finds them in the third argument of `isInTab`.
  *
  *     pageOfTab(rows, params, 'status', (row, filter) => passes(filter, row.status))
  */
@@ -36,17 +36,17 @@ export function pageOfTab<Row extends { id: number }>(
   rows: Row[],
   params: Fields,
   field: string,
-  isInTab: (row: Row, filter: string) => boolean,
+  isInTab: (row: Row, filter: string, tab: Fields) => boolean,
 ) {
-  const page = (filter: unknown) =>
+  const page = (tab: Fields) =>
     pageOf(
-      rows.filter((row) => isInTab(row, text(filter))),
+      rows.filter((row) => isInTab(row, text(tab[field]), tab)),
       params,
     )
-  if (!whole(params.msgid)) return page(params[field])
+  if (!whole(params.msgid)) return page(params)
   const linked = rows.find(({ id }) => id === whole(params.msgid))
-  const tab = linked && records(params.tabs).find((tab) => isInTab(linked, text(tab[field])))
-  return { ...page((tab ?? params)[field]), msgidable: linked ? 1 : 0, msgidstatus: whole(tab?.value) }
+  const tab = linked && records(params.tabs).find((tab) => isInTab(linked, text(tab[field]), tab))
+  return { ...page(tab ?? params), msgidable: linked ? 1 : 0, msgidstatus: whole(tab?.value) }
 }
 
 /** The row of that id, or a refusal. */

@@ -21,7 +21,10 @@ export interface PlannedAnswer {
 /** The school service of development and tests: its state lives in memory. */
 export class SchoolService {
   readonly live = new Live(() => this.school)
-  readonly uploads = new Uploads(() => this.school.files)
+  readonly uploads = new Uploads(
+    () => this.school.files,
+    (key) => this.school.visitors.keys.has(key),
+  )
   readonly planned = new Map<string, PlannedAnswer>()
   /** milliseconds that every answer waits */
   delay = 0

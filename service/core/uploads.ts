@@ -73,7 +73,10 @@ export class Uploads {
   /** made with the first upload, gone with the service */
   folder = ''
 
-  constructor(private readonly files: () => Files) {}
+  constructor(
+    private readonly files: () => Files,
+    private readonly isVisitorKey: (key: string) => boolean,
+  ) {}
 
   /** Takes one file in. People without a sign-in may send a picture where the form's key allows it. */
   async receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
@@ -92,7 +95,11 @@ export class Uploads {
     if ('httpStatus' in file) return file
     const deg = Number(fields.get('deg'))
     if (signedIn && Math.abs(deg) === 90) setUpright(file, deg)
-    return this.admit(file, signedIn, Boolean(fields.get('noexpire') || fields.get('openid')))
+    return this.admit(
+      file,
+      signedIn,
+      Boolean(fields.get('noexpire')) || this.isVisitorKey(fields.get('openid') ?? ''),
+    )
   }
 
   /** Never rejects; a file that is refused or breaks off leaves nothing behind. */

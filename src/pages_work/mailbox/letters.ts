@@ -1,0 +1,31 @@
+import { required } from '@/common/editing'
+import type { AttachItem } from '@/kit/attach/item'
+import { cleanHtml } from '@/kit/html/clean'
+import { parse } from '@/lib/utils'
+import type { Letter, LetterRow } from './record'
+
+export type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
+
+export const PRIVACY = [
+  { value: 0, text: '匿名' },
+  { value: 1, text: '公开' },
+]
+
+export const RULES = { title: required('标题不能为空'), content: required('内容不能为空') }
+
+export const emptyForm = (): LetterForm => ({ title: '', type: 1, anonymous: 0, content: '' })
+
+/** The editor hands an untouched text back as it came, so it must be clean before. */
+function sanitised(html: string): string {
+  const template = document.createElement('template')
+  template.content.append(cleanHtml(html))
+  return template.innerHTML
+}
+
+/** The form for a row of the list, which travels as JSON text. */
+export function formOf(json: string): { formData: LetterForm; annexList: AttachItem[] } {
+  const { html = '', annexList = [], ...letter } = parse<Partial<LetterRow>>(json, {})
+  const form = { ...emptyForm(), ...letter }
+  const choices = { type: Math.trunc(Number(form.type)), anonymous: Number(form.anonymous) }
+  return { formData: { ...form, ...choices, content: sanitised(html) }, annexList }
+}

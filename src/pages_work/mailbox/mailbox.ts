@@ -1,0 +1,27 @@
+import type { Linked } from '@/common/notices'
+import type { Loose } from '@/store'
+import type { Letter } from './record'
+
+export const ANSWERER = 2
+
+export const TAB = { unanswered: 0, answered: 1, rated: 2 }
+
+export const TABS = [
+  { value: TAB.unanswered, name: '未回复', receipt: '-1', satisfaction: '0' },
+  { value: TAB.answered, name: '待评价', receipt: '1', satisfaction: '0' },
+  { value: TAB.rated, name: '已评价', receipt: '1', satisfaction: '1,2,3,4,5' },
+]
+
+/** `data` in the reply of `getSuggest`. */
+export interface LetterList extends Linked {
+  rows?: Letter[]
+  total?: Loose
+  badge?: Loose
+  /** 1: the member answers letters, whatever their positions. */
+  access?: Loose
+}
+
+export function tabFilters(navIndex: number) {
+  const { receipt, satisfaction } = TABS[navIndex] ?? TABS[0]
+  return { receipt, satisfaction, tabs: JSON.stringify(TABS, ['value', 'receipt', 'satisfaction']) }
+}

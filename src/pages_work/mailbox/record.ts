@@ -1,0 +1,63 @@
+import { splitMedia } from '@/common/attachments'
+import type { AttachItem } from '@/kit/attach/item'
+import { readMedia } from '@/kit/attach/rich-text'
+import { getText } from '@/lib/html'
+import { date } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+
+export const LETTER_TYPES = ['建议', '表扬', '咨询', '投诉'].map((text, at) => ({ value: at + 1, text }))
+
+export const typeName = (type: Loose) => LETTER_TYPES[Number(type) - 1]?.text ?? ''
+
+/** A letter as the service sends it. */
+export interface Letter {
+  id: Loose
+  title: string
+  type: Loose
+  /** 0 anonymous, 1 public. */
+  anonymous: Loose
+  /** HTML, with the pictures at its end. */
+  content: string
+  create_time?: Loose
+  /** The school's reply. */
+  receipt?: string
+  receipt_time?: Loose
+  /** 1 to 5 stars. */
+  satisfaction?: Loose
+}
+
+/** A letter in the list, where `content` is plain text. */
+export interface LetterRow extends Letter {
+  /** The letter's own HTML without its pictures, for the form. */
+  html: string
+  annexList: AttachItem[]
+  /** Of its first video. */
+  url?: string
+  time?: Loose
+  reply: string
+  replyTime?: Loose
+  rateValue: number
+}
+
+export function contentFields(content = ''): Pick<LetterRow, 'content' | 'html' | 'annexList' | 'url'> {
+  const { text: html, list } = splitMedia(content, 'img')
+  const paragraphs = html.split(/<\/p>|<br\s*\/?>/i).map((paragraph) => getText(paragraph))
+  return {
+    html,
+    annexList: list,
+    content: paragraphs.filter(Boolean).join('\n'),
+    url: readMedia(html, 'video').list[0]?.url,
+  }
+}
+
+export const toRow = (letter: Letter): LetterRow => ({
+  ...letter,
+  ...contentFields(letter.content),
+  time: letter.create_time,
+  reply: letter.receipt ?? '',
+  replyTime: letter.receipt_time,
+  rateValue: Number(letter.satisfaction) || 0,
+})
+
+export const timeText = (time?: Loose): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))

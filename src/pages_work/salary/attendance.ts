@@ -1,0 +1,37 @@
+import { date } from '@/lib/time'
+import { empty, parse } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { entriesOf } from './slips'
+
+export interface AttendanceMonth {
+  worktime?: string
+  holidays?: string
+  /** JSON text, date to count. */
+  census?: string
+}
+
+export interface DayLeave {
+  leavetypetext?: string
+  reason?: string
+  out_time?: Loose
+  start_time?: Loose
+  back_time?: Loose
+  /** JSON text of a list of { name }. */
+  approver?: string
+}
+
+/** The calendar's marks, under the dates as the service wrote them. */
+export function marksOf({ census }: AttendanceMonth): Record<string, { title: string }> {
+  const marked = entriesOf(census).filter(([, count]) => Number(count) > 0)
+  return Object.fromEntries(marked.map(([day, count]) => [day, { title: String(count) }]))
+}
+
+export function getTime({ out_time, start_time, back_time }: DayLeave): string {
+  const written = (time?: Loose) => date('yy-mm-dd hh:ii', time)
+  return `${written(empty(out_time) ? start_time : out_time)}  至  ${empty(back_time) ? '今天' : written(back_time)}`
+}
+
+export function approversOf({ approver }: DayLeave): { name?: string }[] {
+  const approvers = parse<unknown>(approver, [])
+  return Array.isArray(approvers) ? approvers : []
+}

@@ -1,0 +1,89 @@
+import { sameId } from '@/common/list'
+import { money } from '@/lib/str'
+import { date } from '@/lib/time'
+import { empty, isRecord, parse, toText } from '@/lib/utils'
+import type { Loose, User } from '@/store'
+
+export const STATUS = { pending: 0, confirmed: 1, disputed: 2 }
+
+export interface AttendanceSlip {
+  id: Loose
+  yearmonth: Loose
+  status: Loose
+  /** Days of leave. */
+  total?: Loose
+}
+
+/** Amounts are yuan. */
+export interface SalarySlip extends Omit<AttendanceSlip, 'total'> {
+  /** JSON texts of the pay and the deduction items, key to amount. */
+  detail?: string
+  deduct?: string
+  /** The items' labels by key. */
+  field?: Record<string, string>
+  /** The deduction for absence, and how it came about. */
+  attendance?: Loose
+  attendancestr?: string
+  noteSalary?: string
+}
+
+export type Slip = AttendanceSlip & SalarySlip
+
+export const TABS = [
+  {
+    value: 0,
+    name: '考勤确认',
+    list: 'attendance',
+    update: 'attendanceUpdate',
+    view: 'attendanceDetail',
+    question: '是否准确无误，一经确认无法修改，如有疑问请联系考勤登记人员',
+  },
+  {
+    value: 1,
+    name: '薪资明细',
+    list: 'salary',
+    update: 'salaryUpdate',
+    view: 'salaryDetail',
+    question: '是否准确无误，一经确认无法修改，如有疑问请联系财务人员',
+  },
+] as const
+
+const amountOf = (value: unknown) => Number(value) || 0
+
+/** The entries of a record that may travel as JSON text; whole-number keys come first. */
+export function entriesOf(json: unknown): [string, unknown][] {
+  const record = parse<unknown>(json, {})
+  return isRecord(record) ? Object.entries(record) : []
+}
+
+export function payOf({ detail, deduct, attendance, field }: SalarySlip) {
+  const itemsOf = (json?: string) =>
+    entriesOf(json).map(([key, amount]) => ({ key, label: toText(field?.[key]), amount: amountOf(amount) }))
+  // Summed in fen, or binary fractions could cost a cent.
+  const sum = (amounts: number[]) => amounts.reduce((fen, amount) => fen + Math.round(amount * 100), 0) / 100
+  const [items, deductions] = [itemsOf(detail), itemsOf(deduct)]
+  const total = sum(items.map(({ amount }) => amount))
+  const deducttotal = sum([...deductions.map(({ amount }) => amount), amountOf(attendance)])
+  return { items, deductions, total, deducttotal, actual: sum([total, -deducttotal]) }
+}
+
+export function getAttendance({ attendance, attendancestr }: SalarySlip): string {
+  return amountOf(attendance) > 0 && attendancestr
+    ? `${attendancestr}=${money(attendance)}`
+    : money(attendance)
+}
+
+export function getUnit({ userInfo, school, depart }: User): string {
+  const department = depart?.find(({ id }) => sameId(id, userInfo?.depart_id))
+  return (empty(userInfo?.school_id) ? '' : toText(school?.name)) + toText(department?.departname)
+}
+
+export const monthText = (format: string, yearmonth?: Loose) =>
+  empty(yearmonth) ? '' : date(format, yearmonth)
+
+/** The query's date; none until one is chosen. */
+export function dateFilter(chosen: Date | undefined, isByMonth: boolean) {
+  if (!chosen) return {}
+  const year = chosen.getFullYear()
+  return isByMonth ? { yearmonth: `${year}-${chosen.getMonth() + 1}` } : { year }
+}

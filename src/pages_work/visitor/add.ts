@@ -1,0 +1,90 @@
+import { required } from '@/common/editing'
+import { uploadConfig } from '@/common/files'
+import { sameId } from '@/common/list'
+import { $base } from '@/config/base'
+import type { AttachItem } from '@/kit/attach/item'
+import type { UploadOptions } from '@/lib/upload'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { photoText, STATUS, timeText, toRow, type VisitRecord, type VisitRow } from './record'
+
+export interface Reason {
+  value: Loose
+  text: string
+}
+
+/** What a scanned code stands for. */
+export interface VisitedUnit {
+  id?: Loose
+  name?: string
+  /** Set when a visit needs neither host nor details. */
+  bureauable?: Loose
+}
+
+export type VisitForm = Partial<Omit<VisitRow, 'photo'>>
+
+export const REASONS: Reason[] = [
+  { value: '53', text: '业务' },
+  { value: '54', text: '应聘' },
+  { value: '55', text: '拜访' },
+  { value: '56', text: '家长' },
+  { value: '57', text: '其他' },
+]
+
+const MOBILE = [{ pattern: /^1[1-9]\d{9}$/, errorMessage: '手机号格式不正确' }]
+
+export const RULES = {
+  name: required('姓名不能为空'),
+  type: required('来访事由不能为空'),
+  tel: MOBILE,
+  recepttel: MOBILE,
+}
+
+export const emptyForm = (): VisitForm => ({
+  type: '',
+  visittext: '',
+  name: '',
+  tel: '',
+  car: '',
+  recepttel: '',
+  start_time: '',
+  number: '',
+  status: STATUS.pending,
+  result: 0,
+})
+
+/** The service's reasons count only when one of them is new. */
+export function reasonsAfter(current: Reason[], received?: Reason[]): Reason[] {
+  const isNew = ({ value }: Reason) => !current.some((known) => sameId(known.value, value))
+  return Array.isArray(received) && received.some(isNew) ? received : current
+}
+
+export function memberUpload(unitId?: Loose): UploadOptions {
+  const config = uploadConfig()
+  return { ...config, formData: { ...config.formData, school_id: config.formData?.school_id || unitId || 0 } }
+}
+
+export function visitorUpload(openid: string, unitId?: Loose): UploadOptions {
+  if (!openid) return {}
+  return {
+    url: `${$base.baseUrl}/api/Base/uploadBykey`,
+    formData: { openid, ...(unitId ? { school_id: unitId } : {}) },
+  }
+}
+
+export function sentRecord({ type, ...form }: VisitForm, photos: AttachItem[], now: number) {
+  return {
+    ...form,
+    visittype: type,
+    start_time: form.start_time || timeText(now),
+    photo: photoText(photos),
+    number: empty(form.number) ? 1 : form.number,
+  }
+}
+
+/** A saved record as the list shows it. */
+export function savedRow(saved: VisitRecord, reasons: Reason[], visittext = ''): VisitRow {
+  const reason = reasons.find(({ value }) => sameId(value, saved.visittype))
+  const visittype = reason ? reason.text + (visittext && `(${visittext})`) : saved.visittype
+  return { ...toRow(saved), visittype }
+}

@@ -1,0 +1,50 @@
+import { defineComponent } from 'vue'
+import { listReply } from '@/common/list'
+import { linkedTab, refreshOnNotice } from '@/common/notices'
+import type { VisitList } from './lists'
+import { toRow, type VisitRow } from './record'
+
+/** What the host's and the visitor's list share: tabs, search, a message's link and the service's notices. */
+export const visitListMixin = defineComponent({
+  data: () => ({
+    dataList: [] as VisitRow[],
+    limit: 10,
+    navIndex: 0,
+    badge: 0,
+    searchValue: '',
+    msgid: '',
+    /** The id of the one row that shows its details. */
+    unfolded: '',
+  }),
+  events: {
+    'server-message'(notice) {
+      if (notice?.type === 'visit' && !this.$fn.empty(notice.total)) refreshOnNotice(this)
+    },
+  },
+  onLoad({ msgid = '' }) {
+    this.msgid = msgid
+  },
+  methods: {
+    async loadVisits(page: number, fields: object, badge: 'receptno' | 'visitno', goneText: string) {
+      const { msgid, limit } = this
+      const query = { page, limit, ...(page === 1 && { refresh: 1 }), ...(msgid && { msgid }), ...fields }
+      const data = await listReply(this, this.$fn.api.getVisitIndex<VisitList>(query))
+      if (!data) return
+      if (msgid) this.navIndex = linkedTab(data, goneText) ?? this.navIndex
+      this.badge = Number(data[badge]) || 0
+      this.inited = true
+      this.completeData((data.rows ?? []).map(toRow), data.total)
+    },
+
+    selectTab(index: number) {
+      this.navIndex = index
+      if (this.inited) this.msgid = ''
+      this.restart()
+    },
+
+    restart() {
+      this.unfolded = ''
+      this.reloadList()
+    },
+  },
+})

@@ -1,0 +1,33 @@
+import { defineComponent } from 'vue'
+import { closePage } from '@/common/sending'
+import { succeeded } from '@/lib/http'
+
+const LEAVE_DELAY = 1000
+
+interface KeyReply {
+  wxkey?: string
+}
+
+/** Identifies a visitor without an account: `getOpenidkey` fills `openid`, or closes the page when it is refused. */
+export const openidMixin = defineComponent({
+  data: () => ({ openid: '' }),
+  methods: {
+    async getOpenidkey(callback?: (data: KeyReply) => unknown) {
+      const code = await this.unilogin().catch(() => '')
+      if (!code) return
+      const openid = this.openid || this.vuex_device.openid || this.vuex_user.openid
+      const reply = await this.$fn.api.getOpenidkey<KeyReply>({
+        ...this.$app.getSystem(),
+        code,
+        ...(openid && { openid }),
+      })
+      if (!succeeded(reply) || !reply.data) {
+        this.$fn.toast('未登录需要授权')
+        return void this.$later(() => closePage(this), LEAVE_DELAY)
+      }
+      this.openid = reply.data.wxkey ?? ''
+      this.$fn.vuex('vuex_device.openid', this.openid)
+      callback?.(reply.data)
+    },
+  },
+})

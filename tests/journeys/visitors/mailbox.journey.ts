@@ -1,0 +1,72 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { card, isOnTab, tapInCard, uploadPhoto } from './cards.ts'
+
+const MAILBOX = '/pages_work/mailbox/mailbox'
+const TITLE = '午餐的汤太凉'
+
+journey(
+  'an anonymous letter with a picture is answered and rated',
+  async ({ phone: parent, school, anotherPhone }) => {
+    const office = await anotherPhone()
+    await comeBackAs(office, 'office', MAILBOX)
+    await comeBackAs(parent, 'parent', MAILBOX)
+    await parent.tap('写信')
+    await parent.tap('提交')
+    await parent.sees('标题不能为空')
+    await parent.type('请输入标题', TITLE)
+    await parent.type('内容', '希望加个保温桶')
+    await uploadPhoto(parent)
+    await parent.tap('提交')
+    await card(parent, TITLE).waitFor()
+
+    await tapInCard(office, TITLE, '(详情)')
+    await card(office, '匿名:是').locator('img[src*="/uploads/"]').waitFor()
+    await tapInCard(office, TITLE, '回复')
+    await office.type('请输入回复内容', '下周起使用保温桶')
+    school.answer('POST /Electronic.Suggest/receipt', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await office.tap('提交')
+    await office.page.getByRole('dialog').waitFor({ state: 'hidden' })
+    await tapInCard(office, TITLE, '回复')
+    await office.tap('提交')
+    await office.sees('回复成功')
+    await card(office, TITLE).waitFor({ state: 'detached' })
+
+    await parent.tap('待评价')
+    await tapInCard(parent, '下周起使用保温桶', '评价')
+    await parent.tap('提交')
+    await parent.sees('请先打分')
+    await parent.page.getByRole('dialog').getByRole('radio').last().click()
+    await parent.tap('提交')
+    await parent.sees('评价成功')
+    await parent.tap('已评价')
+    await card(parent, TITLE).waitFor()
+    expect(school.school.mailbox.letters[0].satisfaction).toBe(5)
+  },
+)
+
+journey(
+  'a changed letter keeps its paragraphs and media, and the head may answer',
+  async ({ phone, school }) => {
+    const [letter] = school.school.mailbox.letters
+    await comeBackAs(phone, 'parent', MAILBOX)
+    await tapInCard(phone, letter.title, '更多')
+    await phone.tap('修改')
+    await phone.type('请输入标题', '东门 50% & #1')
+    await phone.tap('提交')
+    await card(phone, '标题:东门 50% & #1').waitFor()
+    expect(letter.content).toMatch(/安全。<\/p><p>建议.*<video.*<img/)
+    expect(letter.content.match(/<img/g)).toHaveLength(1)
+    await tapInCard(phone, letter.title, '更多')
+    await phone.tap('撤回')
+    await phone.tap('确定')
+    await card(phone, letter.title).waitFor({ state: 'detached' })
+
+    const answered = school.school.mailbox.letters.find(({ receipt }) => receipt)
+    phone.edition = 'main'
+    await comeBackAs(phone, 'admin', `${MAILBOX}?msgid=${answered?.id}`)
+    await isOnTab(phone, '待评价')
+    await phone.sees('修改回复')
+  },
+)

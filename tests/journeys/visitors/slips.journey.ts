@@ -1,0 +1,35 @@
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { card, tapInCard } from './cards.ts'
+
+const PAID = '6,429.00'
+
+journey(
+  'a teacher checks a month’s leave and confirms a payslip that nobody else can read',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'teacher', '/pages_work/salary/salary')
+    await tapInCard(phone, '1.5天', '详情')
+    await phone.sees('咽炎复诊')
+    await phone.back()
+
+    await phone.tap('薪资明细')
+    await tapInCard(phone, PAID, '详情')
+    await phone.sees('事假1天×150=150.00')
+    await phone.back()
+    await tapInCard(phone, PAID, '确认')
+    await phone.tap('确定')
+    await card(phone, PAID).getByText('已经确认').waitFor()
+    await phone.page.reload()
+    await phone.tap('薪资明细')
+    await card(phone, PAID).getByText('已经确认').waitFor()
+
+    const [{ id, yearmonth }] = school.school.slips.payslips
+    await phone.tap('选择日期(年)：')
+    await phone.page.locator('.qor-pick-field button').click()
+    await Promise.all([phone.page.waitForRequest(/yearmonth=\d{4}-[1-9]/), phone.tap('确定')])
+
+    await comeBackAs(phone, 'office', `/pages_work/salary/salaryDetail?id=${id}&yearmonth=${yearmonth}`)
+    await phone.sees('暂无数据')
+    await phone.seesNo(PAID)
+  },
+)

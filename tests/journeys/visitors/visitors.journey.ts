@@ -1,0 +1,82 @@
+import { expect } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { GATE_CODES } from '../../../service/visitors/seed.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { bringPlugin } from '../plugin.ts'
+import { card, isOnTab, tapInCard, uploadPhoto } from './cards.ts'
+
+const APPROVALS = '/pages_work/visitor/visitor'
+
+journey(
+  'a visitor without an account is announced, agreed to and let in',
+  async ({ phone, school, anotherPhone }) => {
+    const [teacher, gate] = [await anotherPhone(), await anotherPhone()]
+    await comeBackAs(teacher, 'teacher', APPROVALS)
+    await tapInCard(teacher, '何雅文', '拒绝')
+    await teacher.tap('确定')
+    await teacher.sees('暂无数据')
+    await isOnTab(teacher, '待审批')
+
+    await bringPlugin(phone, 'CapacitorWechat', { isInstalled: { installed: true }, auth: { code: 'wei' } })
+    await phone.open('/pages/workbench/workbench')
+    await phone.tap('来访登记')
+    await phone.tap('确定')
+    await phone.tap('预约登记')
+    await phone.type('请输入被访人手机号', named(school.school, 'teacher').mobile)
+    await phone.type('请输入姓名', '魏青')
+    await phone.tap('事由')
+    await phone.tap('拜访')
+    await phone.tap('请输入车牌号 (选填)')
+    for (const key of ['京', 'A', '1', '2', '3', '4', '5', '确认', '提交']) await phone.tap(key)
+    await phone.sees('访客照片不能为空')
+    await uploadPhoto(phone)
+    await phone.tap('提交')
+    await phone.sees('预约成功')
+
+    await phone.tap('我的预约')
+    await tapInCard(phone, '林晓琳', '更多')
+    await phone.tap('修改')
+    await phone.type('左侧选择来访事由', '送书')
+    await phone.tap('提交')
+    await phone.sees('拜访(送书)')
+
+    await teacher.sees('拜访(送书)')
+    await tapInCard(teacher, '魏青', '(详情)')
+    await teacher.sees('京A12345')
+    await card(teacher, '魏青').locator('img[src*="/uploads/"]').waitFor()
+    await tapInCard(teacher, '魏青', '同意')
+    await teacher.sees('同意来访吗')
+    await teacher.tap('确定')
+    await isOnTab(teacher, '已审批')
+    await teacher.sees('(未到访)')
+
+    await comeBackAs(gate, 'gate', APPROVALS)
+    await tapInCard(gate, '魏青', '同意')
+    await gate.tap('确定')
+    await gate.sees('放行来访')
+    await phone.tap('已通过')
+    await card(phone, '林晓琳').getByText('已同意').waitFor()
+  },
+)
+
+journey(
+  'a visit to a bureauable unit takes one tap, survives a refusal and can be withdrawn',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'office', `/pages_work/visitor/add?uniquecode=${GATE_CODES.bureau}`)
+    await phone.sees('上级教体局来访信息可以不填')
+    school.answer('POST /Electronic.Visit/add', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await phone.tap('提交')
+    await phone.sees('请稍后再试')
+    await phone.tap('提交')
+    await phone.sees('已经进行来访登记')
+    const [visit] = school.school.visitors.visits
+    expect(visit).toMatchObject({ name: '许文博', type: '53', number: 1 })
+
+    await comeBackAs(phone, 'office', `/pages_work/visitor/appoint?msgid=${visit.id}`)
+    await tapInCard(phone, '已同意', '更多')
+    await phone.tap('撤回')
+    await phone.tap('确定')
+    await phone.sees('暂无数据')
+  },
+)
