@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 
 const LIST = '/pages_work/repair/repair'
@@ -30,14 +30,6 @@ async function fillReport(phone: Phone) {
 async function pickPhotos(phone: Phone) {
   await phone.tap('上传')
   await phone.pickFile('相册中选择', photos)
-}
-
-/** Holds requests back, as a slow network does, until the returned function is called. */
-async function holdRequests(page: Page, path: string) {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route(`**/api${path}*`, (route) => released.then(() => route.continue()))
-  return release
 }
 
 journey(

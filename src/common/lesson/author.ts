@@ -1,0 +1,75 @@
+// The member's own author record (`vuex_lecturer`), and the follows that it holds.
+import { api } from '@/lib/api'
+import { currentMember, succeeded, type Reply } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { empty, toText } from '@/lib/utils'
+import { $uStore, state, type Loose } from '@/store'
+import { confirm } from '../dialogs'
+import { entriesOf, type Author } from './record'
+
+export interface Follow {
+  lectureid: Loose
+  /** The follower's own author id. */
+  focusid: Loose
+}
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    'lecturer-focus': [follow: Follow]
+    'lecturer-cancelFocus': [lectureid: Loose]
+  }
+}
+
+export const ownAuthor = (): Author => state.vuex_lecturer
+
+export const hasData = <Data>(reply?: Reply<Data>): reply is Reply<Data> & { data: Data } =>
+  !!reply && succeeded(reply) && Boolean(reply.data)
+
+export function changeOwnAuthor(changes: Author): void {
+  if (!empty(ownAuthor())) $uStore('vuex_lecturer', { ...ownAuthor(), ...changes })
+}
+
+/** Loads the record into the store; false when it didn't come. */
+export async function getLecturer(): Promise<boolean> {
+  const id = currentMember()
+  if (!id) return false
+  const reply = await api.lecturerView<Author>({ id })
+  if (!hasData(reply) || id !== currentMember()) return false
+  $uStore('vuex_lecturer', reply.data)
+  return true
+}
+
+/** Saves fields of the profile, and on success puts them into the store. */
+export async function saveProfile(id: Loose, changes: Author): Promise<Reply> {
+  const reply = await api.lecturerUpdate({ id, ...changes })
+  if (hasData(reply)) changeOwnAuthor(changes)
+  return reply
+}
+
+export function warnWithoutAuthor(id: Loose): void {
+  if (empty(id)) toast('微课作者不存在')
+}
+
+export const getFocus = (lectureid?: Loose) => entriesOf(ownAuthor().focus).includes(toText(lectureid))
+
+/** Nothing when it failed, or while the own record isn't loaded. */
+export async function follow(lectureid?: Loose): Promise<Follow | undefined> {
+  const memcode = currentMember()
+  if (!memcode || !lectureid) return undefined
+  const reply = await api.lecturerFocus<Loose>({ id: lectureid, memcode })
+  toast(reply.msg)
+  const focusid = ownAuthor().id
+  if (!succeeded(reply) || !focusid) return undefined
+  changeOwnAuthor({ focus: reply.data })
+  return { lectureid, focusid }
+}
+
+/** Asks first. True when the author is no longer followed. */
+export async function unfollow(lectureid?: Loose): Promise<boolean> {
+  const memcode = currentMember()
+  if (!memcode || !lectureid || !(await confirm('不再关注吗?'))) return false
+  const reply = await api.lecturerCancelFocus<Loose>({ id: lectureid, memcode })
+  toast(succeeded(reply) ? '取消关注' : reply.msg)
+  if (succeeded(reply)) changeOwnAuthor({ focus: reply.data || '' })
+  return succeeded(reply)
+}

@@ -1,0 +1,92 @@
+import type { ComponentPublicInstance } from 'vue'
+import { currentMember, type Reply } from '@/lib/http'
+import { parse, stringify, type Row } from '@/lib/utils'
+import type { Listener } from '@/runtime/events'
+import { playable } from './address'
+import { hasData } from './author'
+import { count, findLesson, lessonIdOf, type Lesson, type LessonList } from './record'
+
+/** The next page is asked for when the current lesson is within this many of the end. */
+const LOAD_AHEAD = 2
+
+export const isNearEnd = (index: number, list: Lesson[]) => index >= list.length - LOAD_AHEAD
+
+export function pageQuery(page: number, limit: number) {
+  const memcode = currentMember()
+  return { page, limit, ...(page === 1 && { refresh: 1 }), ...(memcode && { memcode }) }
+}
+
+/** The lessons of a swiper, loaded page by page with one request at a time. */
+export class Playlist {
+  list: Lesson[] = []
+  /** A reply has come since the last reload. */
+  inited = false
+  hasFailed = false
+  /** The last page that arrived. */
+  private page = 0
+  private total = 0
+  private params: Row = {}
+  private isLoading = false
+  private reloads = 0
+
+  constructor(private limit: number) {}
+
+  /** Goes on where another page's list stopped; `params` is the text that `openPlayer` sends. */
+  resume(params?: string): void {
+    const { page, limit, ...others } = parse<Row>(params, {})
+    this.page = Number(page) || this.page
+    this.limit = Number(limit) || this.limit
+    this.total = Number(others.total) || 0
+    this.params = others
+  }
+
+  /** Drops the rows, and any reply that is still on its way. */
+  reset(): void {
+    this.reloads++
+    this.list = []
+    this.page = this.total = 0
+    this.inited = this.isLoading = this.hasFailed = false
+  }
+
+  /** Skips rows that are loaded already: new lessons shift rows between pages. */
+  append(rows: Lesson[]): void {
+    this.list = [...this.list, ...rows.filter((row) => !findLesson(this.list, lessonIdOf(row))).map(playable)]
+  }
+
+  /** Gives the data of the page that was added, if any. */
+  async loadMore<Data extends LessonList>(request: (query: Row) => Promise<Reply<Data>>): Promise<Data | undefined> {
+    if (this.isLoading || (this.total && this.list.length >= this.total)) return undefined
+    const { reloads } = this
+    this.isLoading = true
+    const reply = await request({ ...this.params, ...pageQuery(this.page + 1, this.limit) })
+    if (reloads !== this.reloads) return undefined
+    this.isLoading = false
+    this.inited = true
+    this.hasFailed = !hasData(reply)
+    if (!hasData(reply)) return undefined
+    const rows = reply.data.rows ?? []
+    if (++this.page === 1 && rows.length) this.list = []
+    this.append(rows)
+    this.total = rows.length ? count(reply.data.total) : this.list.length
+    return reply.data
+  }
+}
+
+interface HandOver {
+  act: 'search' | 'hot' | 'lesson' | 'look' | 'collect'
+  rows: Lesson[]
+  index: number
+  /** The last answered query of the list, with its `total`. */
+  params: Row
+  events?: Record<string, Listener>
+}
+
+export function openPlayer(page: Pick<ComponentPublicInstance, 'go'>, { act, rows, index, params, events }: HandOver): void {
+  const id = lessonIdOf(rows[index] ?? {})
+  if (!id || !currentMember()) return
+  page.go('player', {
+    query: { act, id, index, params: stringify(params) },
+    events,
+    success: ({ eventChannel }) => eventChannel.emit('play-list', rows),
+  })
+}

@@ -1,0 +1,195 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+
+const FEED = '/pages/lesson/lesson'
+const MINE = '/pages_index/lesson/mine'
+const CLIP = 'service/seed/films/sun.mp4'
+const FIRST = '次北固山下'
+
+const slide = ({ page }: Phone) => page.locator('.swiper-slide-active').filter({ visible: true })
+const star = (phone: Phone, pressed: boolean) => slide(phone).getByRole('button', { name: '收藏', pressed })
+const tiles = ({ page }: Phone) => page.locator('.lesson-tile').filter({ visible: true })
+const counter = ({ page }: Phone, value: number) => page.getByRole('button', { name: new RegExp(`^(${value} ?关注|关注 ?${value})$`) })
+
+async function swipeTo(phone: Phone, description: string) {
+  await phone.page.locator('.swiper-slide-next').getByText(description).waitFor()
+  // Waits until the slide stands still.
+  await slide(phone).locator('.author').click({ trial: true })
+  await phone.drag(await slide(phone).locator('p').innerText(), { y: -400 })
+  await slide(phone).getByText(description).waitFor()
+}
+
+const playsPast = ({ page }: Phone, seconds: number) =>
+  page.waitForFunction(
+    (seconds) => [...document.querySelectorAll('video')].some((video) => !video.paused && video.currentTime > seconds),
+    seconds,
+  )
+
+journey('a teacher publishes a lesson once, and it goes live after its review', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', MINE)
+  await phone.sees('草稿')
+  await phone.tap('立即发布')
+  await phone.tap('发布视频')
+  await phone.sees('未上传视频')
+  await phone.tap('选择视频')
+  await phone.pickFile('相册中选择', CLIP)
+  await phone.type('添加作品描述...', '日出的成因')
+  await phone.page.getByText('语文', { exact: true }).filter({ visible: true }).click()
+  await phone.tap('地理')
+  await phone.tap('视频标签')
+  await phone.tap('易错题')
+  await phone.type('输入个性标签', '天文')
+  await phone.tap('确定')
+  await phone.tap('视频合集')
+  await phone.tap('写作小课堂')
+  await phone.type('输入合集名称', '没有确认的合集')
+  await phone.tap('确定')
+
+  school.answer('POST /Base/upload', { httpStatus: 500, body: '', times: 1 })
+  phone.expectTrouble(/500/)
+  await phone.tap('发布视频')
+  await phone.sees('上传失败')
+  await phone.doubleTap(phone.page.getByRole('button', { name: '发布视频' }))
+  await phone.sees('已提交审核')
+  await phone.tap('审核')
+  await phone.page.locator('.qor-card', { hasText: '日出的成因' }).getByText('审核中...').waitFor()
+  expect(school.school.lessons.lessons.filter(({ description }) => description === '日出的成因')).toMatchObject([
+    { subject_id: 10, label: '天文,易错题', groupname: '写作小课堂', poster: expect.stringContaining('/screenshot/') },
+  ])
+
+  await phone.tap('申诉')
+  await phone.tap('确定')
+  await phone.sees('申诉理由：已更改，请审核')
+  school.school.clock.advance(60)
+  await phone.tap('作品')
+  const published = tiles(phone).filter({ hasText: '日出的成因' })
+  expect(await published.innerText()).not.toContain('审核中')
+
+  await published.click()
+  await phone.tap('编辑视频')
+  await phone.sees('天文')
+  await phone.type('添加作品描述...', '日出与日落')
+  await phone.tap('发布视频')
+  await tiles(phone).filter({ hasText: '日出与日落' }).click()
+  await phone.tap('置顶视频')
+  await phone.tap('确定')
+  await tiles(phone).filter({ hasText: '日出与日落' }).getByText('置顶').waitFor()
+})
+
+journey('a student keeps a lesson, finds it again and lets it go', async ({ phone }) => {
+  await comeBackAs(phone, 'student', FEED)
+  await star(phone, false).getByText('0').click()
+  await star(phone, true).getByText('1').waitFor()
+  await phone.tap('我的微课')
+  await tiles(phone).filter({ hasText: FIRST }).click()
+  await star(phone, true).click()
+  await star(phone, false).click()
+  await star(phone, true).getByText('1').waitFor()
+  await phone.tap('返回')
+  await phone.longPress(tiles(phone).filter({ hasText: FIRST }))
+  await phone.sees('取消收藏吗?')
+  await phone.tap('确定')
+  await phone.seesNo(FIRST)
+  await phone.tap('返回')
+  await star(phone, false).getByText('0').waitFor()
+
+  await phone.tap('菜单')
+  await phone.tap('物理')
+  await slide(phone).getByText('单摆').waitFor()
+  const row = await phone.page.locator('.channels button').allInnerTexts()
+  expect(row).toEqual(['推荐', '关注', '物理', '语文', '数学'])
+  await phone.tap('菜单')
+  await playsPast(phone, 0)
+
+  phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+  await phone.page.context().setOffline(true)
+  await phone.page.waitForFunction(() => !navigator.onLine)
+  await phone.tap('数学')
+  await phone.sees('网络连接不可用')
+  await swipeTo(phone, '光的折射')
+})
+
+journey('a follow in the player shows on the own page, and so does its end', async ({ phone }) => {
+  await comeBackAs(phone, 'leader', FEED)
+  await slide(phone).locator('.author').click()
+  await tiles(phone).filter({ hasText: '观沧海' }).waitFor()
+  await tiles(phone).filter({ hasText: '观沧海' }).click()
+  await phone.tap('+ 关注')
+  await slide(phone).getByText('已关注').waitFor()
+  await phone.tap('返回')
+  await phone.sees('被关注')
+  await phone.tap('返回')
+  await phone.tap('我的微课')
+  await counter(phone, 1).waitFor()
+  await counter(phone, 1).click()
+  await phone.page.locator('.qor-cell').filter({ visible: true }).click()
+  await tiles(phone).filter({ hasText: '观沧海' }).click()
+  await slide(phone).getByText('已关注').click()
+  await phone.sees('不再关注吗?')
+  await phone.tap('确定')
+  await phone.sees('+ 关注')
+  await phone.back()
+  await phone.sees('被关注')
+  await phone.back()
+  await phone.sees('暂无数据')
+  await phone.back()
+  await counter(phone, 0).waitFor()
+})
+
+journey('saving the profile waits for its picture', async ({ phone, school }) => {
+  await comeBackAs(phone, 'leader', MINE)
+  await phone.sees('简介：')
+  await phone.tap('编辑资料')
+  await phone.tap('简介')
+  await phone.type('介绍一下自己', '每天一道几何题')
+  await phone.tap('保存')
+  await phone.sees('点击头像即可更换')
+  const release = await holdRequests(phone.page, '/Base/upload')
+  const uploading = phone.page.waitForRequest(/Base\/upload/)
+  await phone.pickFile('点击头像即可更换', 'public/static/images/logo.png')
+  await uploading
+  await phone.tap('保存')
+  release()
+  await phone.sees('简介：每天一道几何题')
+  expect(school.school.lessons.authors[1].avatar).toMatch(/^\/uploads\/\d+\//)
+})
+
+journey('a parent searches, and swipes on past the first ten results', async ({ phone }) => {
+  await comeBackAs(phone, 'parent', '/pages_index/lesson/search')
+  await phone.sees('勾股定理')
+  await phone.type('请输入', '方法')
+  const answered = phone.page.waitForResponse(/Lesson\/index/)
+  await phone.page.keyboard.press('Enter')
+  const { rows } = (await (await answered).json()).data
+  // The list must not have the second page by itself: the player has to ask for it.
+  const release = await holdRequests(phone.page, '/Course.Lesson/index')
+  await phone.page.locator('.paging .scroller').filter({ visible: true }).evaluate((list) => list.scrollTo(0, list.scrollHeight))
+  await phone.tap(rows[8].description)
+  await slide(phone).getByText(rows[8].description).waitFor()
+  const further = phone.page.waitForResponse(/Lesson\/index.*total=/)
+  release()
+  const [eleventh] = (await (await further).json()).data.rows
+  await swipeTo(phone, rows[9].description)
+  await swipeTo(phone, eleventh.description)
+  await playsPast(phone, 0)
+})
+
+journey('a lesson left during its first report has one record, and a broken video holds nothing up', async ({ phone, school }) => {
+  phone.expectTrouble(/404/)
+  await phone.page.route('**/triangle.webm', (route) => route.fulfill({ status: 404 }))
+  const release = await holdRequests(phone.page, '/Course.LessonLook/add')
+  await comeBackAs(phone, 'office', FEED)
+  await phone.tap('推荐')
+  await playsPast(phone, 4.5)
+  await swipeTo(phone, '三角形内角和')
+  await phone.sees('视频无法播放')
+  release()
+  const looks = () => school.school.lessons.looks.filter(({ lesson_id }) => lesson_id === 1)
+  await vi.waitFor(() => expect(looks()[0]?.looktime).toBeGreaterThan(4), PATIENCE)
+  expect(looks()).toHaveLength(1)
+  await swipeTo(phone, '一般过去时')
+  await playsPast(phone, 0)
+})
