@@ -7,6 +7,8 @@ export const PATIENCE = 30_000
 /** A finger draws a line, it doesn't leap. */
 const DRAG_STEPS = 10
 const PRESS_TIME = 600
+/** Longer than the app swallows clicks after a long press; no person taps again sooner. */
+const LIFT_TIME = 150
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
 
 /** A phone in somebody's hand: it finds things as a person does, by what is written on them. */
@@ -74,6 +76,7 @@ export class Phone {
     // Timed in the page, so that the app's own shorter timer fires first on a busy machine too.
     await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), PRESS_TIME)
     await touch('touchEnd')
+    await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), LIFT_TIME)
   }
 
   /** Taps the control that opens the system's file chooser, and picks these files: paths, or contents with a name. */
