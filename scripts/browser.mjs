@@ -19,7 +19,7 @@ function apt(...args) {
 
 const mayInstall = existsSync('/etc/debian_version') && process.getuid?.() === 0
 const missing = [
-  ...(findChromium() ? [] : ['chromium']),
+  ...(findChromium() ? [] : ['chromium-headless-shell']),
   ...(hasChineseFont() ? [] : ['fontconfig', 'fonts-noto-cjk']),
 ]
 if (missing.length && mayInstall) {

@@ -1,7 +1,15 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome.exe']
+// The headless shell comes first: it opens no window for each phone, at a third of the processor time.
+const NAMES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome.exe',
+]
 const USUAL_PLACES = [
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
@@ -12,6 +20,6 @@ const USUAL_PLACES = [
 /** The browser that the journeys drive: `CHROMIUM` names one, else the first that is installed. */
 export function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  const inPath = folders.flatMap((folder) => NAMES.map((name) => join(folder, name)))
+  const inPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
   return [process.env.CHROMIUM, ...inPath, ...USUAL_PLACES].find((path) => path && existsSync(path))
 }

@@ -1,15 +1,14 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Plugin, PreviewServer, ViteDevServer } from 'vite'
+import { loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
 import { ACCOUNTS, PASSWORD } from './seed/index.ts'
 import { PARENT_PASSWORD } from './classes/students.ts'
 import type { School } from './school.ts'
 import { SchoolService } from './core/service.ts'
 
 /** An app that talks to the demo school must know the password of a newly registered parent. */
-async function offerParentPassword(mode: string) {
-  const { loadEnv } = await import('vite')
+function offerParentPassword(mode: string) {
   if (!loadEnv(mode, process.cwd()).VITE_SERVICE_URL) process.env.VITE_PARENT_PASSWORD = PARENT_PASSWORD
 }
 

@@ -1,6 +1,6 @@
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { createServer } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { launchBrowser, phonePage } from '../browser.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
 import type { Figure } from './figure.ts'
 
@@ -10,13 +10,9 @@ export async function onPhone(
 ): Promise<Figure[]> {
   const server = await createServer({ logLevel: 'silent', server: { host: '127.0.0.1', port: 0 } })
   await server.listen()
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await launchBrowser()
   try {
-    const page = await browser.newPage({
-      viewport: { width: 390, height: 844 },
-      deviceScaleFactor: 2,
-      permissions: ['notifications'],
-    })
+    const page = await phonePage(browser)
     return await measure(page, server.resolvedUrls?.local[0] ?? '')
   } finally {
     await browser.close()

@@ -1,7 +1,6 @@
 import { gzipSync } from 'node:zlib'
-import { chromium } from 'playwright-core'
 import { preview } from 'vite'
-import { findChromium } from '../../scripts/chromium.mjs'
+import { launchBrowser } from '../browser.ts'
 import { schoolService } from '../../service/index.ts'
 import type { Figure } from './figure.ts'
 
@@ -26,7 +25,7 @@ export default async function firstScreen(): Promise<Figure[]> {
     plugins: [schoolService()],
     preview: { host: '127.0.0.1', port: 0 },
   })
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await launchBrowser()
   try {
     const page = await browser.newPage()
     await page.addInitScript(watchFirstScreen)

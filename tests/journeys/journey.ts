@@ -1,25 +1,13 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import { afterAll, test } from 'vitest'
-import { findChromium } from '../../scripts/chromium.mjs'
 import { SchoolService } from '../../service/core/service.ts'
+import { launchBrowser, phonePage } from '../browser.ts'
 import type { Edition } from './builds.ts'
 import { Phone } from './phone.ts'
 import { Site } from './site.ts'
 
-const PHONE = {
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  isMobile: true,
-  hasTouch: true,
-  locale: 'zh-CN',
-  timezoneId: 'Asia/Shanghai',
-  // Without them the app's first words would be a reminder, in every journey.
-  permissions: ['notifications'],
-}
-/** A microphone that beeps. */
-const MICROPHONE = ['--use-fake-device-for-media-stream']
+const PHONE = { isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' }
 const RESULTS = 'test-results'
 
 export interface Scene {
@@ -46,13 +34,12 @@ export function galleryJourney(name: string, walk: Walk) {
 }
 
 async function play(ownEdition: Edition, name: string, walk: Walk) {
-  browser ??= chromium.launch({ executablePath: findChromium(), args: MICROPHONE })
+  browser ??= launchBrowser()
   const school = new SchoolService()
   const site = new Site(school)
   const phones: Phone[] = []
   const anotherPhone = async ({ edition = ownEdition } = {}) => {
-    const context = await (await browser!).newContext(PHONE)
-    const phone = new Phone(await context.newPage(), site, edition)
+    const phone = new Phone(await phonePage(await browser!, PHONE), site, edition)
     phones.push(phone)
     return phone
   }

@@ -130,7 +130,7 @@ journey(
     await student.tap('已完成')
     await tapIn(card(student, TASK), '已完成')
     await student.tap('查看优秀作业')
-    await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
+    await card(student, '比上次进步很大！').getByText('老师已点赞').first().waitFor()
   },
 )
 
