@@ -1,0 +1,57 @@
+// Who may see and change a collection or a bill, and who hears of a change.
+import { announce, childrenOf, found, guardiansOf, ofMySchool, refuse, whole } from '../core/index.ts'
+import type { Call, Member, OpenCall, School } from '../core/index.ts'
+import { billsOf } from './tables.ts'
+import type { Bill, Collection } from './tables.ts'
+
+export const headsClass = (school: School, member: Member, classid: number): boolean =>
+  school.classes.some(({ id, headers }) => id === classid && headers.includes(member.mem_id))
+
+export const manages = (school: School, member: Member, { memcode, classids }: Collection): boolean =>
+  memcode === member.uniquecode || classids.some((id) => headsClass(school, member, id))
+
+/** A student's own bills, or those of a parent's children. */
+export function ownBills(school: School, member: Member): Bill[] {
+  const codes = [member, ...childrenOf(school, member)].map(({ uniquecode }) => uniquecode)
+  return school.pay.bills.filter(({ memcode }) => codes.includes(memcode))
+}
+
+export function collectionOf({ school, member }: Call, id: unknown): Collection {
+  const collections = ofMySchool(school.pay.collections, member)
+  return collections.find(({ collection_id }) => collection_id === whole(id)) ?? refuse('收款不存在')
+}
+
+export function managedCollection(call: Call, id: unknown): Collection {
+  const collection = collectionOf(call, id)
+  return manages(call.school, call.member, collection) ? collection : refuse('无权管理该收款')
+}
+
+export function ownBill(call: Call, id: unknown) {
+  const bill = found(ownBills(call.school, call.member), id, '订单不存在')
+  return { bill, collection: collectionOf(call, bill.collection_id) }
+}
+
+export function managedBill(call: Call) {
+  const bill = found(call.school.pay.bills, call.params.id, '订单不存在')
+  return { bill, collection: managedCollection(call, bill.collection_id) }
+}
+
+export function familiesOf(school: School, bills: Bill[]): Member[] {
+  const students = school.members.filter(({ uniquecode }) =>
+    bills.some(({ memcode }) => memcode === uniquecode),
+  )
+  return [...students, ...guardiansOf(school, students)]
+}
+
+/** Refreshes the open pages of those who manage the collection and of the families of these bills. */
+export function announceChange(
+  call: OpenCall,
+  type: 'Pay' | 'Collection',
+  collection: Collection,
+  bills = billsOf(call.school, collection),
+) {
+  const { school } = call
+  const managers = school.members.filter((member) => manages(school, member, collection))
+  const notice = { type, _type: `Electronic.${type}`, collection_id: collection.collection_id }
+  announce(call, [...managers, ...familiesOf(school, bills)], notice)
+}

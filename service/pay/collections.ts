@@ -1,0 +1,158 @@
+import {
+  Done,
+  list,
+  memberOf,
+  nextId,
+  notify,
+  pageOf,
+  passes,
+  refuse,
+  removeRow,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Call, Family } from '../core/index.ts'
+import {
+  announceChange,
+  collectionOf,
+  familiesOf,
+  headsClass,
+  managedCollection,
+  manages,
+  ownBills,
+} from './access.ts'
+import { billsOf, isPaid, isUnpaid, newBill, PAY_HOME, reprice, STATUS, TYPE } from './tables.ts'
+import type { Bill, Collection, Debt } from './tables.ts'
+import { debtsOf, termsOf } from './terms.ts'
+import { collectionView } from './views.ts'
+
+const NOBODY = '没有需要缴费的学生'
+
+const classesIn = (debts: Debt[]) => [...new Set(debts.map(({ classid }) => classid))]
+
+function issueBills(call: Call, collection: Collection, debts: Debt[]) {
+  const { school } = call
+  for (const debt of debts) {
+    const bill = newBill(school, collection, debt)
+    school.pay.bills.push(bill)
+    notify(call, familiesOf(school, [bill]), {
+      title: '缴费通知',
+      content: `${memberOf(school, bill.memcode)?.name}有一笔新的账单：${collection.collection_name}`,
+      url: PAY_HOME,
+    })
+  }
+}
+
+function update(call: Call) {
+  const { params, school, member } = call
+  const collection = managedCollection(call, params.collection_id)
+  if (collection.status !== STATUS.open) refuse('收款已停止，不可修改')
+  const terms = termsOf(params, collection.type)
+  const debts = debtsOf(call, collection.type, terms.pay_amount)
+  const before = billsOf(school, collection)
+  const debtOf = (bill: Bill) => debts.find(({ memcode }) => memcode === bill.memcode)
+  // The form lists only the editor's own classes, so it says nothing about the others.
+  const dropped = before.filter(
+    (bill) => isUnpaid(bill) && !debtOf(bill) && headsClass(school, member, bill.classid),
+  )
+  if (!debts.length && dropped.length === before.length) refuse(NOBODY)
+
+  Object.assign(collection, terms)
+  for (const bill of dropped) removeRow(school.pay.bills, bill)
+  for (const bill of billsOf(school, collection).filter(isUnpaid)) reprice(bill, collection, debtOf(bill))
+  issueBills(
+    call,
+    collection,
+    debts.filter((debt) => !before.some(({ memcode }) => memcode === debt.memcode)),
+  )
+  const after = billsOf(school, collection)
+  collection.classids = classesIn(after)
+  announceChange(call, 'Collection', collection, [...after, ...dropped])
+  return new Done('修改成功', collection.collection_id)
+}
+
+function setStatus(call: Call, status: number, message: string) {
+  const collection = managedCollection(call, call.params.collection_id)
+  if (collection.status === STATUS.completed) refuse('收款已完成')
+  collection.status = status
+  announceChange(call, 'Collection', collection)
+  return new Done(message, 1)
+}
+
+export const collections: Family = {
+  'GET /Electronic.Collection/index': ({ params, school, member }) => {
+    const wanted = school.pay.collections.filter(
+      (collection) =>
+        manages(school, member, collection) &&
+        passes(params.status, collection.status) &&
+        passes(params.type, collection.type) &&
+        collection.classids.some((id) => passes(params.classids, id)) &&
+        collection.collection_name.includes(text(params.collection_name)),
+    )
+    const { rows, total } = pageOf(wanted, params)
+    return { rows: rows.map((row) => collectionView(school, row, billsOf(school, row))), total }
+  },
+
+  'GET /Electronic.Collection/view': (call) => {
+    const { params, school, member } = call
+    const collection = collectionOf(call, params.collection_id)
+    const own = ownBills(school, member)
+    const isManager = manages(school, member, collection)
+    const bills = billsOf(school, collection).filter((bill) => isManager || own.includes(bill))
+    if (!isManager && !bills.length) refuse('订单不存在')
+    return collectionView(
+      school,
+      collection,
+      bills,
+      bills.filter(({ classid }) => passes(params.classid, classid)),
+    )
+  },
+
+  'POST /Electronic.Collection/add': (call) => {
+    const { params, school, member } = call
+    const type = whole(params.type)
+    if (!Object.values(TYPE).includes(type)) refuse('请选择类型')
+    const terms = termsOf(params, type)
+    const debts = debtsOf(call, type, terms.pay_amount)
+    if (!debts.length) refuse(NOBODY)
+    const collection = {
+      collection_id: nextId(school),
+      school_id: member.school_id,
+      memcode: member.uniquecode,
+      type,
+      ...terms,
+      classids: classesIn(debts),
+      status: STATUS.open,
+      create_time: school.clock.now(),
+    }
+    school.pay.collections.unshift(collection)
+    issueBills(call, collection, debts)
+    announceChange(call, 'Collection', collection)
+    return new Done('发布成功', collection.collection_id)
+  },
+
+  'POST /Electronic.Collection/update': update,
+
+  'POST /Electronic.Collection/delete': (call) => {
+    const { params, school } = call
+    const doomed = list(params.collection_ids).map((id) => managedCollection(call, id))
+    if (!doomed.length) refuse('收款不存在')
+    if (doomed.some((collection) => billsOf(school, collection).some(isPaid)))
+      refuse('已有学生支付,不可删除!')
+    for (const collection of doomed) {
+      const bills = billsOf(school, collection)
+      for (const bill of bills) removeRow(school.pay.bills, bill)
+      removeRow(school.pay.collections, collection)
+      announceChange(call, 'Collection', collection, bills)
+    }
+    return new Done('删除成功', 1)
+  },
+
+  'POST /Electronic.Collection/stoppay': (call) => {
+    const status = whole(call.params.status)
+    if (status === STATUS.open) return setStatus(call, status, '恢复成功')
+    return status === STATUS.stopped ? setStatus(call, status, '终止成功') : refuse('状态不正确')
+  },
+
+  'POST /Electronic.Collection/endpay': (call) => setStatus(call, STATUS.completed, '收款已完成'),
+}

@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest'
+import { studentsOf } from '../core/index.ts'
+import { useService } from '../core/testing.ts'
+import type { Json } from '../core/testing.ts'
+
+const demo = useService()
+
+const classid = () => demo.member('student').classes[0].class_id
+const code = () => demo.member('student').uniquecode
+const collection = (account: string, action: string, fields: object) =>
+  demo.as(account).post(`/Electronic.Collection/${action}`, fields)
+const bill = (account: string, action: string, fields: object) =>
+  demo.as(account).post(`/Electronic.Pay/${action}`, fields)
+const form = (fields: object = {}) => ({
+  type: 1,
+  collection_name: '春游',
+  pay_amount: 1234,
+  mems: [{ classid: classid() }],
+  ...fields,
+})
+const view = async (collection_id: number, account = 'teacher') =>
+  (await demo.as(account).get('/Electronic.Collection/view', { collection_id, classid: classid() })).data
+const own = async (collection_id: number) => (await view(collection_id, 'student')).mems[0]
+const confirm = async (url: string) => (await fetch(url.replace('?', '/pay?'), { method: 'POST' })).text()
+const cashierFor = async (id: number, fields = {}) =>
+  (await bill('parent', 'pay', { id, remark: '已交', ...fields })).data.url
+
+async function raise(fields?: object) {
+  const { data: collection_id } = await collection('teacher', 'add', form(fields))
+  return { collection_id, id: (await own(collection_id)).id }
+}
+
+async function tabOf(id: number) {
+  const has = async (status: string) =>
+    (await demo.as('parent').get('/Electronic.Pay/index', { status })).data.rows.some(
+      (row: Json) => row.id === id,
+    )
+  return [await has('1'), await has('2,3,4')].indexOf(true)
+}
+
+test('a bill is settled once, for the amount that the service works out, and refunded once', async () => {
+  const [teacher, parent] = [await demo.connect('teacher'), await demo.connect('parent')]
+  const { collection_id, id } = await raise()
+  expect(await parent.hears('notice')).toMatchObject({ url: '/pages_tool/pay/index' })
+  expect(await tabOf(id)).toBe(0)
+  const [first, second] = [await cashierFor(id, { pay_amount: 1 }), await cashierFor(id)]
+  expect(await (await fetch(first)).text()).toContain('￥12.34')
+  expect(await confirm(first)).toContain('支付成功')
+  expect(await confirm(second)).toContain('该账单已支付')
+  expect(await teacher.hears('server', 2)).toMatchObject({ _type: 'Electronic.Pay', collection_id })
+  expect(await view(collection_id)).toMatchObject({
+    total: 1234,
+    num: 1,
+    alltotal: 1234 * studentsOf(demo.school, classid()).length,
+  })
+  expect(await tabOf(id)).toBe(1)
+  expect((await collection('teacher', 'delete', { collection_ids: collection_id })).status).toBe(400)
+
+  expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(200)
+  expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(400)
+  expect(await confirm(second)).toContain('该账单已退款')
+  await bill('teacher', 'otherPay', { id })
+  expect(await view(collection_id)).toMatchObject({ total: 1234, refund: 1234 })
+  await bill('teacher', 'otherDel', { id })
+  expect(await own(collection_id)).toMatchObject({ order_status: 2003, refund_status: 1004 })
+})
+
+test('a form that bills nobody or has a bad price is refused', async () => {
+  const faults = [
+    { type: 2 },
+    { mems: [] },
+    { pay_amount: 12.5 },
+    { type: 2, mems: [{ classid: classid(), memcodes: [`${code()}|-5`] }] },
+    { type: 3, goods: { '': 100 } },
+    { type: 3, goods: { 书本: 100, 校服: null } },
+  ]
+  for (const fault of faults)
+    expect((await collection('teacher', 'add', form(fault))).status, JSON.stringify(fault)).toBe(400)
+})
+
+test('an edit leaves settled bills alone and voids cashier pages with the old price', async () => {
+  const { collection_id, id } = await raise()
+  const [, marked, dropped] = (await view(collection_id)).mems.sort((a: Json) => (a.id === id ? -1 : 0))
+  await bill('teacher', 'otherPay', { id: marked.id })
+  const stale = await cashierFor(id)
+  const mems = [{ classid: classid(), memcodes: [code()] }]
+  await collection(
+    'teacher',
+    'update',
+    form({ collection_id, pay_amount: 2000, mems, status: 4, total: '9.99' }),
+  )
+  const after = await view(collection_id)
+  expect(after).toMatchObject({ status: 1, total: 1234, alltotal: 3234 })
+  expect(after.mems.map((row: Json) => row.id)).not.toContain(dropped.id)
+  expect(await confirm(stale)).toContain('金额已变更')
+  await bill('teacher', 'otherDel', { id: marked.id })
+  expect((await view(collection_id)).alltotal).toBe(4000)
+})
+
+test('items are priced by the service, and an offline payment waits for the mark', async () => {
+  const { collection_id, id } = await raise({ type: 3, goods: { 书本: 10, 校服: 20 }, goodmin: 2 })
+  expect((await bill('teacher', 'otherPay', { id })).msg).toBe('请等待家长选择项目！')
+  for (const goods of [{ 书本: 1 }, { 书本: 3, 校服: -1 }, { toString: 2 }])
+    expect((await bill('parent', 'pay', { id, goods, offlinepay: 1 })).status).toBe(400)
+  await bill('parent', 'pay', { id, goods: '{"书本":1,"校服":1}', pay_amount: 1, offlinepay: 1 })
+  expect(await own(collection_id)).toMatchObject({ order_status: 1001, pay_amount: 30 })
+})
+
+test('a free amount is above 0', async () => {
+  const { collection_id, id } = await raise({ type: 4 })
+  for (const pay_amount of [0, -1, null])
+    expect((await bill('parent', 'pay', { id, pay_amount, remark: '捐' })).status).toBe(400)
+  await confirm(await cashierFor(id, { pay_amount: 29 }))
+  expect((await view(collection_id)).total).toBe(29)
+})
+
+test('a stopped collection takes no money, and a deleted bill is back when it resumes', async () => {
+  const { collection_id, id } = await raise()
+  const url = await cashierFor(id)
+  expect((await bill('parent', 'delete', { ids: id })).status).toBe(400)
+  await collection('teacher', 'stoppay', { collection_id, status: 3 })
+  expect(await confirm(url)).toContain('收款已停止')
+  await bill('parent', 'delete', { ids: id })
+  expect(await tabOf(id)).toBe(-1)
+  await collection('teacher', 'stoppay', { collection_id, status: 1 })
+  expect(await tabOf(id)).toBe(0)
+})
+
+test('rights come from the token', async () => {
+  const { collection_id, id } = await raise()
+  const { mems } = await view(collection_id, 'parent')
+  expect(mems.map((row: Json) => row.memcode)).toEqual([code()])
+  const foreign = (await view(collection_id)).mems.find((row: Json) => row.id !== id)
+  const memcode = demo.member('teacher').uniquecode
+  const replies = [
+    await bill('parent', 'pay', { id: foreign.id, memcode: foreign.memcode, remark: '代交' }),
+    await bill('parent', 'otherPay', { id, memcode }),
+    await collection('colleague', 'add', form({ memcode })),
+    await collection('colleague', 'stoppay', { collection_id, status: 3 }),
+    await demo.as('colleague').get('/Electronic.Collection/view', { collection_id }),
+  ]
+  expect(replies.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400])
+})

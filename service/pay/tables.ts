@@ -1,0 +1,132 @@
+// All amounts are whole fen.
+import { nextId } from '../core/index.ts'
+import type { School } from '../core/index.ts'
+
+export const TYPE = { perHead: 1, perPerson: 2, items: 3, free: 4 }
+export const STATUS = { open: 1, stopped: 3, completed: 4 }
+export const ORDER = { unpaid: 1001, paid: 1004, refunded: 2003 }
+export const REFUND = { none: 0, underWay: 2002, done: 1004 }
+export const JOIN = { takesPart: 1, declined: 2 }
+
+export const PAY_HOME = '/pages_tool/pay/index'
+
+/** By item name: a collection's unit prices, or a bill's counts. */
+export type Goods = Record<string, number>
+
+export interface Collection {
+  collection_id: number
+  school_id: number
+  /** the raiser */
+  memcode: string
+  type: number
+  collection_name: string
+  content: string
+  attach: string
+  goods: Goods
+  goodmin: number
+  pay_amount: number
+  classids: number[]
+  /** 0 without a deadline */
+  endtime: number
+  joinable: number
+  remarkable: number
+  status: number
+  create_time: number
+}
+
+export interface Bill {
+  id: number
+  collection_id: number
+  /** the student */
+  memcode: string
+  classid: number
+  /** who settled it: one of the family, or the teacher who marked it */
+  paycode: string
+  order_status: number
+  refund_status: number
+  joinable: number
+  pay_amount: number
+  goods: Goods
+  remark: string
+  img: string
+  pay_method: string
+  pay_time: number
+  update_time: number
+  refund_time: number
+  create_time: number
+  refund_remark: string
+  /** what was paid back; it stays when the bill is then settled by other means */
+  refunded: number
+  /** The family took it off its list. The school's books keep it. */
+  isHidden?: boolean
+  /** What withdrawing a teacher's mark restores. */
+  beforeMark?: Bill
+}
+
+/** What one cashier page offers to pay. */
+export type Order = Pick<Bill, 'id' | 'paycode' | 'pay_amount' | 'goods' | 'remark'>
+
+export interface PayTables {
+  /** the newest first */
+  collections: Collection[]
+  bills: Bill[]
+  /** by the secret in the cashier page's address */
+  orders: Map<string, Order>
+}
+
+export const isUnpaid = (bill: Bill) => bill.order_status === ORDER.unpaid
+export const isPaid = (bill: Bill) => bill.order_status === ORDER.paid
+
+export const billsOf = (school: School, { collection_id }: Collection): Bill[] =>
+  school.pay.bills.filter((bill) => bill.collection_id === collection_id)
+
+export const costOf = (counts: Goods, prices: Goods): number =>
+  Object.entries(counts).reduce((sum, [name, count]) => sum + count * prices[name], 0)
+
+export type Debt = Pick<Bill, 'memcode' | 'classid' | 'pay_amount'>
+
+export function newBill(
+  school: School,
+  { collection_id }: Collection,
+  debt: Debt,
+  time = school.clock.now(),
+): Bill {
+  return {
+    id: nextId(school),
+    collection_id,
+    ...debt,
+    paycode: '',
+    order_status: ORDER.unpaid,
+    refund_status: REFUND.none,
+    joinable: JOIN.takesPart,
+    goods: {},
+    remark: '',
+    img: '',
+    pay_method: '',
+    pay_time: 0,
+    update_time: time,
+    refund_time: 0,
+    create_time: time,
+    refund_remark: '',
+    refunded: 0,
+  }
+}
+
+/** Brings an unpaid bill in line with its collection. Chosen items that are no longer offered go. */
+export function reprice(bill: Bill, { type, goods, pay_amount }: Collection, debt: Debt = bill) {
+  bill.goods = Object.fromEntries(Object.entries(bill.goods).filter(([name]) => Object.hasOwn(goods, name)))
+  if (type === TYPE.items) bill.pay_amount = costOf(bill.goods, goods)
+  else bill.pay_amount = type === TYPE.perHead ? pay_amount : debt.pay_amount
+}
+
+/** Why a collection takes no money now; empty while it does. */
+export function whyClosed(school: School, { status, endtime }: Collection): string {
+  if (status !== STATUS.open) return '收款已停止'
+  return endtime && endtime < school.clock.now() ? '已过截止时间，停止收款' : ''
+}
+
+/** Why the family can't pay a bill now; empty when it can. */
+export function whyUnpayable(school: School, collection: Collection, bill: Bill): string {
+  if (!isUnpaid(bill)) return isPaid(bill) ? '该账单已支付' : '该账单已退款'
+  return bill.joinable === JOIN.declined ? '已选择不参与' : whyClosed(school, collection)
+}

@@ -1,0 +1,136 @@
+import { getAttachData, getAttachList } from '@/common/attachments'
+import { sameId } from '@/common/list'
+import type { AttachItem } from '@/kit/attach/item'
+import { split } from '@/lib/text'
+import { toText, type Row } from '@/lib/utils'
+import type { ContactGroup, Loose } from '@/store'
+import { hasAmount, sumYuan, toFen, toYuan } from './money'
+import { studentName } from './people'
+import { chosenOf, isSettled, type Person } from './persons'
+import { goodsOf, listOf, TYPE, type Bill, type Collection } from './record'
+
+export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收款'].map((text, at) => ({
+  value: at + 1,
+  text,
+}))
+
+/** Amounts are yuan, as typed. */
+export const emptyForm = () => ({
+  scope: 1,
+  type: TYPE.perHead as Loose,
+  collection_name: '',
+  content: '',
+  attach: [] as AttachItem[],
+  goods: {} as Row,
+  goodmin: 1 as Loose,
+  pay_amount: '',
+  total: 0 as Loose,
+  endtime: '' as Loose,
+  joinable: 1 as Loose,
+  remarkable: 1 as Loose,
+})
+
+export type PayForm = ReturnType<typeof emptyForm> & { collection_id?: Loose }
+
+export interface ClassEntry {
+  id: Loose
+  username: string
+  grade_id: string
+  school_id: string
+  stunum: number
+  checked: boolean
+  /** Somebody has paid, so the class stays in the collection. */
+  disable: boolean
+  stuList: Person[]
+}
+
+export const classEntry = ({
+  id = '',
+  username = '',
+  grade_id,
+  school_id,
+  stunum,
+}: ContactGroup): ClassEntry => ({
+  id,
+  username,
+  grade_id: toText(grade_id),
+  school_id: toText(school_id),
+  stunum: Number(stunum),
+  checked: false,
+  disable: false,
+  stuList: [],
+})
+
+export function classInfo({ checked, stuList, stunum }: ClassEntry, type: Loose): string {
+  if (!checked) return '选择部分学生'
+  // A class that was just ticked has no amounts yet.
+  const count = chosenOf(stuList, type).length || stunum
+  return count === stunum ? '已全选' : `已选${count}人`
+}
+
+export const totalOf = (classes: ClassEntry[]): string =>
+  sumYuan(
+    classes.filter(({ checked }) => checked).flatMap(({ stuList }) => stuList.map(({ money }) => money)),
+  )
+
+export const formOf = (record: Collection): PayForm => ({
+  ...emptyForm(),
+  ...record,
+  attach: getAttachList(record.attach),
+  pay_amount: toYuan(record.pay_amount),
+  goods: Object.fromEntries(goodsOf(record.goods).map(([name, price]) => [name, toYuan(price)])),
+})
+
+const personOf = ({ memcode = '', gender, order_status, pay_amount }: Bill): Person => ({
+  uniquecode: memcode,
+  username: studentName(memcode),
+  gender,
+  order_status,
+  checked: true,
+  money: pay_amount ? toYuan(pay_amount) : '',
+})
+
+/** A class as a raised collection bills it. */
+export function billedClass(entry: ClassEntry, { classids, mems }: Collection): ClassEntry {
+  const checked = split(classids).includes(String(entry.id))
+  const stuList = listOf(mems)
+    .filter(({ classid }) => checked && sameId(classid, entry.id))
+    .map(personOf)
+  return { ...entry, checked, stuList, disable: stuList.some(isSettled) }
+}
+
+/** What keeps the form from being sent. */
+export function faultOf(form: PayForm, classes: ClassEntry[]): string | undefined {
+  const type = Number(form.type)
+  const isBlank = (price: unknown) => Number(price ?? 0) === 0
+  if (!type) return '请选择类型!'
+  if (!form.collection_name) return '请输入标题!'
+  if (type === TYPE.items && Object.values(form.goods).every(isBlank)) return '请设置项目!'
+  if (!classes.some(({ checked }) => checked)) return '请选择班级!'
+  if (type === TYPE.perHead && !hasAmount(form.pay_amount)) return '请设置金额!'
+  return undefined
+}
+
+function memsEntry({ id, grade_id, school_id, stuList }: ClassEntry, type: number) {
+  const memcodes = chosenOf(stuList, type).map(({ uniquecode, money }) =>
+    type === TYPE.perPerson ? `${uniquecode}|${toFen(money)}` : uniquecode,
+  )
+  return { classid: id, gradeid: grade_id, schoolid: school_id, ...(memcodes.length && { memcodes }) }
+}
+
+/** A new record, so that a refused form still holds yuan. */
+export function toRequest(form: PayForm, classes: ClassEntry[]) {
+  const type = Number(form.type)
+  const billed = classes.filter(({ checked }) => checked)
+  const prices = type === TYPE.items ? Object.entries(form.goods) : []
+  return {
+    ...form,
+    type,
+    attach: getAttachData(form.attach),
+    pay_amount: toFen(form.pay_amount),
+    goods: Object.fromEntries(prices.map(([name, price]) => [name, toFen(toText(price))])),
+    classids: billed.map(({ id }) => id).join(),
+    gradeids: billed.map(({ grade_id }) => grade_id).join(),
+    mems: JSON.stringify(billed.map((entry) => memsEntry(entry, type))),
+  }
+}

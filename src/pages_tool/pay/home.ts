@@ -1,0 +1,105 @@
+import { split } from '@/lib/text'
+import { parse } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+import { classNames } from './people'
+import {
+  isDeclined,
+  isOpen,
+  isOverdue,
+  isPaid,
+  isRefunded,
+  isUnpaid,
+  listOf,
+  STATUS,
+  type Bill,
+  type Collection,
+  type Listed,
+} from './record'
+
+export const TABS = ['待缴费', '缴费记录'].map((name, value) => ({ value, name }))
+export const TYPE_FILTERS = ['全部', '人均', '按人', '项目', '自由'].map((text, value) => ({ value, text }))
+
+export type ListedBill = Bill & { order_name?: string; classnames?: string; collection?: Listed<Collection> }
+
+/** A teacher's row is a collection; a family's is a bill, with its collection. */
+export type PayRow = { id: Loose; collection?: Collection; bill?: ListedBill }
+
+export const collectionRow = (collection: Collection): PayRow => ({
+  id: collection.collection_id,
+  collection,
+})
+export const billRow = (bill: ListedBill): PayRow => ({
+  id: bill.id,
+  bill,
+  collection: listOf(bill.collection)[0],
+})
+
+interface Filters {
+  role: string
+  navIndex: number
+  serachType: Loose
+  searchValue: string
+  classid: Loose
+}
+
+function familyCodes(own?: string) {
+  const children = listOf(parse<Listed<{ uniquecode?: string }>>(state.vuex_user.child, []))
+  return children.length
+    ? { memcode: children.map(({ uniquecode }) => uniquecode).join(), parcode: own }
+    : { memcode: own }
+}
+
+export function listFields({ role, navIndex, serachType, searchValue, classid }: Filters) {
+  const own = state.vuex_user.userInfo?.uniquecode
+  const common = {
+    school_id: state.vuex_user.school?.id,
+    status: navIndex ? '2,3,4' : 1,
+    ...(Number(serachType) > 0 && { type: serachType }),
+  }
+  if (role === 'teach')
+    return {
+      ...common,
+      memcode: own,
+      ...(searchValue && { collection_name: searchValue }),
+      ...(classid && { classids: classid }),
+    }
+  return {
+    ...common,
+    ...familyCodes(own),
+    order_status: navIndex ? '1004,1006,2003' : 1001,
+    ...(searchValue && { order_name: searchValue }),
+    ...(classid && { classid }),
+  }
+}
+
+const GREY = { color: '#A6A6A6', background: '#E5E5E5' }
+
+export function billLabel(bill: Bill, collection?: Collection) {
+  if (isDeclined(bill)) return { text: '不参与', style: GREY }
+  if (isUnpaid(bill) && isOverdue(collection)) return { text: '已截止', style: GREY }
+  if (isRefunded(bill)) return { text: '已退款', style: { color: '#FF5733', background: '#FFD4CA' } }
+  if (isPaid(bill)) return { text: '已支付', style: { color: '#5784F7', background: '#DCE5FC' } }
+  if (!isOpen(collection)) return { text: '已截止', style: GREY }
+  return { text: '去支付', style: { color: '#fff', background: '#5784f7' } }
+}
+
+export function titleSuffix(collection: Collection, navIndex: number): string {
+  if (navIndex === 0) return isOverdue(collection) ? '已截止' : ''
+  return { [STATUS.stopped]: '已终止', [STATUS.completed]: '已完成' }[Number(collection.status)] ?? ''
+}
+
+export type Action = '修改' | '删除' | '终止' | '完成' | '恢复'
+
+export function menuOf({ bill, collection }: PayRow, navIndex: number): Action[] {
+  if (bill)
+    return isUnpaid(bill) && (isDeclined(bill) || !isOpen(collection) || isOverdue(collection))
+      ? ['删除']
+      : []
+  if (navIndex === 0) return ['修改', '删除', '终止', '完成']
+  return Number(collection?.status) === STATUS.stopped ? ['恢复'] : []
+}
+
+export function classLine({ bill, collection }: PayRow): string {
+  const known = classNames(bill ? bill.classid : collection?.classids)
+  return (known.length ? known : split((bill ?? collection)?.classnames)).join('、')
+}

@@ -1,0 +1,101 @@
+// A collection's bills as its teacher sees them.
+import { guardiansOf } from '@/common/contacts'
+import { getDateTime } from '@/lib/time'
+import type { Loose } from '@/store'
+import { sumYuan, toFen, toYuan } from './money'
+import { studentName, studentsOf } from './people'
+import {
+  goodsOf,
+  isDeclined,
+  isMarked,
+  isOrderRefunded,
+  isPaid,
+  isPaidCode,
+  isRefundDone,
+  isRefunded,
+  isUnpaid,
+  listOf,
+  paidAt,
+  takesPart,
+  type BillState,
+  type Collection,
+} from './record'
+
+export const TAB = { paid: 0, unpaid: 1, declined: 2 }
+
+/** `price` and `pay_amount` are yuan. */
+export type ChosenItem = { text: string; num: number; price: string }
+export type MemberRow = BillState & { username: string; pay_amount: string; goods: ChosenItem[] }
+
+export function memberRows(collection: Collection): MemberRow[] {
+  const prices = new Map(goodsOf(collection.goods))
+  return listOf(collection.mems).map((bill) => ({
+    ...bill,
+    username: studentName(bill.memcode),
+    pay_amount: toYuan(bill.pay_amount),
+    goods: goodsOf(bill.goods).map(([text, num]) => ({ text, num, price: toYuan(prices.get(text)) })),
+  }))
+}
+
+export const tabsOf = ({ num, nonum, nojoin }: Collection) =>
+  [`已交(${num || 0})`, `未交(${nonum || 0})`, `不参与(${nojoin || 0})`].map((name, value) => ({
+    value,
+    name,
+  }))
+
+function isInTab(row: MemberRow, tab: number): boolean {
+  if (tab === TAB.declined) return isDeclined(row)
+  // A family that declines after its refund is counted among the declined alone.
+  if (isRefundDone(row)) return tab === TAB.unpaid && !isDeclined(row)
+  return takesPart(row) && (tab === TAB.paid ? isPaid(row) : isUnpaid(row) || isOrderRefunded(row))
+}
+
+export function rowsOfTab(rows: MemberRow[], tab: number, search = ''): MemberRow[] {
+  const changed = ({ update_time }: MemberRow) => (update_time ? getDateTime(update_time) : 0)
+  return rows
+    .filter((row) => isInTab(row, tab) && row.username.includes(search))
+    .sort((a, b) => changed(b) - changed(a))
+}
+
+export const getOtherState = (row: MemberRow) => isPaidCode(row.pay_status) && isMarked(row)
+
+export function getTime(row: MemberRow, tab: number): Loose | undefined {
+  if (tab === TAB.unpaid && isUnpaid(row)) return undefined
+  return paidAt(row) || (isRefunded(row) ? row.refund_time : undefined)
+}
+
+export function rowMenu(row: MemberRow, tab: number) {
+  if (tab === TAB.paid) return [isMarked(row) ? '撤销' : '退款', '详情'] as const
+  return ['其他方式支付', '打电话', ...(isRefunded(row) ? (['详情'] as const) : [])] as const
+}
+
+export function guardianPhones({ classid, memcode }: MemberRow) {
+  const student = studentsOf(classid).find(({ uniquecode }) => uniquecode === memcode)
+  return guardiansOf(student ?? {}).map(({ info: { username = '', mobile = '' }, relation }) => ({
+    text: `${username}（${relation}）${mobile}`,
+    mobile,
+  }))
+}
+
+/** How often one item was paid for, and by whom. */
+export type ItemSales = ChosenItem & { list: { username: string; num: number; total: string }[] }
+
+export const lineTotal = ({ price, num }: ChosenItem): string => toYuan(toFen(price) * Math.trunc(num))
+
+export function getGoodsList(collection: Collection, rows: MemberRow[]): ItemSales[] {
+  const paid = rows.filter((row) => isPaidCode(row.pay_status) && !isOrderRefunded(row))
+  return goodsOf(collection.goods).map(([text, price]) => {
+    const list = paid.flatMap(({ username, goods }) =>
+      goods
+        .filter((item) => item.text === text)
+        .map((item) => ({ username, num: item.num, total: lineTotal(item) })),
+    )
+    return { text, price: toYuan(price), num: list.reduce((sum, { num }) => sum + num, 0), list }
+  })
+}
+
+export function salesTable(sales: ItemSales[]) {
+  const rows = sales.map((item) => ({ ...item, total: lineTotal(item) }))
+  const num = sales.reduce((sum, item) => sum + Number(item.num), 0)
+  return [...rows, { text: '共计', num, total: sumYuan(rows.map(({ total }) => total)) }]
+}

@@ -1,0 +1,121 @@
+import { describe, expect, it } from 'vitest'
+import {
+  billedClass,
+  classEntry,
+  classInfo,
+  emptyForm,
+  faultOf,
+  formOf,
+  toRequest,
+  totalOf,
+  type PayForm,
+} from './add'
+import { billLabel, menuOf } from './home'
+import { getGoodsList, memberRows, rowsOfTab, salesTable } from './members'
+import { toFen } from './money'
+import { choiceOf, countsText, dueOf, mayDecline, mayPay, typedCount } from './paying'
+import type { Bill, Collection } from './record'
+
+const PAST = 1_600_000_000
+const bill = (fields: Partial<Bill> = {}): Bill => ({ id: 1, joinable: 1, order_status: 1001, ...fields })
+const collection = (fields: Partial<Collection> = {}): Collection => ({
+  collection_id: 1,
+  status: 1,
+  joinable: 1,
+  ...fields,
+})
+
+it('turns yuan into exact fen', () => {
+  expect(['0.29', '19.99', '12.34', '1.005', '', '十'].map(toFen)).toEqual([29, 1999, 1234, 101, 0, NaN])
+})
+
+describe('the form', () => {
+  const form = (fields: Partial<PayForm>) => ({ ...emptyForm(), collection_name: '春游', ...fields })
+  const billed = (id: number, ...amounts: string[]) => ({
+    ...classEntry({ id, grade_id: 8, stunum: 3 }),
+    checked: true,
+    stuList: amounts.map((money, at) => ({ uniquecode: `stu${at}`, username: '', checked: true, money })),
+  })
+
+  it('sends the same fen after a refusal, and a grade once for each class', () => {
+    const typed = form({ pay_amount: '0.29' })
+    toRequest(typed, [billed(1)])
+    expect(toRequest(typed, [billed(1), billed(2)])).toMatchObject({ pay_amount: 29, gradeids: '8,8' })
+  })
+
+  it('bills by person only those with an amount', () => {
+    const classes = [billed(1, '30.00', '0.00', '45.50')]
+    expect(JSON.parse(toRequest(form({ type: 2 }), classes).mems)[0].memcodes).toEqual([
+      'stu0|3000',
+      'stu2|4550',
+    ])
+    expect([totalOf(classes), classInfo(classes[0], 2)]).toEqual(['75.50', '已选2人'])
+  })
+
+  it.each<[Partial<PayForm>, string]>([
+    [{ type: '' }, '请选择类型!'],
+    [{ collection_name: '' }, '请输入标题!'],
+    [{ type: 3, goods: { '': '', 书本: '0.00' } }, '请设置项目!'],
+    [{ pay_amount: '0' }, '请设置金额!'],
+  ])('refuses %o', (fields, fault) => expect(faultOf(form(fields), [billed(1)])).toBe(fault))
+
+  it('posts an unchanged collection back as it came, and locks a class that has paid', () => {
+    const mems = { 0: bill({ classid: 1, memcode: 'stu7', order_status: 1004 }) }
+    const record = collection({ type: 3, goods: '{"书本":1250}', endtime: PAST, classids: '1', mems })
+    const entry = billedClass(classEntry({ id: 1 }), record)
+    expect(entry).toMatchObject({ checked: true, disable: true })
+    expect(toRequest(formOf(record), [entry])).toMatchObject({ goods: { 书本: 1250 }, endtime: PAST })
+  })
+})
+
+it.each<[Partial<Bill>, Partial<Collection>, string, string]>([
+  [{}, {}, '去支付', 'pay decline'],
+  [{ joinable: 2 }, {}, '不参与', 'decline delete'],
+  [{ joinable: 2 }, { endtime: PAST }, '不参与', 'delete'],
+  [{}, { endtime: PAST }, '已截止', 'delete'],
+  [{}, { status: 3 }, '已截止', 'delete'],
+  [{ order_status: '1006' }, { endtime: PAST }, '已支付', ''],
+  [{ order_status: 2003 }, { endtime: PAST }, '已退款', 'decline'],
+])('labels the bill %o of %o', (billFields, collectionFields, label, offers) => {
+  const row = { id: 1, bill: bill(billFields), collection: collection(collectionFields) }
+  const offered = [
+    mayPay(row.collection, row.bill) && 'pay',
+    mayDecline(row.collection, row.bill) && 'decline',
+    menuOf(row, 0).length && 'delete',
+  ]
+  expect([billLabel(row.bill, row.collection).text, offered.filter(Boolean).join(' ')]).toEqual([
+    label,
+    offers,
+  ])
+})
+
+it('keeps unsent counts through a reload, at the new prices', () => {
+  const unsent = choiceOf(
+    collection({ goods: '{"笔":5,"尺":20,"胶":9}' }),
+    bill({ goods: '{"笔":1,"尺":1}' }),
+  )
+  const edited = collection({ type: 3, goods: '{"笔":10,"尺":20,"胶":9}' })
+  const choice = choiceOf(edited, bill(), unsent)
+  expect([dueOf(edited, bill(), choice), countsText(choice.goods)]).toEqual([30, '{"笔":1,"尺":1}'])
+  expect(['3', '0', '', '-1', '1.5'].map((text) => typedCount(text, 7))).toEqual([3, 0, 7, 7, 7])
+})
+
+it('sorts bills into the teacher’s tabs, and counts only paid items', () => {
+  const paid = { order_status: 1004, pay_status: 1004, goods: '{"书本":3,"校服":1}' }
+  const record = collection({
+    goods: '{"书本":1250,"校服":8000}',
+    mems: [
+      bill({ id: 1, ...paid, refund_status: 2002 }),
+      bill({ id: 2, goods: '{"书本":9}', update_time: PAST }),
+      bill({ id: 3, order_status: 1006, refund_status: 1004, update_time: PAST + 1 }),
+      bill({ id: 4, ...paid, order_status: 2003, refund_status: 1004, joinable: 2 }),
+    ],
+  })
+  const rows = memberRows(record)
+  expect([0, 1, 2].map((tab) => rowsOfTab(rows, tab).map(({ id }) => id))).toEqual([[1], [3, 2], [4]])
+  expect(salesTable(getGoodsList(record, rows))).toMatchObject([
+    { total: '37.50' },
+    { total: '80.00' },
+    { num: 4, total: '117.50' },
+  ])
+})

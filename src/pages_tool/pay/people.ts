@@ -1,0 +1,28 @@
+// What the payment pages look up in the contact book.
+import { sameId } from '@/common/list'
+import { split } from '@/lib/text'
+import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
+
+const STUDENT = 9
+
+export const allClasses = () => state.vuex_contact.classes ?? []
+
+export const headedClasses = () =>
+  allClasses().filter(({ header }) => sameId(header, state.vuex_user.userInfo?.mem_id))
+
+export const classNames = (ids?: Loose): string[] =>
+  allClasses()
+    .filter(({ id }) => split(ids).includes(String(id)))
+    .map(({ username = '' }) => username)
+
+export const studentName = (code?: string): string =>
+  state.vuex_contact.stumem?.find(({ fromid }) => fromid === code)?.username ?? ''
+
+export const staffName = (code?: string): string =>
+  state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === code)?.username ?? ''
+
+export function studentsOf(classid?: Loose): ContactMember[] {
+  // A department may have the same id as a class.
+  const isClass = ({ id, fromid }: ContactGroup) => sameId(id, classid) && fromid?.startsWith('cls')
+  return (state.vuex_group.find(isClass)?.teleList ?? []).filter(({ role }) => Number(role) === STUDENT)
+}

@@ -1,0 +1,38 @@
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { hasAmount } from './money'
+import { studentsOf } from './people'
+import { isUnpaid, TYPE } from './record'
+
+/** A student who may be billed. */
+export type Person = {
+  uniquecode: string
+  username: string
+  /** 1 boy, 2 girl. */
+  gender?: Loose
+  checked: boolean
+  /** Yuan; for a collection with an amount per person. */
+  money: string
+  /** Only once the collection has been raised. */
+  order_status?: Loose
+}
+
+export const personsOf = (classid: Loose, checked: boolean): Person[] =>
+  studentsOf(classid).map(({ uniquecode, username, gender }) => ({
+    uniquecode: toText(uniquecode),
+    username: toText(username),
+    gender,
+    checked,
+    money: '',
+  }))
+
+export const isSettled = (person: Person) => Boolean(person.order_status) && !isUnpaid(person)
+
+export const chosenOf = (persons: Person[], type?: Loose): Person[] =>
+  persons.filter(({ money, checked }) => (Number(type) === TYPE.perPerson ? hasAmount(money) : checked))
+
+/** The class's persons, with an earlier choice put back. */
+export function restore(persons: Person[], earlier: Person[], type: Loose): Person[] {
+  const chosen = chosenOf(earlier, type)
+  return persons.map((person) => chosen.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person)
+}

@@ -1,0 +1,72 @@
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { studentName } from './people'
+import {
+  isMarked,
+  isPaid,
+  isRefunded,
+  isRefunding,
+  isUnpaid,
+  paidAt,
+  timeText,
+  type BillState,
+} from './record'
+
+/** The payment provider's numbers for a payment or a refund. */
+export type Trade = {
+  channel_seq_no?: string
+  qzt_channel_pay_request_no?: string
+  pay_channel_trade_no?: string
+  refund_seq_no?: string
+  out_refund_request_no?: string
+  pay_list?: Trade[]
+}
+
+const LOOK = { refund: 3, payment: 4 }
+
+/** Only a bill that was paid online has any. */
+export async function getDetailData(bill: BillState): Promise<Trade> {
+  if (isUnpaid(bill) || !bill.paycode || isMarked(bill) || !(isRefunded(bill) || isPaid(bill))) return {}
+  const reply = await api.payLook<Trade>({ id: bill.id, type: isRefunded(bill) ? LOOK.refund : LOOK.payment })
+  if (succeeded(reply) && reply.data) return reply.data
+  toast(reply.msg)
+  return {}
+}
+
+export function paymentState(bill: BillState): string {
+  if (!timeText(bill.refund_time)) return '支付成功'
+  return isRefunding(bill) ? '退款中' : ''
+}
+
+export interface Receipt {
+  bill: BillState
+  /** Yuan. */
+  amount: string
+  items: string
+  trade: Trade
+}
+
+export type Line = [label: string, value?: string]
+
+export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
+  ['姓名：', studentName(bill.memcode)],
+  ['支付金额：', amount && `￥${amount}`],
+  ['支付时间：', timeText(paidAt(bill))],
+  ['支付项目：', items],
+  ['支付备注：', bill.remark],
+  ['支付方式：', bill.pay_method],
+  ['支付单号：', trade.channel_seq_no],
+  ['商户单号：', trade.qzt_channel_pay_request_no],
+  ['通道单号：', trade.pay_channel_trade_no],
+]
+
+export const refundLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
+  ['姓名：', studentName(bill.memcode)],
+  ['退款金额：', amount && `￥${amount}`],
+  ['退款时间：', timeText(bill.refund_time)],
+  ['退款项目：', items],
+  ['退款说明：', bill.refund_remark],
+  ['退款流水号：', trade.refund_seq_no],
+  ['退款请求号：', trade.out_refund_request_no],
+]

@@ -1,0 +1,111 @@
+import { date, getDateTime } from '@/lib/time'
+import { empty, isRecord, parse } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** A payment page closed after a change. */
+    refreshPay: [changed: boolean]
+  }
+}
+
+export const TYPE = { perHead: 1, perPerson: 2, items: 3, free: 4 }
+export const STATUS = { open: 1, stopped: 3, completed: 4 }
+
+/** The service sends some lists as records keyed by position. */
+export type Listed<Entry> = Entry[] | Record<string, Entry>
+
+/** What one student owes. Amounts are fen. */
+export type Bill = {
+  id: Loose
+  collection_id?: Loose
+  memcode?: string
+  classid?: Loose
+  /** Who settled it. */
+  paycode?: string
+  order_status?: Loose
+  pay_status?: Loose
+  refund_status?: Loose
+  /** 1 takes part, 2 declined. */
+  joinable?: Loose
+  pay_amount?: Loose
+  /** JSON text: counts by item name. */
+  goods?: string
+  remark?: string
+  img?: string
+  gender?: Loose
+  pay_method?: string
+  pay_name?: string
+  pay_time?: Loose
+  update_time?: Loose
+  refund_time?: Loose
+  create_time?: Loose
+  refund_remark?: string
+  pay_expire_time?: Loose
+}
+
+/** A fee that a head teacher collects. Amounts are fen. */
+export type Collection = {
+  collection_id: Loose
+  type?: Loose
+  status?: Loose
+  collection_name?: string
+  content?: string
+  attach?: string
+  /** JSON text: unit prices by item name. */
+  goods?: string
+  goodmin?: Loose
+  pay_amount?: Loose
+  classids?: string
+  classnames?: string
+  mems?: Listed<Bill>
+  create_time?: Loose
+  endtime?: Loose
+  /** 1: a payer may decline. */
+  joinable?: Loose
+  /** 1: a payer must write a remark. */
+  remarkable?: Loose
+  /** The raiser. */
+  memcode?: string
+  total?: Loose
+  refund?: Loose
+  alltotal?: Loose
+  num?: Loose
+  nonum?: Loose
+  nojoin?: Loose
+}
+
+/** A bill's state, whatever form its items have on a page. */
+export type BillState = Omit<Bill, 'goods'>
+
+export const listOf = <Entry>(entries?: Listed<Entry>): Entry[] => Object.values(entries ?? {})
+
+/** Names with their prices or counts. */
+export function goodsOf(text?: string): [name: string, value: number][] {
+  const goods = parse<unknown>(text, {})
+  return isRecord(goods) ? Object.entries(goods).map(([name, value]) => [name, Number(value) || 0]) : []
+}
+
+export const isPaidCode = (status?: Loose) => [1004, 1006].includes(Number(status))
+export const isUnpaid = (bill: Pick<Bill, 'order_status'>) => Number(bill.order_status) === 1001
+export const isPaid = (bill: BillState) => isPaidCode(bill.order_status)
+export const isOrderRefunded = (bill: BillState) => Number(bill.order_status) === 2003
+export const isRefundDone = (bill: BillState) => Number(bill.refund_status) === 1004
+export const isRefunded = (bill: BillState) => isOrderRefunded(bill) || isRefundDone(bill)
+export const isRefunding = (bill: BillState) => Number(bill.refund_status) === 2002
+export const takesPart = (bill: BillState) => Number(bill.joinable) === 1
+export const isDeclined = (bill: BillState) => Number(bill.joinable) === 2
+/** Staff marked it as paid by other means. */
+export const isMarked = (bill: BillState) => Boolean(bill.paycode?.startsWith('usr'))
+
+export const paidAt = (bill: BillState) => (isMarked(bill) && bill.pay_time) || bill.update_time
+
+export const isOpen = (collection?: Collection) => Number(collection?.status) === STATUS.open
+export const isOverdue = (collection?: Collection) =>
+  !empty(collection?.endtime) && getDateTime(collection?.endtime) < clock.now()
+
+export const timeText = (time?: Loose): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))
+
+export const isPayNotice = (notice?: { _type?: unknown }) =>
+  notice?._type === 'Electronic.Pay' || notice?._type === 'Electronic.Collection'

@@ -1,0 +1,159 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+
+const HOME = '/pages_tool/pay/index'
+const CHILD = '陆子墨'
+
+const card = ({ page }: Phone, text: string) =>
+  page.locator('.qor-card', { hasText: text }).filter({ visible: true })
+
+async function act(phone: Phone, text: string, action: string) {
+  await card(phone, text).getByRole('button', { name: '更多' }).click()
+  await phone.tap(action)
+}
+
+const agree = ({ page }: Phone) => page.getByRole('button', { name: '确定', exact: true }).click()
+
+journey('a fee is raised, paid at the cashier and refunded', async ({ phone: parent, anotherPhone }) => {
+  const teacher = await anotherPhone()
+  await comeBackAs(teacher, 'teacher', HOME)
+  await teacher.tap('发布')
+  await teacher.sees('选择班级')
+  await teacher.type('请输入标题', '秋游车费')
+  await teacher.tap('七年级1班')
+  await teacher.tap('提交')
+  await teacher.sees('请设置金额!')
+  await teacher.type('请输入金额', '12.34')
+  await teacher.tap('提交')
+  await teacher.tap('秋游车费')
+  await teacher.sees('已交(0)')
+
+  await comeBackAs(parent, 'parent', '/pages_mine/message')
+  await parent.tap(`${CHILD}有一笔新的账单：秋游车费`)
+  await parent.sees('待缴费')
+  await parent.tap('秋游车费')
+  await parent.tap('确认付款')
+  await parent.sees('请输入备注！')
+  await parent.type('添加备注说明', '车费&保险')
+  await parent.tap('确认付款')
+  const [cashier] = await Promise.all([parent.page.context().waitForEvent('page'), agree(parent)])
+  await cashier.getByText('￥12.34').waitFor()
+  await cashier.getByRole('button', { name: '付款' }).click()
+  await cashier.getByText('支付成功').waitFor()
+  await cashier.close()
+  await parent.sees('支付成功')
+  await parent.sees('支付单号：')
+  await teacher.sees('已交(1)')
+
+  await act(teacher, CHILD, '退款')
+  await teacher.type('添加退款说明', '活动取消')
+  await teacher.sees(/^车费&保险$/)
+  await teacher.tap('确定退款')
+  await agree(teacher)
+  await parent.sees('退款成功')
+  await parent.sees('活动取消')
+  await teacher.sees('退款：12.34')
+  await teacher.tap('筛选')
+  await teacher.tap('退款')
+  await act(teacher, '-￥12.34', '详情')
+  await teacher.sees('退款流水号：')
+})
+
+journey('items are paid offline, marked and unmarked', async ({ phone: parent, anotherPhone }) => {
+  const teacher = await anotherPhone()
+  await comeBackAs(teacher, 'teacher', HOME)
+  await comeBackAs(parent, 'parent', HOME)
+  await parent.tap('校服与书本征订')
+  await parent.tap('增加书本')
+  await parent.tap('增加校服')
+  await parent.tap('确认付款')
+  await parent.sees('最少选择3项!')
+
+  // The teacher's edit reloads the parent's page, which keeps its counts.
+  await act(teacher, '校服与书本征订', '修改')
+  await teacher.type('输入单价', '10')
+  await teacher.tap('修改')
+  await parent.sees('￥90.00')
+  await parent.tap('书本数量1')
+  await parent.type('请输入金额', '2')
+  await parent.tap('确认')
+  await parent.page.getByRole('switch').click()
+  await parent.page.getByRole('button', { name: '线下支付' }).click()
+  await parent.sees('已登记')
+
+  await teacher.tap('校服与书本征订')
+  await teacher.tap('未交(')
+  await act(teacher, CHILD, '其他方式支付')
+  await teacher.tap('确认标记')
+  await agree(teacher)
+  await parent.sees('书本,2,校服,1')
+  await teacher.tap('已交(4)')
+  await card(teacher, CHILD).getByText('代', { exact: true }).waitFor()
+  await teacher.tap('筛选')
+  await teacher.tap('数据统计')
+  await teacher.sees('×2 ￥20.00')
+  await teacher.back()
+  await act(teacher, CHILD, '撤销')
+  await agree(teacher)
+  await teacher.sees('已交(3)')
+  await parent.sees('添加选择')
+})
+
+journey('a family declines and takes part again', async ({ phone: parent, anotherPhone }) => {
+  const teacher = await anotherPhone()
+  await comeBackAs(teacher, 'teacher', HOME)
+  await teacher.tap('科技馆研学活动费')
+  await teacher.tap('不参与(1)')
+  await comeBackAs(parent, 'parent', HOME)
+  for (const [answer, reason, seen] of [
+    ['不参与', '那天回老家', '备注:那天回老家'],
+    ['参与', '行程改了', '不参与(1)'],
+  ]) {
+    await parent.tap('科技馆研学活动费')
+    await parent.sees('收款人')
+    await parent.tap(answer)
+    await parent.type('请输入原因', reason)
+    await parent.tap('确认')
+    await parent.sees(`${answer}成功`)
+    await teacher.sees(seen)
+  }
+})
+
+journey(
+  'amounts by person outlive the gender filter and a search without a hit',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'teacher', HOME)
+    await phone.tap('发布')
+    await phone.tap('人均收款')
+    await phone.tap('按人收款')
+    await phone.type('请输入标题', '校车费')
+    await phone.tap('选择部分学生')
+    await phone.tap('按性别筛选')
+    await phone.tap('女生')
+    await phone.tap('全选')
+    await phone.tap('设置金额')
+    await phone.type('请输入金额', '45.5')
+    await phone.tap('确认')
+    await phone.tap('按性别筛选')
+    await phone.tap('男生')
+    await phone.type(`${CHILD}的金额`, '30')
+    await phone.tap('按性别筛选')
+    await phone.tap('全部')
+    await phone.type('请输入姓名', '没有这个人')
+    await phone.page.keyboard.press('Enter')
+    await phone.sees('无数据')
+    await phone.tap('确定')
+    await phone.tap('提交')
+    await phone.sees('发布成功')
+
+    const { pay, members } = school.school
+    const billed = pay.bills.filter(({ collection_id }) => collection_id === pay.collections[0].collection_id)
+    const amounts = billed.map(({ memcode, pay_amount }) => {
+      const student = members.find(({ uniquecode }) => uniquecode === memcode)
+      return `${student?.gender === 2 ? '女生' : student?.name} ${pay_amount}`
+    })
+    expect(new Set(amounts)).toEqual(new Set([`${CHILD} 3000`, '女生 4550']))
+  },
+)
