@@ -87,6 +87,8 @@ test('two people write to each other: list, counters, badge, groups and what was
   expect(teacher.badge()).toBe(before.badge + 2)
   await vi.waitFor(() => expect(office.find(teacher.code)).toMatchObject({ num: 0, content: '[图片]' }))
 
+  // Only its head may post a notice to a department.
+  running.service.school.departments.find(({ fromid }) => fromid === 'dep2')!.headercode = teacher.code
   const department = teacher.state.vuex_group.find(({ fromid }) => fromid === 'dep2')
   await teacher.write('notice[下午 三点开会]', department)
   await vi.waitFor(() => expect(office.find('dep2')).toMatchObject({ num: 1, notice: 1, content: '[通知]' }))

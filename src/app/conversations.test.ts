@@ -186,6 +186,14 @@ test('a conversation without a message stays in the list', () => {
   expect(list().map(({ id }) => id)).toEqual(['par2', 'usr3', 'usr4', 'cls4'])
 })
 
+test('a dismissed group leaves the list, also when the service lists no conversation any more', async () => {
+  $uStore('vuex_msglist', [entry('9001', 3), entry('9002', 2), entry('usr3', 1)])
+  const data = { contact: { groupes: [{ fromid: '9002', username: '备课组' }] }, res: [] }
+  vi.spyOn(api, 'getMsgList').mockResolvedValue({ status: 200, data })
+  await opened.app.getMsgList()
+  expect(list().map(({ id }) => id)).toEqual(['9002', 'usr3'])
+})
+
 test('tabs that appear fetch the list, unless it is on its way', async () => {
   let answer = () => {}
   const held = new Promise<object>((resolve) => (answer = () => resolve({})))

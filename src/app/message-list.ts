@@ -90,6 +90,12 @@ function withArrivals(list: Conversation[], messages: ChatMessage[]): Conversati
   }, list)
 }
 
+/** An empty reply keeps the stored conversations, except those of custom groups that the member is no longer in. */
+function withoutLostGroups({ groupes }: ContactBook): Conversation[] {
+  const known = rows<Open>(groupes).map(({ fromid }) => toText(fromid))
+  return stored.vuex_msglist.filter(({ id }) => !/^\d+$/.test(toText(id)) || known.includes(toText(id)))
+}
+
 /** Raises a notification unless the member is looking at the conversation. */
 function announce(app: App, entry: Conversation): void {
   const isSeen =
@@ -143,6 +149,7 @@ export default appService<MessageList>({
       }
       if (!empty(note)) $uStore('vuex_notelist', listOf(note))
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
+      else if (contact && !empty(contact)) this.sortMsgList(withoutLostGroups(contact), true)
     },
 
     _isListComing: () => arrivals.size > 0,

@@ -62,7 +62,7 @@ export function withSchool(name: string, code: unknown): string {
 }
 
 /** A student's guardians who can be called, each named with the relation. */
-export function callableGuardians(code: unknown): { fromid: string; username: string; mobile: string }[] {
+export function getStuPar(code: unknown): { fromid: string; username: string; mobile: string }[] {
   const { stumem = [], parmem = [] } = state.vuex_contact
   const student = stumem.find(({ fromid }) => sameId(fromid, code))
   const places = [

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
-import { confirmed, enterClass, homeClass, nameOf, PHOTO, say } from './steps.ts'
+import { confirmed, enterClass, filterClass, homeClass, nameOf, openMenu, PHOTO, say } from './steps.ts'
 
 journey(
   'a notice is signed and counted, and a mail reaches the child',
@@ -86,7 +86,7 @@ journey(
 )
 
 journey(
-  'older messages come in front without moving the view, and filters narrow them',
+  'older messages come in front without moving the view, and filters find files to save and open',
   async ({ phone, school }) => {
     await enterClass(phone, school, 'teacher')
     const list = phone.page.getByRole('log')
@@ -103,11 +103,21 @@ journey(
     await vi.waitFor(async () => expect((await top.boundingBox())!.y).toBeCloseTo(place, -1), PATIENCE)
     await toTop()
 
-    await phone.tap(homeClass(school).username)
-    await phone.tap('文件')
-    await phone.tap('确认')
+    await filterClass(phone, school, '文件')
     await phone.sees('期末复习计划.docx')
     await phone.sees('———没有更多消息了———')
+    await openMenu(phone, '期末复习计划.docx')
+    await phone.tap('保存')
+    await phone.sees('保存路径:')
+    await phone.tap('第三单元练习.pdf')
+    await phone.tap('关闭')
+
+    await filterClass(phone, school, '图片')
+    await openMenu(phone, phone.page.getByLabel('查看图片').last())
+    await phone.tap('保存')
+    await phone.sees('保存图片到相册')
+    await phone.page.getByLabel('查看图片').last().click()
+    await phone.sees('2 / 2')
   },
 )
 

@@ -61,6 +61,7 @@ journey(
     await phone.page.context().setOffline(true)
     school.live.drop()
     await say(phone, '<b>多休息</b>')
+    await phone.sees('消息会自动发出')
     await phone.page.getByLabel('发送中').waitFor()
     await phone.page.context().setOffline(false)
     await confirmed(phone)

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { vi } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import type { SchoolService } from '../../../service/core/service.ts'
@@ -32,11 +33,17 @@ export async function confirmed(phone: Phone) {
 }
 
 /** The list takes no touch while it scrolls, so a press may have to be repeated. */
-export async function openMenu(phone: Phone, message: string) {
+export async function openMenu(phone: Phone, message: string | Locator) {
   await vi.waitUntil(async () => {
     await phone.longPress(message)
     return phone.page.getByText('多选', { exact: true }).isVisible()
   }, PATIENCE)
+}
+
+export async function filterClass(phone: Phone, school: SchoolService, filter: string) {
+  await phone.tap(homeClass(school).username)
+  await phone.tap(filter)
+  await phone.tap('确认')
 }
 
 export async function search(phone: Phone, text: string) {

@@ -4,11 +4,19 @@ import { confirm } from '@/common/dialogs'
 import type { MenuEntry } from '@/kit/popmenu/qor-popmenu.vue'
 import { succeeded } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
-import { isRecord } from '@/lib/utils'
 import { $uStore } from '@/store'
 import { changeEntry, ownCode, removeEntry, toggled } from '../conversation'
 import { inMode } from './compose'
-import { copyOf, isSameCopy, menuFor, MOST_COPIES, readCopy, withCopy, type CopyItem } from './copies'
+import {
+  copyOf,
+  isSameCopy,
+  menuFor,
+  MOST_COPIES,
+  readCopy,
+  shareFailureText,
+  withCopy,
+  type CopyItem,
+} from './copies'
 import { chatFilesMixin } from './files-mixin'
 import { ALL } from './history'
 import { getSrc, isNotice, mediumOf, type ChatItem } from './item'
@@ -133,10 +141,9 @@ export const chatActionMixin = defineComponent({
       if (!(await this.isAllowed('storage', STORAGE_REASON))) return
       const path = await this.saveFile(this.getLinkSrc(getSrc(item)))
       if (!path) return this.$fn.toast('转发失败')
-      await this.$app.shareFile(this.$native.File.getFileLocalURL(path)).catch((failure: unknown) => {
-        const detail = isRecord(failure) && typeof failure.detail === 'string' ? failure.detail : ''
-        this.$fn.toast(detail.includes('没有找到合适的分享应用') ? '未安装微信' : detail)
-      })
+      await this.$app
+        .shareFile(this.$native.File.getFileLocalURL(path))
+        .catch((failure: unknown) => this.$fn.toast(shareFailureText(failure)))
     },
 
     addMuti({ cid }: ChatItem) {
@@ -196,7 +203,7 @@ export const chatActionMixin = defineComponent({
         this.endRelay()
         return this.$fn.toast('转发完成')
       }
-      chatSend(this.$app, this.thread.compose(inMode(entry, this.thread.draweritemflag)))
+      chatSend(this.$app, this.thread.getCurcontent(inMode(entry, this.thread.draweritemflag)))
       this.relayIndex += 1
       this.cancelRelay = this.$later(this.startRelay, RELAY_PAUSE)
     },

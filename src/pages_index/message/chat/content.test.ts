@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isNotUploaded } from '@/app/chat-files'
 import { cleanText, fileContent, inMode, textMessage } from './compose'
-import { copyOf, menuFor, withCopy } from './copies'
+import { copyOf, menuFor, withCopy, shareFailureText } from './copies'
 import { getFileinfo, getTextMulti, mediumOf, toItem } from './item'
 
 const item = (row: object) => toItem({ content: '你好', ...row }, 'cls1')
@@ -70,4 +70,13 @@ test.each([
     ({ title }) => title,
   )
   expect(titles.includes('撤回')).toBe(isOffered)
+})
+
+test.each([
+  [{ errMsg: 'share:fail', detail: '没有找到合适的分享应用' }, '未安装微信'],
+  [{ errMsg: 'share:fail', detail: '文件过大' }, '文件过大'],
+  [{ errMsg: 'share:fail this browser shares no files' }, '转发失败'],
+  [{ errMsg: 'Share canceled' }, ''],
+])('a share that ends with %j says "%s"', (failure, text) => {
+  expect(shareFailureText(failure)).toBe(text)
 })

@@ -1,7 +1,7 @@
 /** The long-press menu of a message, and the forward list. */
 import { describeMessage } from '@/app/chat-kinds'
 import { whole } from '@/app/conversations'
-import { toText } from '@/lib/utils'
+import { isRecord, toText } from '@/lib/utils'
 import type { Open } from '@/store'
 import { getFileinfo, getText, mediumOf, type ChatItem } from './item'
 
@@ -35,6 +35,13 @@ export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: bool
   const hasFile = Boolean(mediumOf(item))
   const offered: Record<string, boolean | undefined> = { revoke: mayRevoke, save: hasFile, share: hasFile }
   return MENU.filter(({ flag }) => offered[flag] ?? true)
+}
+
+/** Nothing when the member closed the share sheet. */
+export function shareFailureText(failure: unknown): string {
+  const { detail, errMsg }: Open = isRecord(failure) ? failure : {}
+  if (toText(detail || errMsg).includes('没有找到合适的分享应用')) return '未安装微信'
+  return toText(detail) || (/cancel|abort/i.test(toText(errMsg)) ? '' : '转发失败')
 }
 
 /** `media` is what the App's `getMedia` gives for the message. */

@@ -1,7 +1,7 @@
 /** Own messages on their way. They go on after their page has closed, each to the chat where it was written. */
 import { shallowReactive } from 'vue'
 import type { App } from '@/app/app'
-import { isNotUploaded, isQueued, reasonText } from '@/app/chat-files'
+import { isNotUploaded, isQueued, sendFailureText } from '@/app/chat-files'
 import type { ChatTarget } from '@/app/chat-target'
 import { uploadConfig } from '@/common/files'
 import { sameId } from '@/common/list'
@@ -30,6 +30,8 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
   const uploading = [...unsent].filter(({ item }) => item.id === to.id && item.send === ownCode())
+  // A failed upload is shown once more, in case it failed out of sight, and not at every later visit.
+  for (const message of uploading) if (message.item.upload === UPLOAD_FAILED) unsent.delete(message)
   return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading.map(({ item }) => item)]
 }
 
@@ -41,7 +43,7 @@ export function chatSend(app: App, { item, mine, to }: Outgoing): void {
     return toast('文件上传未成功')
   }
   app.chatSend({ ...mine, uuid, content, msg }, to).catch((reason: unknown) => {
-    toast(reasonText(reason))
+    toast(sendFailureText(reason))
     if (!isQueued(reason)) item.upload = UPLOAD_FAILED
   })
 }

@@ -6,7 +6,7 @@ import { callNumber } from '@/common/call'
 import { sending } from '@/common/sending'
 import { succeeded } from '@/lib/http'
 import { empty, toText } from '@/lib/utils'
-import { callableGuardians, changeEntry, isClassChat, ownCode } from '../conversation'
+import { getStuPar, changeEntry, isClassChat, ownCode } from '../conversation'
 import { getText, isMail, isNotice, type ChatItem } from './item'
 import type { MemberRow, Positions, ReaderRow, Roster } from './roster'
 import { chatStateMixin } from './state-mixin'
@@ -98,7 +98,7 @@ export const chatReadMixin = defineComponent({
     /** A student without a phone is reached through a guardian. */
     async dial({ fromid, mobile }: MemberRow) {
       if (mobile) return callNumber(mobile)
-      const guardians = callableGuardians(fromid)
+      const guardians = getStuPar(fromid)
       if (!guardians.length) return
       const index = await choose(guardians.map(({ username, mobile }) => `${username} ${mobile}`))
       if (index !== undefined) callNumber(guardians[index].mobile)

@@ -51,12 +51,12 @@ export const chatSendMixin = defineComponent({
       const copied = this.copies.find(({ cid }) => !cid)
       const { content, msg } = textMessage(text, thread.draweritemflag, copied)
       if (!thread.drawerlock) thread.setMode('')
-      if (content) chatSend(this.$app, thread.compose({ content, msg }))
+      if (content) chatSend(this.$app, thread.getCurcontent({ content, msg }))
     },
 
     sendMedia(thread: Thread, attachments: Attachment[]) {
       const batch = attachments.map(({ path, ...message }) => {
-        const outgoing = thread.compose(inMode(message, thread.draweritemflag), path)
+        const outgoing = thread.getCurcontent(inMode(message, thread.draweritemflag), path)
         thread.endNotice()
         return outgoing
       })

@@ -27,7 +27,7 @@ export const chatStateMixin = defineComponent({
     return {
       thread: new Thread(this.$app, chatTarget(to, state.vuex_group) || NOBODY),
       /** The private chat while its group is shown, or the group while the private chat is. */
-      other: undefined as Thread | undefined,
+      toArr: undefined as Thread | undefined,
       chattitle: '',
       groupFlag: false,
       isVisible: false,
@@ -50,13 +50,13 @@ export const chatStateMixin = defineComponent({
       return this.history.contentArr
     },
     threads(): Thread[] {
-      return this.thread.to.id ? [this.thread, ...(this.other ? [this.other] : [])] : []
+      return this.thread.to.id ? [this.thread, ...(this.toArr ? [this.toArr] : [])] : []
     },
     roles(): ReturnType<typeof rolesIn> {
       return rolesIn(this.vuex_user.userInfo ?? {}, this.thread.to, findGroup(this.thread.to.id))
     },
     getGroupPrivate(): boolean {
-      return this.other?.to.type === 'group'
+      return this.toArr?.to.type === 'group'
     },
     getnavtitle(): string {
       const { id, type, username } = this.thread.to
@@ -201,7 +201,7 @@ export const chatStateMixin = defineComponent({
     bindChatFromImage({ send: id, username, avatar }: ChatItem) {
       if (this.thread.to.type !== 'group' || !id) return
       this.$fn.toast('正在跳转...', PULL_PAUSE)
-      if (this.other?.to.id === id) return this.bindChat(this.other)
+      if (this.toArr?.to.id === id) return this.bindChat(this.toArr)
       const thread = new Thread(this.$app, { id, type: 'friend', username, avatar })
       thread.load()
       this.bindChat(thread)
@@ -213,7 +213,7 @@ export const chatStateMixin = defineComponent({
         void this.$nextTick(feedback.hideLoading)
       }
       this.thread.isShown = false
-      this.other = this.thread
+      this.toArr = this.thread
       this.thread = thread
       this.popShow = false
       this.present()
@@ -221,7 +221,7 @@ export const chatStateMixin = defineComponent({
 
     async bindPrev() {
       await this.reportRead()
-      if (this.other && this.getGroupPrivate) this.bindChat(this.other)
+      if (this.toArr && this.getGroupPrivate) this.bindChat(this.toArr)
     },
 
     reportRead(): Promise<unknown> {

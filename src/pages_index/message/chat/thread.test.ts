@@ -86,7 +86,7 @@ test('the kept list takes in what comes during a filter, and no reply that is no
 
 test('after an outage the missed rows come in order, an own one once, and a revoked one goes', async () => {
   const thread = await open(page([4, 5, 6]))
-  const { uuid } = thread.compose({ content: '在', msg: 1 }).item
+  const { uuid } = thread.getCurcontent({ content: '在', msg: 1 }).item
   answer({ status: 200, data: [row(4), row(6), row(7), row(8, { mine: true, uuid })] })
   await thread.history.load()
   thread.receive(live(8, { mine: true, uuid }))
@@ -97,7 +97,7 @@ test('the read position is reported once and never goes back', async () => {
   $uStore('vuex_msglist', [{ id: 'cls1', num: 5, email: 1, notice: 0 }])
   const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
   const thread = await open(page([99, 120]), page([7]))
-  thread.compose({ content: '未确认', msg: 1 })
+  thread.getCurcontent({ content: '未确认', msg: 1 })
   await thread.backSetRead()
   await thread.backSetRead()
   thread.filter(PICTURES)

@@ -112,7 +112,7 @@ export class Thread {
   }
 
   /** Shows an own message; the result is what the outbox sends. */
-  compose(message: Content, path?: string): Outgoing {
+  getCurcontent(message: Content, path?: string): Outgoing {
     const { mine, to } = this
     const item = Object.assign(ownItem(mine, to), message, { uuid: uuid(), path })
     this.append(item)

@@ -116,8 +116,16 @@ export const chatVoiceMixin = defineComponent({
       if (succeeded(reply) && whole(reply.data) > 0) thread.setMsgListRead(item)
     },
 
-    audioEnd() {
+    audioPlaying() {
+      this.playing = true
+    },
+
+    audioStop() {
       this.playing = false
+    },
+
+    audioEnd() {
+      this.audioStop()
       if (this.playitem?.msg === MSG.voice) this.playNext(this.playitem)
     },
 
