@@ -1,5 +1,6 @@
 // "辅助打卡": after each sign-in, remind of the punch that is due, or make it where the rule allows.
 import {
+  ALREADY_PUNCHED,
   calcClockIndex,
   ON_DUTY,
   punchesOfToday,
@@ -98,7 +99,7 @@ class Errand {
     if (!here) return this.clockMessage(this.text)
     const reply = await api.clockinfoAdd(punchRecord(this.rule, this.slot, here))
     if (succeeded(reply)) this.clockMessage(doneText(this.text))
-    else if (reply.msg === '已打卡') this.clockMessage(doneText(this.text), false)
+    else if (reply.msg === ALREADY_PUNCHED) this.clockMessage(doneText(this.text), false)
     else if (reply.msg !== '不在打卡位置范围内') this.clockMessage(this.text)
   }
 

@@ -90,6 +90,8 @@ export type PunchPlace = { title: string; lng: Loose; lat: Loose; dist?: Loose; 
 
 export const ON_DUTY = 1
 export const OFF_DUTY = 2
+/** How the service refuses a second punch of a slot. */
+export const ALREADY_PUNCHED = '已打卡'
 
 /** The list in a JSON text; none in anything else. */
 export function listIn<Item>(value: string | Item[] | undefined): Item[] {

@@ -100,10 +100,7 @@ export class Surface {
       style: mapStyle(),
       attributionControl: false,
     })
-    // A finger doesn't hover, and a circle takes its radius from the last move.
-    const hover = (event: PointerEvent) =>
-      this.tool === 'circle' && event.target?.dispatchEvent(new PointerEvent('pointermove', event))
-    container.addEventListener('pointerdown', hover, { capture: true })
+    container.addEventListener('pointerdown', (event) => this.beginTouch(event), { capture: true })
     // Not "load": that waits for tiles, and drawing works without them.
     this.ready = new Promise((resolve) => this.map.once('style.load', () => resolve(this.startTools())))
   }
@@ -143,8 +140,8 @@ export class Surface {
     const isEditing = tool === 'edit'
     if (isEditing && this.polygonId !== undefined) this.draw?.selectFeature(this.polygonId, 'edit')
     this.map.touchZoomRotate[isEditing ? 'disable' : 'enable']()
-    // With a tool, a double tap belongs to the shape.
-    this.map.doubleClickZoom[tool ? 'disable' : 'enable']()
+    // Off until the next touch, or the double tap that finishes a shape would also zoom.
+    this.map.doubleClickZoom.disable()
   }
 
   undo() {
@@ -155,6 +152,12 @@ export class Surface {
   close() {
     this.draw?.stop()
     this.map.remove()
+  }
+
+  private beginTouch(event: PointerEvent) {
+    if (!this.tool) this.map.doubleClickZoom.enable()
+    // A finger doesn't hover, and a circle takes its radius from the last move.
+    if (this.tool === 'circle') event.target?.dispatchEvent(new PointerEvent('pointermove', event))
   }
 
   private startTools() {

@@ -18,7 +18,8 @@ export interface Analysis {
 /** Every time zone's days begin on a quarter of an hour. */
 const QUARTER_HOUR = 900
 
-function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
+/** The map's value for the key, made on first use. */
+export function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
   let value = map.get(key)
   if (value === undefined) map.set(key, (value = make()))
   return value

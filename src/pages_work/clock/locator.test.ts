@@ -30,3 +30,15 @@ test('places are asked for again after ten metres, and no fix is taken after the
   await vi.advanceTimersByTimeAsync(60000)
   expect(fix).toHaveBeenCalledTimes(3)
 })
+
+test('a punch waits for a slow first fix, but not after it has failed', async () => {
+  let fail = () => {}
+  vi.spyOn(place, 'fix').mockReturnValue(new Promise((_resolve, reject) => (fail = reject)))
+  const locator = new Locator()
+  locator.reset(1)
+  const locating = locator.getLocation({ checkLocation: () => true, openLocation() {}, getAccurace() {} })
+  expect(locator.isBusy).toBe(true)
+  fail()
+  await locating
+  expect(locator.isBusy).toBe(false)
+})

@@ -32,6 +32,8 @@ export class Locator {
   chosen?: PunchPlace
   /** A place query is under way. */
   diffFlag = false
+  /** The phone hasn't answered with a fix yet. */
+  private isFixing = false
   /** A fix is being taken, or the next one is scheduled. */
   isRunning = false
   private clockinid?: Loose
@@ -39,12 +41,17 @@ export class Locator {
   private locationTimer?: Timer
   private turn = 0
 
+  /** A punch has to wait: the places are being asked for, or the fix that the first ones need. */
+  get isBusy(): boolean {
+    return this.diffFlag || (this.isFixing && !this.chosen)
+  }
+
   /** Places that were judged by another rule say nothing about this one. */
   reset(clockinid?: Loose) {
     this.clockinid = clockinid
     this.turn++
     clock.clearTimeout(this.locationTimer)
-    this.isRunning = this.diffFlag = false
+    this.isRunning = this.isFixing = this.diffFlag = false
     this.show([])
   }
 
@@ -52,10 +59,11 @@ export class Locator {
     if (!this.clockinid) return
     const turn = ++this.turn
     clock.clearTimeout(this.locationTimer)
-    this.isRunning = true
+    this.isRunning = this.isFixing = true
     this.diffFlag = false
     const fix = (await mayLocate(phone)) && (await takeFix(phone))
     if (turn !== this.turn) return
+    this.isFixing = false
     this.isRunning = Boolean(fix)
     if (!fix) return
     this.locationTimer = clock.setTimeout(() => void this.getLocation(phone), RETAKE_AFTER)

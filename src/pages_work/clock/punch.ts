@@ -1,4 +1,4 @@
-import { timeToMinutes, type PunchRecord } from '@/common/clock'
+import { ALREADY_PUNCHED, timeToMinutes, type PunchRecord } from '@/common/clock'
 import { confirm } from '@/common/dialogs'
 import { canSend, sending } from '@/common/sending'
 import { api } from '@/lib/api'
@@ -14,7 +14,7 @@ export function punchQuestion(checkType: CheckType, time: string, now = date('hh
   return timeToMinutes(time) > timeToMinutes(now) ? '未到打卡时间，是否提前打卡?' : '确认打卡'
 }
 
-/** Asks, sends and shows the answer. True only when the service took the punch. */
+/** Asks, sends and shows the answer. True when the service has the punch, also from a try whose reply was lost. */
 export async function sendPunch(
   page: Parameters<typeof canSend>[0],
   checkType: CheckType,
@@ -24,5 +24,5 @@ export async function sendPunch(
   const operation = checkType === 'out' ? api.clockinfoOutAdd : api.clockinfoAdd
   const reply = await sending(page, () => operation(record), { stays: true })
   toast(reply?.msg)
-  return Boolean(reply && succeeded(reply))
+  return Boolean(reply && (succeeded(reply) || reply.msg === ALREADY_PUNCHED))
 }

@@ -40,8 +40,11 @@ export function getLocation(places: Place[], withRange = true): string {
 export const periodsText = (times: Period[], separator: string) =>
   times.map(({ ontime, downtime }) => `${ontime}-${downtime}`).join(separator)
 
-export const windowsText = ({ ontime, onstart, onend, downtime, downstart, downend }: Period) =>
-  `${ontime}-${downtime}(上班可打卡时间${onstart}-${onend}、下班可打卡时间${downstart}-${downend})`
+/** In two halves, so that no line breaks within a window. */
+export const windowsText = ({ onstart, onend, downstart, downend }: Period) => [
+  `(上班可打卡时间${onstart}-${onend}、`,
+  `下班可打卡时间${downstart}-${downend})`,
+]
 
 export const cycleText = (period: Loose) => (Number(period) === 2 ? '两' : toChinese(Number(period) || 1))
 export const photoText = (photoable: Flag) => (empty(photoable) ? '否' : '是')

@@ -19,11 +19,11 @@ export function fitted(photo: Size, area: Size): Size {
 export async function createImage(src: string, area: Size, lines: string[]): Promise<string> {
   const photo = Object.assign(new Image(), { src })
   await photo.decode()
-  const { width, height } = fitted(photo, area)
-  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const { width: canvasWidth, height: canvasHeight } = fitted(photo, area)
+  const canvas = Object.assign(document.createElement('canvas'), { width: canvasWidth, height: canvasHeight })
   const pen = canvas.getContext('2d')
   if (!pen) throw new Error('no canvas')
-  pen.drawImage(photo, 0, 0, width, height)
+  pen.drawImage(photo, 0, 0, canvasWidth, canvasHeight)
   pen.font = '18px sans-serif'
   const widest = Math.max(...lines.map((line) => pen.measureText(line).width))
   pen.fillStyle = 'rgba(0,0,0,0.2)'

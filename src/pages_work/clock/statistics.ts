@@ -8,6 +8,7 @@ import type { Loose } from '@/store'
 import {
   analyzeAttendance,
   countMissing,
+  entry,
   pastDates,
   type AbsenceRecord,
   type Analysis,
@@ -89,7 +90,7 @@ export function memberRows(report: Report, statusIndex: number): MemberRow[] {
     }))
   const byMember = new Map<string, Punch[]>()
   for (const punch of punchesWith(report.clockinfoList, statusIndex))
-    byMember.set(punch.uniquecode, [...(byMember.get(punch.uniquecode) ?? []), punch])
+    entry(byMember, punch.uniquecode, () => []).push(punch)
   return [...byMember].map(([uniquecode, entries]) => ({ uniquecode, length: entries.length, entries }))
 }
 

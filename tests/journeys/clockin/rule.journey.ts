@@ -54,6 +54,13 @@ async function drawFence(admin: Phone) {
     await mapOf(admin).tap({ position: { x, y } })
   await admin.sees('打卡点位：')
   await admin.tap('编辑')
+  // The corner is still under the finger only if the finishing double tap didn't zoom.
+  const { x, y } = (await mapOf(admin).boundingBox())!
+  await admin.page.mouse.move(x + 300, y + 300)
+  await admin.page.mouse.down()
+  await admin.page.mouse.move(x + 330, y + 270, { steps: 12 })
+  await admin.page.mouse.up()
+  await admin.sees('调整成功')
   await admin.tap('提交')
   await agree(admin, '确认选择')
   await admin.sees('多边形电子围栏')
@@ -88,7 +95,12 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   // Clockwise, as tapped.
   expect([points.length, points[1].latitude]).toEqual([4, points[0].latitude])
 
+  phone.expectTrouble(/Clockin\/index/)
+  await phone.page.route(/Clockin\/index/, (route) => route.abort())
   await phone.page.reload()
+  await phone.sees('加载失败')
+  await phone.page.unroute(/Clockin\/index/)
+  await phone.tap('重试')
   await phone.sees('(位置微调)')
   await phone.tap('上班打卡')
   await agree(phone, '打卡')
