@@ -34,7 +34,9 @@ const UNIT = 2
 export const coursePlan: Family = {
   'GET /Course.Plan/index': (call) => {
     const { params, member, school } = call
-    const plans = visiblePlans(call).filter(({ mem_id }) => passes(params.memid, mem_id))
+    // The personal space sends `memcode`; other lists may name a teacher of the class.
+    const author = params.memcode ? member.mem_id : params.memid
+    const plans = visiblePlans(call).filter(({ mem_id }) => passes(author, mem_id))
     const rows = plans.filter((plan) => matches(plan, params)).sort((a, b) => b.update_time - a.update_time)
     const bureau = unitOf(school, member.school_id)?.bureau
     const project = school.evaluation.projects.find(
@@ -42,6 +44,7 @@ export const coursePlan: Family = {
     )
     return {
       rows: pageOf(rows, params).rows.map((plan) => planRow(school, plan)),
+      total: rows.length,
       yearArr: [...new Set(plans.map(({ year }) => year))].sort().reverse(),
       typeArr: PLAN_TYPES,
       keywords: KEYWORDS,

@@ -65,7 +65,7 @@ export function seedCourses(school: School): Course[] {
     const { subject_id = 1, create_time = school.clock.now() - 12 * DAY } = own
     return {
       ...{ id: nextId(school), title, plan_name: title, module_name: '四季美景', grade_id: 8, subject_id },
-      ...{ school_id: SCHOOL_ID, mem_name: teacher, share: 1, good: 0, collectors: [], create_time },
+      ...{ school_id: SCHOOL_ID, mem_name: teacher, share: 1, good: 0, collectors: {}, create_time },
       version_id: SUBJECTS.find(({ value }) => value === subject_id)?.version_id ?? 0,
       year: termAt(create_time).year,
       semester: 0,
@@ -85,6 +85,10 @@ export function seedCourses(school: School): Course[] {
     ),
   )
   const elsewhere = { school_id: 103, mem_name: '沈知远', share: 2 }
+  const featured = { share: 2, good: 1 }
+  const sets = { ...featured, grade_id: 11, subject_id: 2, module_name: '集合', mem_name: leader }
+  const lastYear = { create_time: school.clock.now() - 380 * DAY }
+  const collectors = { [named(school, 'teacher').uniquecode]: school.clock.now() - 5 * DAY }
   return [
     course('春', { plan_name: '春（朗读与赏析）', share: 2, good: 1 }, SPRING),
     course('春', { plan_name: '春（写景的顺序）', mem_name: leader, share: 2 }),
@@ -93,5 +97,15 @@ export function seedCourses(school: School): Course[] {
     ...lessons,
     course('猫', { ...elsewhere, module_name: '动物与人' }),
     course('皇帝的新装', { ...elsewhere, module_name: '想象之翼', good: 1 }),
+    course('背影', {
+      ...featured,
+      ...lastYear,
+      grade_id: 9,
+      module_name: '人间真情',
+      mem_name: leader,
+      collectors,
+    }),
+    course('A&B #1', sets),
+    course('集合与集合运算', { ...sets, ...lastYear }),
   ]
 }

@@ -1,6 +1,18 @@
-import { Done, found, pageOf, passes, SCHOOL_ID, text, unitOf, VERSIONS, whole } from '../core/index.ts'
+import {
+  Done,
+  found,
+  GRADES,
+  pageOf,
+  passes,
+  SCHOOL_ID,
+  SUBJECTS,
+  text,
+  unitOf,
+  VERSIONS,
+  whole,
+} from '../core/index.ts'
 import type { Family, Fields, OpenCall, School } from '../core/index.ts'
-import { addLevel, addPlay, addPraise, reactionsOf, toggle } from './resources.ts'
+import { addLevel, addPlay, addPraise, reactionsOf } from './resources.ts'
 import type { Course } from './resources.ts'
 
 const AMONG_SCHOOLS = 2
@@ -16,11 +28,17 @@ const KEYWORDS = {
 /** Visitors look around in the demo school. */
 const schoolOf = ({ member }: OpenCall) => member?.school_id ?? SCHOOL_ID
 
-function courseOf(call: OpenCall): Course {
-  const isOpen = ({ school_id, share, good }: Course) =>
-    good || share === AMONG_SCHOOLS || school_id === schoolOf(call)
-  return found(call.school.study.courses.filter(isOpen), call.params.id, '资源不存在')
+function openCourses(call: OpenCall): Course[] {
+  return call.school.study.courses.filter(
+    ({ school_id, share, good }) => good || share === AMONG_SCHOOLS || school_id === schoolOf(call),
+  )
 }
+
+const courseOf = (call: OpenCall) => found(openCourses(call), call.params.id, '资源不存在')
+
+/** 0 unless the course is a favourite of the token's owner. */
+const collectTime = ({ collectors }: Course, { member }: OpenCall) =>
+  collectors[member?.uniquecode ?? ''] ?? 0
 
 function matches(course: Course, params: Fields): boolean {
   const word = text(params.plan_name).trim()
@@ -36,6 +54,8 @@ function courseRow(school: School, course: Course) {
   return {
     ...{ id, title, plan_name, module_name, year, semester, school_id, mem_name, create_time },
     school_name: unitOf(school, school_id)?.name,
+    grade_name: GRADES.find(({ value }) => value === course.grade_id)?.text,
+    subject_name: SUBJECTS.find(({ value }) => value === course.subject_id)?.text,
     version_name: VERSIONS.find(({ version_id }) => version_id === course.version_id)?.version_name,
   }
 }
@@ -49,10 +69,32 @@ function groupsOf(school: School, courses: Course[]) {
   })
 }
 
+function pageOfCourses(call: OpenCall, courses: Course[]) {
+  const rows = courses
+    .filter((course) => matches(course, call.params))
+    .map((course) => ({ ...courseRow(call.school, course), collecttime: collectTime(course, call) }))
+  return pageOf(rows, call.params)
+}
+
+const featured = (call: OpenCall) =>
+  pageOfCourses(
+    call,
+    call.school.study.courses.filter(({ good }) => good),
+  )
+
+function favourites(call: OpenCall) {
+  const kept = openCourses(call).filter((course) => collectTime(course, call))
+  return pageOfCourses(
+    call,
+    kept.sort((a, b) => collectTime(b, call) - collectTime(a, call)),
+  )
+}
+
 export const schoolCourses: Family = {
   'GET /Course.Plan/schoolInList': {
     anyone: (call) => {
       const { params, school } = call
+      if (whole(params.collect)) return favourites(call)
       const isShared = whole(params.share) === AMONG_SCHOOLS
       const courses = school.study.courses.filter(({ share, school_id }) =>
         isShared ? share === AMONG_SCHOOLS : school_id === schoolOf(call),
@@ -66,15 +108,8 @@ export const schoolCourses: Family = {
     },
   },
 
-  'GET /Course.Plan/schoolGoodList': {
-    anyone: ({ params, school }) => {
-      const courses = school.study.courses.filter((course) => course.good && matches(course, params))
-      return pageOf(
-        courses.map((course) => courseRow(school, course)),
-        params,
-      )
-    },
-  },
+  'GET /Course.Plan/schoolGoodList': { anyone: featured },
+  'GET /Course.Plan/goodList': featured,
 
   'GET /Course.Plan/schoolInView': {
     anyone: (call) => {
@@ -82,7 +117,7 @@ export const schoolCourses: Family = {
       return {
         ...courseRow(call.school, course),
         ...reactionsOf(course, call.member),
-        collect: Number(course.collectors.includes(call.member?.uniquecode ?? '')),
+        collect: Number(collectTime(course, call) > 0),
         keywords: KEYWORDS,
         list: course.list,
       }
@@ -94,8 +129,14 @@ export const schoolCourses: Family = {
   'POST /Course.Plan/addLevel': (call) => addLevel(courseOf(call), call),
 
   // The app reads every status but 200 as "no favourite any more".
-  'POST /Course.Plan/addCollect': (call) =>
-    toggle(courseOf(call).collectors, call.member)
-      ? new Done('收藏成功', 1)
-      : new Done('已取消收藏', 1, { status: 201 }),
+  'POST /Course.Plan/addCollect': (call) => {
+    const { collectors } = courseOf(call)
+    const { uniquecode } = call.member
+    if (uniquecode in collectors) {
+      delete collectors[uniquecode]
+      return new Done('已取消收藏', 1, { status: 201 })
+    }
+    collectors[uniquecode] = call.school.clock.now()
+    return new Done('收藏成功', 1)
+  },
 }

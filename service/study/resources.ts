@@ -47,8 +47,8 @@ export interface Course extends Resource {
   share: number
   /** 1 recommended to everybody */
   good: number
-  /** member codes */
-  collectors: string[]
+  /** when it became a favourite, by member code */
+  collectors: Record<string, number>
 }
 
 /** A lesson of the library that all schools use. */
@@ -86,7 +86,7 @@ export function reactionsOf(resource: Resource, member?: Member) {
 }
 
 /** Whether the member is in the list afterwards. */
-export function toggle(codes: string[], { uniquecode }: Member): boolean {
+function toggle(codes: string[], { uniquecode }: Member): boolean {
   const index = codes.indexOf(uniquecode)
   if (index < 0) codes.push(uniquecode)
   else codes.splice(index, 1)

@@ -23,6 +23,18 @@ export function seedTitles(school: School): Title[] {
     return { describtion, image: imageOf(scene(picture)), audio }
   }
 
+  /** A picture book's entry: a short clip for each picture. */
+  const spread = (describtion: string, ...pictures: string[]): Draft => {
+    const audio = pictures.map((picture) => {
+      const first = clips++ % (TUNE.length - 1)
+      const url = school.files.put(`/uploads/audio/book${clips}.wav`, () =>
+        wavOf(TUNE.slice(first, first + 2)),
+      )
+      return `${url},${picture}`
+    })
+    return { describtion, image: imageOf(...pictures.map(scene)), audio: audio.join('|') }
+  }
+
   const module = (subject_id: number, module_name: string, topic: Topic, titles: Record<string, Draft[]>) => {
     const module_id = nextId(school)
     return Object.entries(titles).map(([title_name, entries], index) => ({
@@ -54,7 +66,19 @@ export function seedTitles(school: School): Title[] {
       重阳: [],
     }),
     ...module(1, '校园绘本', PICTURE_BOOK, {
-      我们的合唱团: [page('第一次排练', 'choir'), page('上台啦', 'openday')],
+      我们的合唱团: [spread('1_1_第一次排练', 'library', 'choir'), spread('1_2_上台啦', 'openday')],
+      一起去种树: [spread('2_1_挖个小树坑', 'planting')],
+      下雪的早晨: [spread('3_1_白色的操场', 'winter')],
+    }),
+    ...module(1, '诗配画', PICTURE_BOOK, {
+      诗里的春天: [
+        spread('1_1_咏柳', 'campus'),
+        { ...spread('1_2_春晓', 'planting'), image: imageOf(scene('planting'), scene('campus')) },
+      ],
+    }),
+    ...module(1, '科学绘本', PICTURE_BOOK, {
+      小小实验家: [spread('1_1_会变色的水', 'science')],
+      影子去哪儿了: [{ describtion: '2_1_正午的操场', image: imageOf(scene('track')) }],
     }),
     ...module(1, '字词闯关', QUIZ, { 形近字辨析: [] }),
     ...module(2, '图形的奥秘', MIXED, {

@@ -4,18 +4,13 @@ import { listReply } from '@/common/list'
 import type { Open } from '@/store'
 import type { CourseList, CourseRow } from './course-row'
 import { chosenFields, filtertext, startFilter, type Filter } from './filter'
+import { memberFields, pageFields, searchMixin } from './search-mixin'
 
-/** Search, filter and requests of the course lists. A page that shows something else overrides `getData`. */
+/** Filter and requests of the course lists. */
 export const courseListMixin = defineComponent({
+  mixins: [searchMixin],
   data: () => ({
-    limit: 15,
     dataList: [] as CourseRow[],
-    /** The open or highlighted row. */
-    dataIndex: -1,
-    /** What the bar shows; a long press may put a title there before it is searched for. */
-    searchText: '',
-    searchValue: '',
-    searchFlag: false,
     yearArr: schoolYears().map(({ text }) => text),
     applied: undefined as Filter | undefined,
   }),
@@ -34,36 +29,24 @@ export const courseListMixin = defineComponent({
     },
   },
   methods: {
-    getData() {
-      this.reloadList()
-    },
-
-    search(text: string) {
-      this.searchValue = text
-      this.getData()
-    },
-
-    cancel() {
-      this.searchFlag = false
-      if (this.searchValue) this.search('')
-    },
-
     confirm(filter: Filter) {
       this.applied = filter
       this.getData()
     },
 
     listFields(page: number, limit: number): Open {
-      const fields = { page, limit, plan_name: this.searchValue, ...chosenFields(this.filter) }
-      return page === 1 ? { ...fields, refresh: 1 } : fields
+      return { ...pageFields(page, limit), plan_name: this.searchValue, ...chosenFields(this.filter) }
     },
 
     /** Lessons with their teachers' versions: `share` 1 the school's own, 2 those shared among schools. */
     async getGroups(share: 1 | 2, fields: Open): Promise<CourseList | undefined> {
       if (!this.isLogin) return void this.completeData([])
-      const { userInfo, school } = this.vuex_user
-      const member = { schoolid: school?.id, memid: userInfo?.mem_id, memcode: userInfo?.uniquecode }
-      const request = this.$fn.api.getSchoolInList<CourseList>({ year: 'all', ...fields, ...member, share })
+      const request = this.$fn.api.getSchoolInList<CourseList>({
+        year: 'all',
+        ...fields,
+        ...memberFields(),
+        share,
+      })
       const data = await listReply(this, request)
       if (!data) return undefined
       this.dataIndex = -1

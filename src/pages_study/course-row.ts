@@ -14,6 +14,10 @@ export type CourseRow = {
   year?: string
   version_name?: string
   semester?: Loose
+  grade_name?: string
+  subject_name?: string
+  /** When the member made it a favourite. */
+  collecttime?: Loose
   school_id?: Loose
   school_name?: string
   mem_name?: string
@@ -35,6 +39,13 @@ export function getName({ title, plan_name, module_name }: CourseRow): string {
 
 export const getInfo = ({ year, version_name, semester }: CourseRow): string =>
   [year, version_name, semesterText(semester)].filter(Boolean).join('·')
+
+/** An edition is named only behind its subject. */
+export const getBookInfo = ({ grade_name, subject_name, version_name }: CourseRow): string =>
+  [grade_name, subject_name, subject_name && version_name].filter(Boolean).join('·')
+
+export const getMemInfo = ({ school_name, mem_name }: CourseRow): string =>
+  [school_name, mem_name].filter(Boolean).join('·')
 
 const escapeSeparators = (field: unknown) => toText(field).replace(/[%,|]/g, encodeURIComponent)
 

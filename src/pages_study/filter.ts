@@ -92,5 +92,5 @@ export function filtertext(filter: Filter): string {
 }
 
 /** What is chosen, as a request carries it. */
-export const chosenFields = (filter: Filter): Partial<Filter> =>
+export const chosenFields = (filter: Record<string, string>): Record<string, string> =>
   Object.fromEntries(Object.entries(filter).filter(([, value]) => value !== ''))

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $uStore } from '@/store'
-import { getInfo, getName, readTeachers, writeTeachers } from './course-row'
+import { getBookInfo, getInfo, getName, readTeachers, writeTeachers } from './course-row'
 import { chosenFields, filtertext, startFilter, withGrade, withVersion } from './filter'
 import { getView, outSubjects, pageOfTitle } from './outclass/library'
 import { signInTeacher } from './school.fixture'
@@ -41,6 +41,7 @@ test.each([
 test('a row’s info joins only what exists', () => {
   expect(getInfo({ year: '2025-2026', version_name: '统编版', semester: 0 })).toBe('2025-2026·统编版·上册')
   expect(getInfo({ semester: '1' })).toBe('下册')
+  expect(getBookInfo({ grade_name: '高一', version_name: '统编版' })).toBe('高一')
   expect(getInfo({ version_name: '统编版' })).toBe('统编版')
 })
 

@@ -36,6 +36,10 @@ export function seedLessons(school: School) {
     { ...plan('teacher', 3, 2, '整理与复习', 0), rate: 4 },
     { ...plan('teacher', 6, 5, '期末古诗文复习'), status: 0 },
     plan('teacher', 365, 6, '名著导读：《西游记》'),
+    plan('teacher', 20, 4, '期中试卷讲评'),
+    plan('teacher', 45, 3, '月考作文讲评'),
+    // A type that is no longer offered.
+    { ...plan('teacher', 370, 6, '暑期阅读指导'), type: 9 },
   ]
   const resources = drafts(plans).map(([chapter, type, res_group, describtion, fields], index): Resource => {
     const { mem_id, title_id, year, semester, grade_id, subject_id } = chapter

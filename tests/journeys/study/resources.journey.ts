@@ -1,14 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
-import { openFromWorkbench } from './workbench.ts'
-
-/** The addresses of the requests that contain the path, from now on. */
-function requestsTo({ page }: Phone, path: string): string[] {
-  const urls: string[] = []
-  page.on('request', (request) => request.url().includes(path) && urls.push(request.url()))
-  return urls
-}
+import { openFromWorkbench, requestsTo } from './workbench.ts'
 
 async function filter(phone: Phone, ...chips: string[]) {
   await phone.tap('年份·')

@@ -7,3 +7,10 @@ export async function openFromWorkbench(phone: Phone, account: string, entry: st
   await phone.page.getByRole('tab', { name: '工作台' }).click()
   await phone.tap(entry)
 }
+
+/** The addresses of the requests that contain the path, from now on. */
+export function requestsTo({ page }: Phone, path: string): string[] {
+  const urls: string[] = []
+  page.on('request', (request) => request.url().includes(path) && urls.push(request.url()))
+  return urls
+}

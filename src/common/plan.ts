@@ -1,6 +1,7 @@
-import { gradeChoices, subjectChoices, subjectsOfStages, type Choice } from '@/common/choices'
-import { sameId } from '@/common/list'
-import { codesOf } from '@/common/resource'
+// Lesson plans: their record, their types and the choices of their forms.
+import { gradeChoices, subjectChoices, subjectsOfStages, type Choice } from './choices'
+import { sameId } from './list'
+import { codesOf } from './resource'
 import { unique } from '@/lib/arr'
 import type { Paged } from '@/lib/http'
 import { empty, toText } from '@/lib/utils'

@@ -1,0 +1,140 @@
+import { defineComponent } from 'vue'
+import { sameId } from '@/common/list'
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { empty, toText } from '@/lib/utils'
+import { clock, type Timer } from '@/runtime/clock'
+import { getFileArr, picturesOf, type Entry, type EntryFile } from '../entry'
+import type { ListedTitle, TitleRecord } from './library'
+import { titleMixin } from './title-mixin'
+
+type Player = { play(): void; pause(): void }
+
+const PAUSE_BETWEEN_CLIPS = 1000
+const NO_DATA = '没有数据'
+
+/** Only entries with pictures and clips, labelled without their sorting prefix ("1_2_"). */
+function asBook(record: TitleRecord): TitleRecord {
+  const list = (record.list ?? [])
+    .filter((entry) => picturesOf(entry).length && getFileArr(entry.audio).length)
+    .map((entry) => ({ ...entry, describtion: toText(entry.describtion).split('_').pop() }))
+  return { ...record, list }
+}
+
+/** Reads a module's picture books aloud through the page's `qor-audio` (reference `audio`), which plays `src`. */
+export const bookMixin = defineComponent({
+  mixins: [titleMixin],
+  data: () => ({
+    /** The entry on show. It stays while another book loads, or fails to. */
+    contentList: {} as Entry,
+    audioIndex: 0,
+    src: '',
+    playing: false,
+    /** After a book's end: the same book again, or the next one. */
+    mode: 'loop' as 'loop' | 'seq',
+    titleCache: new Map<string, TitleRecord>(),
+    isLoading: false,
+    timer: undefined as Timer | undefined,
+  }),
+  computed: {
+    clips(): EntryFile[] {
+      return getFileArr(this.entry?.audio)
+    },
+  },
+  watch: { titleList: 'getViewData' },
+  beforeUnmount() {
+    this.stop()
+  },
+  methods: {
+    player() {
+      return this.$refs.audio as Player | undefined
+    },
+
+    async getViewData() {
+      if (!this.titleList.length) return
+      const load = ++this.loads
+      this.silence()
+      Object.assign(this, { dataList: {}, dataIndex: -1, isLoading: true })
+      const book = this.titleCache.get(this.id) ?? (await this.fetchBook())
+      if (load !== this.loads) return
+      Object.assign(this, { dataList: book ?? {}, isLoading: false })
+      if (this.entries.length) this.clickList(0)
+    },
+
+    async fetchBook(): Promise<TitleRecord | undefined> {
+      // Another book may be open by the time of the reply.
+      const { id } = this
+      const reply = await api.getSchoolOutView<TitleRecord>(this.target.params)
+      if (!succeeded(reply) || !reply.data) return undefined
+      const book = asBook(reply.data)
+      if (book.list?.length) this.titleCache.set(id, book)
+      return book
+    },
+
+    clickTitleList({ title_id }: ListedTitle) {
+      if (empty(title_id)) return toast(NO_DATA)
+      const hasFailed = !this.isLoading && empty(this.dataList)
+      if (sameId(title_id, this.id) && !hasFailed) return
+      Object.assign(this, { id: toText(title_id), rateValue: 0 })
+      void this.getViewData()
+    },
+
+    clickList(index: number) {
+      if (this.isLoading || index === this.dataIndex) return
+      if (!this.entries[index]) return toast(NO_DATA)
+      clock.clearTimeout(this.timer)
+      Object.assign(this, { dataIndex: index, audioIndex: 0, rateValue: 0, contentList: this.entries[index] })
+      if (this.playing) this.playVoice(0)
+    },
+
+    playVoice(position: number) {
+      if (!this.entry) return toast(NO_DATA)
+      const clip = this.clips[position]
+      if (!clip) return toast('音频路径不能为空')
+      clock.clearTimeout(this.timer)
+      Object.assign(this, { audioIndex: position, playing: true })
+      const link = this.getLinkSrc(clip.url)
+      // The player starts only a new source by itself.
+      if (link === this.src) this.player()?.play()
+      else this.src = link
+    },
+
+    audioEnd() {
+      if (this.playing && this.entry) this.timer = clock.setTimeout(this.playNext, PAUSE_BETWEEN_CLIPS)
+    },
+
+    playNext() {
+      if (this.audioIndex + 1 < this.clips.length) return this.playVoice(this.audioIndex + 1)
+      if (this.dataIndex + 1 < this.entries.length) return this.clickList(this.dataIndex + 1)
+      if (this.mode === 'loop') return this.replay()
+      const titleIndex = this.titleList.findIndex(({ title_id }) => sameId(title_id, this.id))
+      this.clickTitleList(this.titleList[(titleIndex + 1) % this.titleList.length])
+    },
+
+    play() {
+      if (this.playing) this.stop()
+      else this.playVoice(this.audioIndex)
+    },
+
+    stop() {
+      this.silence()
+      this.playing = false
+    },
+
+    silence() {
+      clock.clearTimeout(this.timer)
+      this.player()?.pause()
+    },
+
+    replay() {
+      if (!this.entries.length) return toast(NO_DATA)
+      this.dataIndex = -1
+      this.clickList(0)
+    },
+
+    changeMode() {
+      this.mode = this.mode === 'loop' ? 'seq' : 'loop'
+    },
+  },
+})

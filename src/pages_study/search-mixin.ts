@@ -1,0 +1,46 @@
+import { defineComponent } from 'vue'
+import { confirm } from '@/common/dialogs'
+import { state, type Open } from '@/store'
+
+export const pageFields = (page: number, limit: number): Open => ({
+  page,
+  limit,
+  ...(page === 1 && { refresh: 1 }),
+})
+
+export function memberFields(): Open {
+  const { userInfo, school } = state.vuex_user
+  return { schoolid: school?.id, memid: userInfo?.mem_id, memcode: userInfo?.uniquecode }
+}
+
+/** A list under a `FilterBar`. A page that shows something else than a paged list overrides `getData`. */
+export const searchMixin = defineComponent({
+  data: () => ({
+    limit: 15,
+    /** The open or highlighted row. */
+    dataIndex: -1,
+    /** What the bar shows; a long press may put a title there before it is searched for. */
+    searchText: '',
+    searchValue: '',
+    searchFlag: false,
+  }),
+  methods: {
+    getData() {
+      this.reloadList()
+    },
+
+    search(text: string) {
+      this.searchValue = text
+      this.getData()
+    },
+
+    cancel() {
+      this.searchFlag = false
+      if (this.searchValue) this.search('')
+    },
+
+    async longCopy(title = '') {
+      if (this.searchFlag && (await confirm('搜索本标题吗？'))) this.searchText = title
+    },
+  },
+})

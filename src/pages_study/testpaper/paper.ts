@@ -1,0 +1,84 @@
+import { sameId } from '@/common/list'
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { getFileArr, type EntryFile } from '../entry'
+import { chosenFields, shortName } from '../filter'
+
+export type Paper = { title?: string; paperfile?: string; answerfile?: string }
+
+export type PaperList = {
+  rows?: Paper[]
+  total?: Loose
+  subjectes?: { subject_id: Loose; subject_name: string }[]
+  types?: Option[]
+  provinces?: string[]
+  yeares?: Loose[]
+  grades?: { grade_id: Loose; grade_name: string }[]
+}
+
+type Option = { value: Loose; text: string }
+
+const MOST_YEARS = 10
+const NO_CHOICE = { subject_id: '', type: '', province: '', year: '', grade_id: '' }
+
+export type PaperField = keyof typeof NO_CHOICE
+
+export const getProvinceName = (name: string): string => (name === '黑龙江省' ? '黑龙江' : name.slice(0, 2))
+
+export const filesOf = ({ paperfile, answerfile }: Paper): EntryFile[] =>
+  [paperfile, answerfile].flatMap(getFileArr)
+
+/** The five filters, whose options come with the list's replies. */
+export class PaperFilter {
+  chosen = { ...NO_CHOICE }
+  options: Record<PaperField, Option[]> = { subject_id: [], type: [], province: [], year: [], grade_id: [] }
+  /** The options are those of the chosen subject. */
+  private isFilled = false
+  private isAnswered = false
+
+  /** `asked` is the subject and grade that the page opened with. */
+  constructor(private asked: Record<string, string> = {}) {}
+
+  get subjectName(): string {
+    return shortName(this.textOf('subject_id')) || '学科'
+  }
+
+  get summary(): string {
+    return [
+      this.textOf('type') ?? '类型',
+      this.textOf('province') ?? '全国',
+      this.textOf('year') ?? '年份',
+      this.textOf('grade_id') ?? '年级',
+    ].join('·')
+  }
+
+  /** An opening value that isn't on offer holds for all pages of the first list, and no longer. */
+  fieldsFor(page: number): Record<string, string> {
+    if (page === 1 && this.isAnswered) this.asked = {}
+    return { ...chosenFields(this.asked), ...chosenFields(this.chosen) }
+  }
+
+  take({ subjectes, types, provinces, yeares, grades }: PaperList): void {
+    this.options.subject_id = (subjectes ?? []).map((one) => ({
+      value: one.subject_id,
+      text: one.subject_name,
+    }))
+    if (this.isFilled) return
+    this.options.type = types ?? []
+    this.options.province = (provinces ?? []).map((value) => ({ value, text: getProvinceName(value) }))
+    this.options.year = (yeares ?? []).slice(0, MOST_YEARS).map((value) => ({ value, text: toText(value) }))
+    this.options.grade_id = (grades ?? []).map((one) => ({ value: one.grade_id, text: one.grade_name }))
+    for (const field of ['subject_id', 'grade_id'] as const)
+      if (this.textOf(field, this.asked[field])) this.chosen[field] ||= this.asked[field]
+    this.isFilled = this.isAnswered = true
+  }
+
+  chooseSubject(subject_id: string): void {
+    this.chosen = { ...NO_CHOICE, subject_id }
+    this.isFilled = false
+  }
+
+  private textOf(field: PaperField, wanted = this.chosen[field]): string | undefined {
+    return this.options[field].find(({ value }) => sameId(value, wanted))?.text
+  }
+}
