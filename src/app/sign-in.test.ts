@@ -38,6 +38,14 @@ async function signedIn(nick = 'teacher') {
   return user().token
 }
 
+test('a start on any page fetches the dictionaries that are missing', async () => {
+  await signedIn()
+  await vi.waitFor(() => expect(user().grade).not.toEqual([]))
+  $uStore('vuex_user', { ...user(), pwd: '', grade: [] })
+  opened.app._initLogin()
+  await vi.waitFor(() => expect(user().grade).not.toEqual([]))
+})
+
 /** The next sign-in's reply waits until it is let go. */
 function heldReply() {
   const request = net.request

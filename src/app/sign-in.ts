@@ -95,6 +95,9 @@ const FRESH_TIME = 60_000
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
+/** The request for them may have failed after the sign-in, and the app may start on another page than home. */
+const lacksDictionaries = () => empty(state.vuex_user.grade)
+
 /** What a silent sign-in needs. */
 export function hasCredentials({ openid, username, pwd }: User): boolean {
   return Boolean(openid || (username && pwd))
@@ -192,6 +195,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     _stayIn() {
       const { userInfo = {} } = state.vuex_user
       $uStore('vuex_chat.mine', identityOf(userInfo))
+      if (lacksDictionaries()) this.getSchool().catch(() => undefined)
       if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
       events.emit('user-login', userInfo)
       void this.loginSocket()
@@ -265,7 +269,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const { to, local } = state.vuex_chat
       $uStore('vuex_chat', { mine: identityOf(account), local, ...(former === code && { to }) })
       $uStore('vuex_device.workbenchup', 0)
-      if (empty(state.vuex_user.school)) void this.getSchool()
+      if (empty(state.vuex_user.school) || lacksDictionaries()) void this.getSchool()
       if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
       events.emit('user-login', account)
       this._followTabs()

@@ -47,6 +47,16 @@ it("waits for its own page's uploads only", async () => {
   expect(await sending(page, accepted)).toBeDefined()
 })
 
+it('holds a form back until a failed file is uploaded or removed', async () => {
+  const files = ref<AttachItem[]>([{ path: 'blob:1#/灯.jpg', progress: -1, msg: '上传失败' }])
+  const { page } = mountPage({ render: () => h(QorFilePicker, { modelValue: files.value }) })
+  expect(await sending(page, accepted)).toBeUndefined()
+  expect(board.toast?.title).toBe('有文件上传失败,请重试或删除')
+  files.value = []
+  await nextTick()
+  expect(await sending(page, accepted)).toBeDefined()
+})
+
 it("makes a panel wait for its page's uploads", async () => {
   const panel = ref<ComponentPublicInstance>()
   const Panel = defineComponent({

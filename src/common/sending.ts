@@ -11,11 +11,11 @@
  *
  * After a success the page's `isSending` stays on, since the page is about to close; a page that stays open passes
  * `stays`, or resets `isSending` itself. A refusal or a lost network frees the form. Nothing is sent while a file
- * picker or an editor on the page is uploading. A panel beside the page sends the same way, with `isSending` in its
- * own data.
+ * picker or an editor on the page is uploading, or while a picker holds a file that failed: the form would go out
+ * without it. A panel beside the page sends the same way, with `isSending` in its own data.
  */
 import type { ComponentPublicInstance } from 'vue'
-import { hasUploads } from '@/kit/file-picker/uploads'
+import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
@@ -43,10 +43,11 @@ interface SendOptions extends Refusals {
 
 /** The check that `sending` starts with, for a form that makes it before it validates or asks. Toasts the reason. */
 export function canSend(page: Page, { busy, uploading = '请等待上传完成' }: Refusals = {}): boolean {
-  const isUploading = hasUploads(pageOf(page))
   if (page.isSending) toast(busy)
-  else if (isUploading) toast(uploading)
-  return !page.isSending && !isUploading
+  else if (hasUploads(pageOf(page))) toast(uploading)
+  else if (hasFailedUploads(pageOf(page))) toast('有文件上传失败,请重试或删除')
+  else return true
+  return false
 }
 
 /** The reply, successful or not; nothing when the request wasn't sent. */

@@ -111,7 +111,7 @@ describe('what comes back', () => {
     [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
     [answer(''), {}, ''],
     [answer({ status: 1 }, 500), { status: 1 }, '请求服务失败'],
-    [answer(undefined, 429), {}, '操作太频繁'],
+    [answer(undefined, 429), { statusCode: 429 }, '操作太频繁'],
     [answer('<p>防火墙</p>', 403), '<p>防火墙</p>', '防火墙安全拦截'],
     [answer(undefined, 418), {}, ''],
     [{ errMsg: 'request:fail timeout' }, {}, '请检查网络是否正常'],

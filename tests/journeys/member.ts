@@ -2,16 +2,25 @@ import { PASSWORD } from '../../service/seed/index.ts'
 import type { Phone } from './phone.ts'
 
 const ROLES: Record<string, string | undefined> = { par: 'parent', stu: 'stu' }
+const DICTIONARIES = ['leave', 'grade', 'subject', 'datatype', 'dictionary', 'version']
+
+async function dictionaries(phone: Phone, token: string, unit = '') {
+  const address = `${await phone.address()}api/Unit.Member/getSchool?unit_id=${unit}`
+  const { data } = await (await fetch(address, { headers: { Authorization: token } })).json()
+  return Object.fromEntries(DICTIONARIES.map((name) => [name, data?.[name] ?? []]))
+}
 
 /** Signs in at the service, and gives the user record that the app would have stored. */
 async function userRecord(phone: Phone, nick: string) {
   const port = nick.startsWith('bureau') ? 'bureau' : 'school'
   const query = new URLSearchParams({ nick, pwd: PASSWORD, port })
   const reply = await fetch(`${await phone.address()}api/Unit.Member/pwdLogin?${query}`)
-  const { token, msg, data: userInfo } = await reply.json()
+  const { token, msg, data } = await reply.json()
   if (!token) throw new Error(`"${nick}" can't sign in: ${msg}`)
+  const { nodes = [], dutyes: duty = [], sender = [], ...userInfo } = data
+  const stored = { nodes, duty, sender, ...(await dictionaries(phone, token, userInfo.school_id)) }
   const role = ROLES[userInfo.uniquecode.slice(0, 3)] ?? 'teach'
-  return { token, userInfo, port, role, username: nick, tabshow: 1 }
+  return { token, userInfo, port, role, username: nick, tabshow: 1, ...stored }
 }
 
 /** Opens the app at a route for somebody who signed in on this phone yesterday; a parent has the parents' edition. */

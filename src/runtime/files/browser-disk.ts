@@ -30,27 +30,51 @@ function openDatabase(): Promise<IDBDatabase> {
   })
 }
 
-/** Reads, plans and writes in one transaction: two windows of the app never undo each other's work. */
-function transact(database: IDBDatabase, plan: (tree: Tree) => Changes): Promise<Tree> {
+function foldersAbove(path: string): string[] {
+  const folder = parentOf(path)
+  return folder.includes('/') ? [folder, ...foldersAbove(folder)] : []
+}
+
+/** The keys of a path, of the folders above it and of everything inside it ("0" sorts right after "/"). */
+const rangesOf = (path: string) => [
+  ...[path, ...foldersAbove(path)].map((key) => IDBKeyRange.only(key)),
+  IDBKeyRange.bound(`${path}/`, `${path}0`, false, true),
+]
+
+/** Reads only what a change of these paths can touch, so that a write doesn't slow down as files pile up. */
+function readAround(table: IDBObjectStore, paths: string[], onRead: (tree: Tree) => void): void {
+  const reads = paths
+    .flatMap(rangesOf)
+    .map((range) => ({ keys: table.getAllKeys(range), values: table.getAll(range) }))
+  // The requests of a transaction finish in order.
+  reads[reads.length - 1].values.onsuccess = () => {
+    const tree: Tree = new Map()
+    for (const { keys, values } of reads)
+      keys.result.forEach((key, index) => tree.set(String(key), values.result[index]))
+    onRead(tree)
+  }
+}
+
+/**
+ * Reads, plans and writes in one transaction: two windows of the app never undo each other's work.
+ * Gives what is stored at, above and inside the paths afterwards.
+ */
+function transact(database: IDBDatabase, paths: string[], plan: (tree: Tree) => Changes): Promise<Tree> {
   return new Promise((resolve, reject) => {
     const transaction = database.transaction(TABLE, 'readwrite')
     const table = transaction.objectStore(TABLE)
-    const keys = table.getAllKeys()
-    const values = table.getAll()
-    const tree: Tree = new Map()
     let reason: unknown
-    values.onsuccess = () => {
-      keys.result.forEach((key, index) => tree.set(String(key), values.result[index]))
+    readAround(table, paths, (tree) => {
       try {
         const changes = plan(tree)
         changes.forEach((stored, path) => (stored ? table.put(stored, path) : table.delete(path)))
         apply(changes, tree)
+        transaction.oncomplete = () => resolve(tree)
       } catch (error) {
         reason = error
         transaction.abort()
       }
-    }
-    transaction.oncomplete = () => resolve(tree)
+    })
     transaction.onabort = () =>
       reject(reason ?? failure(`write:fail ${transaction.error?.message || 'the storage is full'}`))
   })
@@ -65,7 +89,7 @@ function subtree(tree: Tree, path: string): [string, Stored][] {
 }
 
 function withParents(changes: Changes, path: string, tree: Tree): Changes {
-  for (let folder = parentOf(path); folder.includes('/'); folder = parentOf(folder)) {
+  for (const folder of foldersAbove(path)) {
     if (!tree.has(folder)) changes.set(folder, { time: newTime() })
   }
   return changes
@@ -88,7 +112,7 @@ function copied(tree: Tree, from: string, to: string): Changes {
  */
 export function browserDisk(): Disk {
   let database: IDBDatabase | undefined
-  let tree: Tree = new Map()
+  const tree: Tree = new Map()
   const urls = new Map<string, { time: number; url: string }>()
 
   let isCutOff = false
@@ -100,10 +124,12 @@ export function browserDisk(): Disk {
     database?.addEventListener('close', () => (isCutOff = true))
   }
 
-  async function change(plan: (tree: Tree) => Changes): Promise<void> {
+  async function change(paths: string[], plan: (tree: Tree) => Changes): Promise<void> {
     if (isCutOff) await connect()
-    if (database) tree = await transact(database, plan)
-    else apply(plan(tree), tree)
+    if (!database) return apply(plan(tree), tree)
+    const fresh = await transact(database, paths, plan)
+    for (const path of paths) subtree(tree, path).forEach(([key]) => tree.delete(key))
+    apply(fresh, tree)
   }
 
   return {
@@ -117,7 +143,7 @@ export function browserDisk(): Disk {
     open: connect,
 
     async scan(path) {
-      await change(() => new Map())
+      await change([path], () => new Map())
       const entries: Entries = new Map()
       for (const [key, { blob, time }] of subtree(tree, path)) {
         entries.set(key, { folder: !blob, size: blob?.size ?? 0, time })
@@ -132,24 +158,25 @@ export function browserDisk(): Disk {
     },
 
     write: (path, data, append) =>
-      change((tree) => {
+      change([path], (tree) => {
         const old = tree.get(path)
         const blob = append && old?.blob ? new Blob([old.blob, data], { type: old.blob.type }) : data
         return withParents(new Map([[path, { blob, time: newTime() }]]), path, tree)
       }),
 
-    mkdir: (path) => change((tree) => withParents(new Map([[path, { time: newTime() }]]), path, tree)),
+    mkdir: (path) =>
+      change([path], (tree) => withParents(new Map([[path, { time: newTime() }]]), path, tree)),
 
-    copy: (from, to) => change((tree) => copied(tree, from, to)),
+    copy: (from, to) => change([from, to], (tree) => copied(tree, from, to)),
 
     move: (from, to) =>
-      change((tree) => {
+      change([from, to], (tree) => {
         const changes = copied(tree, from, to)
         subtree(tree, from).forEach(([path]) => changes.set(path, undefined))
         return changes
       }),
 
-    remove: (path) => change((tree) => new Map(subtree(tree, path).map(([key]) => [key, undefined]))),
+    remove: (path) => change([path], (tree) => new Map(subtree(tree, path).map(([key]) => [key, undefined]))),
 
     url(path) {
       const stored = tree.get(path)

@@ -1,9 +1,10 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
-import { card, chooseInMenu, select, signInAt, write } from './steps.ts'
+import { comeBackAs } from '../member.ts'
+import { card, chooseInMenu, select, write } from './steps.ts'
 
 journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
-  await signInAt(phone, 'teacher', '/pages_teach/today/index')
+  await comeBackAs(phone, 'teacher', '/pages_teach/today/index')
   await phone.tap('春晓')
   await phone.tap('测评')
   await phone.tap('明')
@@ -25,7 +26,7 @@ journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
 journey(
   'a teacher prepares a chapter and syncs a resource; a parent reads it',
   async ({ phone, anotherPhone }) => {
-    await signInAt(phone, 'teacher', '/pages_teach/plan/index')
+    await comeBackAs(phone, 'teacher', '/pages_teach/plan/index')
     await phone.tap('添加章节')
     await select(phone, '请选择版本', '版')
     await phone.tap('提交')
@@ -50,7 +51,7 @@ journey(
     await card(phone, '生字表').getByText('同步').waitFor()
 
     const parent = await anotherPhone()
-    await signInAt(parent, 'parent', '/pages_teach/plan/look')
+    await comeBackAs(parent, 'parent', '/pages_teach/plan/look')
     await parent.sees(/学年.*语文/)
     await parent.tap('朗读与品析')
     await parent.sees('生字表')

@@ -1,11 +1,4 @@
 import type { Phone } from '../phone.ts'
-import { signIn } from '../sign-in.ts'
-
-/** Only a real sign-in brings the member's rights and the school's dictionaries. */
-export async function signInAt(phone: Phone, account: string, route: string) {
-  await signIn(phone, account)
-  await phone.open(route)
-}
 
 export const card = ({ page }: Phone, text: string) =>
   page.locator('.qor-card', { hasText: text }).filter({ visible: true })

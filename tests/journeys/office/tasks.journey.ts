@@ -1,7 +1,7 @@
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
-import { card, pickNow, signInAt, write } from './steps.ts'
+import { card, pickNow, write } from './steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 const TITLE = '期末教学总结'
@@ -22,7 +22,7 @@ journey(
   'a task is published, handed on, returned, submitted again and rated',
   async ({ phone: admin, anotherPhone }) => {
     const [leader, office] = [await anotherPhone(), await anotherPhone()]
-    await Promise.all([signInAt(admin, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
+    await Promise.all([comeBackAs(admin, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
     await leader.sees('期中复习计划')
     await admin.tap('发布任务')
     await card(admin, '任务类型').getByPlaceholder('请输入标题').fill(TITLE)
@@ -93,7 +93,7 @@ journey('each receiver keeps a requirement of their own through a draft', async 
 })
 
 journey('a task manager gets another project and is removed', async ({ phone }) => {
-  await signInAt(phone, 'admin', BOARD)
+  await comeBackAs(phone, 'admin', BOARD)
   await phone.tap('任务负责人')
   await phone.tap('待定(1)')
   await phone.tap('更多')

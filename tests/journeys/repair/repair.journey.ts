@@ -159,3 +159,29 @@ journey('a worker takes an order, and stays in the view of their choice', async 
   await phone.sees('暂无数据')
   await phone.sees('我要报修')
 })
+
+journey('a dead spot loses neither the text nor the photos of a report', async ({ phone, school }) => {
+  const { page } = phone
+  phone.expectTrouble(/net::|Failed to load/)
+  await comeBackAs(phone, 'student', LIST)
+  await fillReport(phone)
+  await page.route('**/api/Base/upload*', (route) => route.abort())
+  await pickPhotos(phone)
+  const failed = page.getByRole('button', { name: /重试|重新上传/ })
+  await failed.nth(1).waitFor()
+  await phone.tap('提交')
+  await phone.sees('有文件上传失败')
+
+  await page.unroute('**/api/Base/upload*')
+  for (const left of [1, 0]) {
+    await failed.first().click()
+    await page.locator('.picker .cover').nth(left).waitFor({ state: 'detached' })
+  }
+  await page.route('**/api/Logistic.Repair/add*', (route) => route.abort(), { times: 1 })
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('提交')
+  await card(phone).getByText('讲台的插座没电').waitFor()
+  const report = school.school.repair.reports.find(({ location }) => location === PLACE)
+  expect(report?.content.match(/<img/g)).toHaveLength(2)
+})

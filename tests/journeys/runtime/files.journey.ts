@@ -29,3 +29,24 @@ journey(
     expect(facts).toMatchObject({ name: 'second.txt', size: 10 })
   },
 )
+
+journey('keeping a file reads none of the others', async ({ phone }) => {
+  await phone.open()
+  await phone.page.waitForFunction(() => '$fn' in globalThis)
+  const { mostRead, kept } = await phone.page.evaluate(async () => {
+    const keep = (name: string) =>
+      $fn.uniapi.saveFile($fn.file.blobToBlobURL(new Blob([name])), `/uploads/${name}`, true)
+    for (let index = 0; index < 20; index++) await keep(`${index}.txt`)
+    const reads: IDBRequest<unknown[]>[] = []
+    const { getAll } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.getAll = function (range) {
+      const read = getAll.call(this, range)
+      reads.push(read)
+      return read
+    }
+    await keep('last.txt')
+    const mostRead = Math.max(...reads.map(({ result }) => result.length))
+    return { mostRead, kept: (await $fn.uniapi.getSavedFileList('download')).fileList.length }
+  })
+  expect({ mostRead, kept }).toEqual({ mostRead: 1, kept: 21 })
+})

@@ -1,9 +1,8 @@
+import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
-import { signIn } from '../sign-in.ts'
 
-/** A real sign-in, since only that brings the permissions and the dictionaries of grades and subjects. */
 export async function openFromWorkbench(phone: Phone, account: string, entry: string) {
-  await signIn(phone, account)
+  await comeBackAs(phone, account, '/pages/index/index')
   await phone.page.getByRole('tab', { name: '工作台' }).click()
   await phone.tap(entry)
 }
