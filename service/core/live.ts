@@ -47,6 +47,8 @@ export interface Connection {
   vouchers: Set<string>
   /** everybody who ever vouched for it, logged out or not; a terminal has none */
   users: Set<string>
+  /** of a terminal: the class that it was sent, with the right password */
+  classCode?: string
   onVoucher?: () => void
   channels: Set<string>
   /** what came before the login: an app that reconnects sends its waiting messages first */
@@ -250,7 +252,9 @@ export class Live {
   private answerOnline(connection: Connection, question: unknown) {
     const visible = connection.member ? [...this.connections.values()] : []
     const answer = list(question).map((asked) => {
-      const devices = visible.filter(({ member }) => member?.uniquecode === asked)
+      const devices = visible.filter(({ member, classCode }) =>
+        [member?.uniquecode, classCode].includes(asked),
+      )
       const kind = this.connections.has(asked) && (this.connections.get(asked)?.kind || 'device')
       return [asked, devices.length ? devices.map(({ id }) => id) : kind || '']
     })
@@ -261,11 +265,25 @@ export class Live {
   private command(connection: Connection, { mid, type, data }: Fields) {
     const kind = COMMANDS.find((command) => command === type) as FrameType | undefined
     if (!kind) return
-    for (const target of list(mid).map((id) => this.connections.get(id))) {
-      if (!target || !maySteer(connection, target, kind)) continue
+    for (const target of list(mid).flatMap((id) => this.targets(connection, id))) {
+      if (!maySteer(connection, target, kind)) continue
+      if (!target.member) this.takeClass(target, record(data))
       send(target, kind, data, connection.id)
       if (kind === 'exitapp') send(connection, 'cmdMessage', { type: 'exitapp', data: 'success' }, target.id)
     }
+  }
+
+  /** The connection of that id, or the terminals of one of the sender's classes. */
+  private targets({ member }: Connection, id: string): Connection[] {
+    const target = this.connections.get(id)
+    if (target) return [target]
+    if (!member || !inGroup(this.school(), member, id)) return []
+    return [...this.connections.values()].filter(({ classCode }) => classCode === id)
+  }
+
+  private takeClass(terminal: Connection, { classid, tmppwd }: Fields) {
+    const sent = this.school().classes.find(({ id }) => String(id) === text(classid))
+    if (sent?.tmppwd && sent.tmppwd === text(tmppwd)) terminal.classCode = sent.fromid
   }
 }
 

@@ -107,8 +107,8 @@ test('the token is checked, renewed when old, and a guest stays a guest', async 
 
 test('an operation that is not there yet says so, and the console names it once', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  expect((await get('/Course.Lesson/index')).status).toBe(404)
-  expect((await get('/Course.Lesson/index')).msg).not.toBe('')
+  expect((await get('/Course.Unknown/index')).status).toBe(404)
+  expect((await get('/Course.Unknown/index')).msg).not.toBe('')
   expect(warn).toHaveBeenCalledTimes(1)
 })
 

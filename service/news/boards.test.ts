@@ -1,53 +1,101 @@
 import { expect, test } from 'vitest'
-import { startService } from '../index.ts'
-import { PASSWORD } from '../seed/index.ts'
+import { useService } from '../core/testing.ts'
 
-interface Row {
-  title: string
-  departname?: string
-  open?: boolean
-}
+const demo = useService('2026-05-20 10:00')
 
-/** What somebody reads on a board; nobody in particular without a name. */
-async function boards() {
-  const { url, close } = await startService()
-  const get = async (path: string, params: Record<string, string>, token = '') => {
-    const reply = await fetch(`${url}/api${path}?${new URLSearchParams(params)}`, {
-      headers: { authorization: token },
-    })
-    return reply.json()
-  }
-  const read = async (board: string, schoolid: number, nick = '') => {
-    const port = nick.startsWith('bureau') ? 'bureau' : 'school'
-    const { token } = nick ? await get('/Unit.Member/pwdLogin', { nick, pwd: PASSWORD, port }) : {}
-    const params = { schoolid: String(schoolid), page: '1', limit: '3' }
-    const { status, data } = await get(`/Electronic.${board}/index`, params, token)
-    return { status, total: data?.total, types: data?.types, rows: (data?.rows ?? []) as Row[] }
-  }
-  return { read, close }
-}
+const WRITTEN = { title: '周五开放日', content: '<p>欢迎参加</p>', type_id: 31 }
+
+const index = (board: string, account = '', params = {}) =>
+  demo.as(account).get(`/Electronic.${board}/index`, { schoolid: 101, ...params })
+const titles = async (...asked: Parameters<typeof index>): Promise<string[]> =>
+  (await index(...asked)).data.rows.map(({ title }: { title: string }) => title)
 
 test('each board opens to those whom it is for', async () => {
-  const { read, close } = await boards()
-  const staff = await read('Notice', 101, 'teacher')
-  const visitor = await read('Notice', 101)
-  expect(staff.rows).toHaveLength(3)
-  expect(visitor.total).toBeLessThan(staff.total)
-  expect((await read('Notice', 101, 'parent')).total).toBe(visitor.total)
-  // A colleague from next door is a visitor, too.
-  expect((await read('Notice', 102, 'teacher')).total).toBe(0)
-  expect(visitor.rows.some((row) => 'open' in row)).toBe(false)
+  const open = await titles('Notice')
+  expect(open).toContain('家长开放日邀请函')
+  expect(open).not.toContain('教职工例会调整')
+  expect(await titles('Notice', 'teacher')).toContain('教职工例会调整')
+  expect(await titles('Notice', 'parent')).toEqual(open)
+  expect(await titles('Notice', 'teacher', { schoolid: 102 })).toEqual([])
+  expect(await titles('Circle')).toHaveLength(4)
+  const refused = [
+    index('Check', 'parent'),
+    index('Safety', 'student'),
+    index('BureauNotice', 'teacher'),
+    demo.as().get('/Electronic.Notice/view', { id: 501 }),
+    demo.as('parent').get('/Electronic.Check/view', { id: 601 }),
+  ]
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 400])
+  expect((await index('Check')).status).toBe('102')
+  expect((await index('BureauNotice', 'bureau2')).data).toMatchObject({ total: 4, types: { length: 3 } })
+})
 
-  expect((await read('Check', 101, 'teacher')).rows).toHaveLength(3)
-  expect((await read('Check', 101, 'parent')).status).toBe(400)
-  expect((await read('Check', 101)).status).toBe('102')
-  expect((await read('Circle', 101)).rows).toHaveLength(3)
+test.each([
+  [{ yearmonth: '2025-11' }, '秋季运动会圆满落幕'],
+  [{ title: '读书节' }, '校园读书节活动方案'],
+  [{ typeid: 34, typegroup: 1 }, '本月行事历'],
+])('searching %o', async (params, title) =>
+  expect(await titles('Notice', 'teacher', params)).toEqual([title]),
+)
 
-  const city = await read('BureauNotice', 1, 'bureau')
-  expect(city.types).toHaveLength(18)
-  const district = await read('BureauNotice', 2, 'bureau2')
-  expect(district.rows[0]?.departname).toBe('办公室')
-  expect(district.types).toHaveLength(3)
-  expect((await read('BureauNotice', 1, 'teacher')).status).toBe(400)
-  await close()
+test('adding takes the node, changing the author, and readers hear of it', async () => {
+  const [parent, teacher] = [await demo.connect('parent'), await demo.connect('teacher')]
+  const admin = demo.as('admin')
+  expect((await demo.as('teacher').post('/Electronic.Notice/add', WRITTEN)).msg).toBe('没有发布权限')
+  expect((await admin.post('/Electronic.Safety/add', WRITTEN)).msg).toBe('类型不能为空')
+  const { data: check } = await admin.post('/Electronic.Check/add', { ...WRITTEN, type_id: 51 })
+  const { data: id } = await admin.post('/Electronic.Notice/add', { ...WRITTEN, attach: '/a.pdf,名单.pdf' })
+  expect(await parent.heard('server')).toMatchObject([{ type: 'Notice', id }])
+  expect(await teacher.heard('server')).toMatchObject([{ type: 'Check', id: check }, { type: 'Notice' }])
+
+  expect((await demo.as('office').post('/Electronic.Notice/update', { ...WRITTEN, id })).status).toBe(400)
+  expect((await demo.as('office').post('/Electronic.Notice/delete', { ids: id })).status).toBe(400)
+  await admin.post('/Electronic.Notice/update', { ...WRITTEN, id, attach: '', upfrom: 41 })
+  expect((await demo.as().get('/Electronic.Notice/view', { id })).data).toMatchObject({
+    attach: '',
+    upfrom: 41,
+  })
+  await admin.post('/Electronic.Notice/delete', { ids: id })
+  expect(await titles('Notice')).not.toContain(WRITTEN.title)
+})
+
+test.each([
+  [0, []],
+  [1, ['leader', 'bureau2']],
+  [2, ['leader', 'bureau2', 'teacher']],
+])('a bureau notice of scope %i reaches %o', async (scope, readers) => {
+  const { data: id } = await demo
+    .as('bureau')
+    .post('/Electronic.BureauNotice/add', { ...WRITTEN, depart: 52, scope })
+  const reached = []
+  for (const account of ['leader', 'bureau2', 'teacher', 'parent'])
+    if ((await demo.as(account).get('/Electronic.Notice/view', { id })).data?.departname === '人事科')
+      reached.push(account)
+  expect(reached).toEqual(readers)
+})
+
+test('a class’s day holds what was published for it and that day', async () => {
+  const day = async (path: string, params = {}) =>
+    (await demo.as('teacher').get(path, { classid: 14, gradeid: 8, date: '2026-05-20', ...params })).data.rows
+  expect(await day('/Electronic.ClassNotice/index')).toHaveLength(4)
+  expect(await day('/Electronic.ClassNotice/index', { classid: 11, gradeid: 4 })).toMatchObject([{ type: 2 }])
+  const lessons: { subject_id: number }[] = await day('/Course.PlanRes/prepare', { resgroup: '1,3' })
+  expect(new Set(lessons.map(({ subject_id }) => subject_id))).toEqual(new Set([1, 2, 3]))
+  expect(await day('/Course.PlanRes/prepare', { date: '2026-07-01' })).toEqual([])
+})
+
+test('a terminal that got a class with its password answers to the class’s code', async () => {
+  const [teacher, terminal] = [await demo.connect('teacher'), await demo.connect()]
+  const { id: classid, fromid, tmppwd } = demo.school.classes[3]
+  const command = (mid: string, data: object) => teacher.send('cmd', { mid, type: 'cmdMessage', data })
+  command(terminal.id, { classid, tmppwd: 'wrong' })
+  teacher.send('online', fromid)
+  command(terminal.id, { classid, tmppwd })
+  teacher.send('online', fromid)
+  expect([await teacher.hears('online'), await teacher.hears('online', 2)]).toEqual([
+    { [fromid]: '' },
+    { [fromid]: [terminal.id] },
+  ])
+  command(fromid, { type: 'file' })
+  expect(await terminal.hears('cmdMessage', 3)).toEqual({ type: 'file' })
 })

@@ -1,50 +1,17 @@
-import { BUREAU_ID, calendar, DAY, DISTRICT_ID, named, SCHOOL_ID, timeAt } from '../core/index.ts'
-import type { Member, School } from '../core/index.ts'
-
-/** What a school or a bureau tells its people: notices and the results of routine checks. */
-export interface Announcement {
-  id: number
-  school_id: number
-  title: string
-  /** HTML */
-  content: string
-  /** "url,name" items joined by "|" */
-  attach: string
-  create_time: number
-  departname: string
-  /** 0 the school's own, 1 of the city's bureau, 2 of the district's */
-  level: number
-  mem_id: number
-  mem_code: string
-  /** Everybody may read it, people who aren't signed in too. */
-  open: boolean
-}
-
-interface BureauNotice extends Announcement {
-  depart: number
-  /** 0 the bureau itself, 1 and the bureaus below, 2 and the schools */
-  scope: number
-}
-
-/** A post of the campus circle. */
-interface Post {
-  id: number
-  school_id: number
-  title: string
-  content: string
-  timestamp: number
-  mem_id: number
-  mem_code: string
-  mem_name: string
-  comment: string
-}
+import { calendar, DAY, named, SAMPLES, timeAt } from '../core/index.ts'
+import type { School } from '../core/index.ts'
+import { GROUPS, MENUS } from './tables.ts'
+import type { Article, NewsTables } from './tables.ts'
 
 interface Draft {
   title: string
   text: string
   /** Days ago, or the month of which it is from. */
   age: number | 'october' | 'november'
-  from: string
+  from?: string
+  /** The name of one of `TYPES`; without it, the first of its menu. */
+  type?: string
+  attach?: string
   picture?: string
   level?: number
   open?: boolean
@@ -52,12 +19,28 @@ interface Draft {
 
 const MONTHS = { october: 10, november: 11 }
 
+const TYPES: [id: number, type: string, menu_id: number, typegroup: number][] = [
+  [31, '通知公告', MENUS.notice, GROUPS.types],
+  [32, '校园活动', MENUS.notice, GROUPS.types],
+  [34, '行事历', MENUS.notice, GROUPS.calendar],
+  [35, '考试日程', MENUS.notice, GROUPS.calendar],
+  [41, '市教体局', MENUS.notice, GROUPS.sources],
+  [42, '区教体局', MENUS.notice, GROUPS.sources],
+  [51, '常规检查', MENUS.check, GROUPS.types],
+  [52, '专项检查', MENUS.check, GROUPS.types],
+  [61, '安全管理', MENUS.safety, GROUPS.types],
+]
+
+const PLAN = `${SAMPLES.office},复习计划.docx`
+const WORKSHEET = `${SAMPLES.pdf},英语练习单.pdf`
+
 const NOTICES: Draft[] = [
   {
     title: '关于期末复习与考试安排的通知',
     text: '各教研组、各位班主任：期末考试将于下下周周一至周三进行，请于本周五前提交复习计划与命题双向细目表。监考安排另行通知。',
     age: 1,
     from: '教务处',
+    attach: PLAN,
   },
   {
     title: '关于开展校园安全隐患排查的通知',
@@ -99,6 +82,77 @@ const NOTICES: Draft[] = [
   },
 ]
 
+/** One about every week, counting back. */
+const OLDER_NOTICES: Omit<Draft, 'age'>[] = [
+  {
+    title: '本月行事历',
+    text: '第一周集体备课，第二周教学开放日，第三周体质测试，第四周单元检测与家长会。',
+    type: '行事历',
+  },
+  {
+    title: '英语周活动安排',
+    text: '每天午间在报告厅举行配音和短剧展演，练习单见附件。',
+    type: '校园活动',
+    open: true,
+    attach: WORKSHEET,
+  },
+  {
+    title: '课后服务选课通知',
+    text: '本轮开设二十二门课程，请家长与孩子商量后于周日前完成选课。',
+    open: true,
+  },
+  { title: '教职工例会调整', text: '本周例会改在周四下午第三节课后，地点不变。' },
+  { title: '流感季节健康提示', text: '请每天早晨为孩子测量体温，发热时居家休息并告知班主任。', open: true },
+  {
+    title: '合唱团招新',
+    text: '三至八年级同学均可报名，试唱曲目自选。',
+    type: '校园活动',
+    open: true,
+    picture: 'choir',
+  },
+  { title: '青年教师汇报课安排', text: '入职三年内的教师每人执教一节，同组教师参加听评课。', attach: PLAN },
+  { title: '校服增订说明', text: '需要增订的同学请到班主任处登记尺码，两周后到货。', open: true },
+  {
+    title: '科技节作品征集',
+    text: '小发明、科学绘画和实验视频均可参加，每班限报五件。',
+    type: '校园活动',
+    open: true,
+    picture: 'science',
+  },
+  { title: '校门口接送秩序提醒', text: '请在指定区域即停即走，把斑马线留给孩子。', open: true },
+  { title: '学籍信息核对', text: '请各班逐人核对姓名、证件号码与监护人电话，有误的报学籍室。' },
+  {
+    title: '劳动实践基地开园',
+    text: '每班一畦菜地，种什么由同学们投票决定。',
+    type: '校园活动',
+    open: true,
+    picture: 'planting',
+  },
+  { title: '学生视力筛查通知', text: '筛查按年级进行，戴眼镜的同学请带好眼镜。', open: true },
+  { title: '家长委员会换届结果', text: '感谢上一届委员的付出，新一届委员名单已在各班公布。', open: true },
+  { title: '办公室节约用电倡议', text: '下班前请关闭空调、电脑和饮水机。' },
+  { title: '午餐食谱意见征集', text: '孩子最想吃什么？欢迎通过家校信箱告诉我们。', open: true },
+  {
+    title: '图书漂流角开放',
+    text: '带一本来，换一本走，漂流角设在每层楼的东侧。',
+    type: '校园活动',
+    open: true,
+    picture: 'reading',
+  },
+  { title: '教师继续教育学时登记', text: '请将培训证书交教务处，逾期不再补登。' },
+  { title: '作息时间调整', text: '下午第一节课提前十分钟，放学时间不变。', open: true },
+]
+
+const SAFETY: Draft[] = [
+  {
+    title: '消防疏散演练记录',
+    text: '全校师生用时两分四十秒到达操场，西侧楼梯略有拥挤，已调整路线。',
+    age: 2,
+    picture: 'sports',
+  },
+  { title: '校车安全检查', text: '三辆校车的制动、安全带和灭火器均合格，随车教师已重新培训。', age: 11 },
+]
+
 const CHECKS: Draft[] = [
   {
     title: '本周课间秩序与文明礼仪检查通报',
@@ -132,6 +186,7 @@ const CITY_NOTICES: (Draft & { depart: number; scope: number })[] = [
     text: '请各区教体局、局属各学校主要负责同志参加，会议材料可在附件中下载。',
     age: 0.6,
     from: '办公室',
+    attach: `${SAMPLES.office},会议材料.docx`,
     depart: 51,
     scope: 2,
   },
@@ -172,7 +227,7 @@ const DISTRICT_NOTICES: typeof CITY_NOTICES = [
   },
 ]
 
-const POSTS: Omit<Draft, 'from'>[] = [
+const POSTS: Draft[] = [
   {
     title: '科学课上的“火山爆发”',
     text: '小苏打遇上白醋会怎样？四年级的小科学家们亲手揭开了答案，欢呼声差点掀翻屋顶。',
@@ -213,55 +268,46 @@ function contentOf({ text, picture }: Pick<Draft, 'text' | 'picture'>): string {
   return `<p>${text}</p>${picture ? `<p><img src="/uploads/image/scene/${picture}.svg" /></p>` : ''}`
 }
 
-export interface NewsTables {
-  announcements: Announcement[]
-  checks: Announcement[]
-  bureauNotices: BureauNotice[]
-  posts: Post[]
-}
-
 export function seedNews(school: School): NewsTables {
   const now = school.clock.now()
-  const writer = (nick: string) => named(school, nick)
-  const announcement = (draft: Draft, id: number, school_id: number, { mem_id, uniquecode }: Member) => ({
-    id,
-    school_id,
-    title: draft.title,
-    content: contentOf(draft),
-    attach: '',
-    create_time: timeOf(draft, now),
-    departname: draft.from,
-    level: draft.level ?? 0,
-    mem_id,
-    mem_code: uniquecode,
-    open: draft.open ?? false,
-  })
-  const ofBureau =
-    (first: number, unit: number, level: number, author: Member) =>
-    (draft: (typeof CITY_NOTICES)[number], at: number): BureauNotice => ({
-      ...announcement({ ...draft, level }, first + at, unit, author),
+  school.datatypes.push(...TYPES.map(([id, type, menu_id, typegroup]) => ({ id, type, menu_id, typegroup })))
+
+  const writtenBy =
+    (account: string, firstId: number, menu = 0) =>
+    (draft: Draft, at: number): Article => {
+      const { school_id, mem_id, uniquecode, level = 0 } = named(school, account)
+      const type = school.datatypes.find(
+        ({ menu_id, type }) => menu_id === menu && type === (draft.type ?? type),
+      )
+      return {
+        id: firstId + at,
+        school_id,
+        title: draft.title,
+        content: contentOf(draft),
+        attach: draft.attach ?? '',
+        create_time: timeOf(draft, now),
+        departname: draft.from ?? '',
+        level: draft.level ?? level,
+        mem_id,
+        mem_code: uniquecode,
+        type_id: type?.id ?? 0,
+        upfrom: 0,
+        open: draft.open ?? false,
+      }
+    }
+  const ofBureau = (account: string, firstId: number, drafts: typeof CITY_NOTICES) =>
+    drafts.map((draft, at) => ({
+      ...writtenBy(account, firstId)(draft, at),
       depart: draft.depart,
       scope: draft.scope,
-    })
-  const teacher = writer('teacher')
+    }))
+  const older = OLDER_NOTICES.map((draft, at) => ({ ...draft, age: 10 + at * 8 }))
 
   return {
-    announcements: NOTICES.map((draft, at) => announcement(draft, 501 + at, SCHOOL_ID, writer('office'))),
-    checks: CHECKS.map((draft, at) => announcement(draft, 601 + at, SCHOOL_ID, writer('leader'))),
-    bureauNotices: [
-      ...CITY_NOTICES.map(ofBureau(701, BUREAU_ID, 1, writer('bureau'))),
-      ...DISTRICT_NOTICES.map(ofBureau(751, DISTRICT_ID, 2, writer('bureau2'))),
-    ],
-    posts: POSTS.map((draft, at): Post => ({
-      id: 801 + at,
-      school_id: SCHOOL_ID,
-      title: draft.title,
-      content: contentOf(draft),
-      timestamp: timeOf(draft, now),
-      mem_id: teacher.mem_id,
-      mem_code: teacher.uniquecode,
-      mem_name: teacher.name,
-      comment: '',
-    })),
+    announcements: [...NOTICES, ...older].map(writtenBy('office', 501, MENUS.notice)),
+    checks: CHECKS.map(writtenBy('leader', 601, MENUS.check)),
+    posts: POSTS.map((draft) => ({ ...draft, open: true })).map(writtenBy('teacher', 801)),
+    safety: SAFETY.map(writtenBy('admin', 901, MENUS.safety)),
+    bureauNotices: [...ofBureau('bureau', 701, CITY_NOTICES), ...ofBureau('bureau2', 751, DISTRICT_NOTICES)],
   }
 }

@@ -1,5 +1,5 @@
-import { classesOf, isStaff, list, moment, refuse, text } from '../core/index.ts'
-import type { Call, Member } from '../core/index.ts'
+import { classesOf, isStaff, list, moment, refuse, startOfDay, text, whole } from '../core/index.ts'
+import type { Call, Fields, Member } from '../core/index.ts'
 
 export function requireStaff(member: Member) {
   if (!isStaff(member) || !member.school_id) refuse('仅限本校教职工')
@@ -27,4 +27,15 @@ export function isAddressed({ school, member }: Call, gradeids: string, classids
   return classesOf(school, member).some(({ id, grade_id }) =>
     classids ? list(classids).includes(String(id)) : list(gradeids).includes(String(grade_id)),
   )
+}
+
+type Scheduled = { gradeids: string; classids: string; starttime: number; endtime: number }
+
+/** The classroom's day asks with `date`, `classid` and `gradeid`; without a date everything passes. */
+export function isOnClassDay(params: Fields, { gradeids, classids, starttime, endtime }: Scheduled): boolean {
+  const day = moment(params.date)
+  if (!day) return true
+  const [ids, wanted] = classids ? [classids, params.classid] : [gradeids, params.gradeid]
+  const isForClass = !ids || list(ids).map(Number).includes(whole(wanted))
+  return isForClass && starttime > 0 && startOfDay(starttime) <= day && day <= (endtime || starttime)
 }

@@ -14,7 +14,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
-import { isAddressed, period, required, requireStaff, schoolClassIds } from './checks.ts'
+import { isAddressed, isOnClassDay, period, required, requireStaff, schoolClassIds } from './checks.ts'
 import type { ClassNotice } from './tables.ts'
 
 const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
@@ -25,7 +25,11 @@ const NOT_FOUND = '通知不存在'
 export const electronicClassNotice: Family = {
   'GET /Electronic.ClassNotice/index': (call) => {
     const { params } = call
-    const rows = visibleNotices(call).filter(
+    // A class's day shows no drafts, not even to their author.
+    const notices = visibleNotices(call).filter(
+      (notice) => (notice.status || !params.date) && isOnClassDay(params, notice),
+    )
+    const rows = notices.filter(
       ({ id, type, title }) =>
         passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
     )

@@ -5,6 +5,7 @@ import { electronicJob } from './jobs.ts'
 import { coursePlan } from './plans.ts'
 import { coursePlanRes } from './resources.ts'
 import { seedLessons } from './seed/lessons.ts'
+import { withRoutine } from './seed/routine.ts'
 import { seedTasks } from './seed/tasks.ts'
 import { seedTopics } from './seed/topics.ts'
 import { seedChecklist, seedClassNotices, seedJobs } from './seed/writings.ts'
@@ -16,14 +17,15 @@ import { taskSteps } from './tasks/steps.ts'
 import { courseToday } from './topics.ts'
 
 export const office: Subject<OfficeTables> = {
-  seed: (school) => ({
-    ...seedTasks(school),
-    ...seedLessons(school),
-    checklist: seedChecklist(school),
-    jobs: seedJobs(school),
-    classNotices: seedClassNotices(school),
-    topics: seedTopics(school),
-  }),
+  seed: (school) =>
+    withRoutine(school, {
+      ...seedTasks(school),
+      ...seedLessons(school),
+      checklist: seedChecklist(school),
+      jobs: seedJobs(school),
+      classNotices: seedClassNotices(school),
+      topics: seedTopics(school),
+    }),
   operations: [
     taskBoard,
     taskManagers,

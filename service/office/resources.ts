@@ -16,7 +16,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields, School } from '../core/index.ts'
-import { isAddressed, required, requireStaff, schoolClassIds } from './checks.ts'
+import { isAddressed, isOnClassDay, required, requireStaff, schoolClassIds } from './checks.ts'
 import { gradeAndSubject, KEYWORDS, ownPlan, visiblePlans } from './plans.ts'
 import type { Resource } from './tables.ts'
 
@@ -98,6 +98,7 @@ function matches(resource: Resource, params: Fields): boolean {
   const meets = (filter: unknown, values: string) =>
     !list(filter).length || list(values).some((value) => passes(filter, value))
   return (
+    isOnClassDay(params, resource) &&
     passes(params.id, resource.id) &&
     passes(params.plan_id, resource.plan_id) &&
     passes(params.grade_id, resource.grade_id) &&

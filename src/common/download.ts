@@ -15,28 +15,39 @@ import { openFile } from './files'
 /** Compared with the extension as it is written. */
 const DOCUMENTS = ['pdf', 'doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'txt', 'zip', 'rar']
 
+type Progress = (percent: number) => void
+
 const under = (host: string, path: string) => `${host}/${path.replace(/^\//, '')}`
 
-async function save(url: string): Promise<{ kept: string; local: string }> {
-  feedback.loading({ title: '下载中...', mask: true })
+async function save(url: string, onProgress?: Progress): Promise<{ kept: string; local: string }> {
+  if (!onProgress) feedback.loading({ title: '下载中...', mask: true })
   try {
-    const { path, tempFilePath } = await download(url, {
-      filepath: state.vuex_user.download || $base.download,
-    })
+    const { path, tempFilePath } = await download(
+      url,
+      {
+        filepath: state.vuex_user.download || $base.download,
+      },
+      ({ progress }) => onProgress?.(progress),
+    )
     if (path) return { kept: path, local: tempFilePath }
     const { savedFilePath } = await saveFile(tempFilePath, url)
     return { kept: savedFilePath, local: savedFilePath }
   } finally {
-    feedback.hideLoading()
+    if (!onProgress) feedback.hideLoading()
   }
 }
 
-export async function downFile(this: Pick<ComponentPublicInstance, '$refs'>, address: string): Promise<void> {
+/** With `onProgress` the page shows the wait itself. */
+export async function downFile(
+  this: Pick<ComponentPublicInstance, '$refs'>,
+  address: string,
+  onProgress?: Progress,
+): Promise<void> {
   if (address.startsWith('http')) return openFile.call(this, address)
   const [, , extension] = getFileName(address) || []
   if (!DOCUMENTS.includes(extension)) return openFile.call(this, under($base.baseUrl, address))
   const url = under($base.cdnUrl, address)
-  const file = await save(url).catch(() => undefined)
+  const file = await save(url, onProgress).catch(() => undefined)
   if (!file) return toast('下载失败')
   toast(`保存路径:${file.kept}`)
   openFile.call(this, url, file.local)

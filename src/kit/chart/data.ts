@@ -39,7 +39,7 @@ export interface Part extends Entry {
 }
 
 /** Parts of a whole tell apart by many colours, lines by few strong ones. */
-const PART_COLORS = [
+export const PART_COLORS = [
   '#1890FF',
   '#91CB74',
   '#FAC858',

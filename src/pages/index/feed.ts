@@ -1,6 +1,5 @@
+import { firstPicture } from '@/common/articles/first-picture'
 import { sort, unique } from '@/lib/arr'
-import { isFileType } from '@/lib/file'
-import { getVal } from '@/lib/html'
 import { toChinese } from '@/lib/str'
 import { date } from '@/lib/time'
 import { toText } from '@/lib/utils'
@@ -85,11 +84,6 @@ function monthLabel(time: Loose): string {
 function plainText(html: unknown): string {
   const { body } = new DOMParser().parseFromString(toText(html), 'text/html')
   return (body.textContent ?? '').replaceAll('\u00a0', '').trim()
-}
-
-/** The first picture in a rich text; '' without one. */
-function firstPicture(html: unknown): string {
-  return getVal(html, 'img').find((address) => isFileType(address, 'image')) ?? ''
 }
 
 export function noticeRow({ content, ...entry }: Entry, menuid?: number): NoticeRow {

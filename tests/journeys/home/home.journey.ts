@@ -75,7 +75,7 @@ journey('whoever pulls the page down sees what is new', async ({ phone, school }
   await phone.open()
   await phone.sees('科学课上的“火山爆发”')
   const [post] = school.school.news.posts
-  school.school.news.posts.push({ ...post!, id: 899, title: '新来的小兔子', timestamp: Date.now() / 1000 })
+  school.school.news.posts.push({ ...post!, id: 899, title: '新来的小兔子', create_time: Date.now() / 1000 })
   await phone.drag('青禾实验学校', { y: 180 })
   await phone.sees('加载中...')
   await phone.sees('新来的小兔子')

@@ -1,0 +1,214 @@
+/**
+ * Reading, writing and removing an article, on one page with a preview and a form. Its template is an
+ * `ArticleFrame`.
+ *
+ *   mixins: [articleEditor],
+ *   onLoad({ item }) {
+ *     this.openArticle(kind, parse(item))
+ *   },
+ */
+import { defineComponent } from 'vue'
+import type { AttachItem } from '@/kit/attach/item'
+import { succeeded, type Reply } from '@/lib/http'
+import { split } from '@/lib/text'
+import { getServerUnixTime } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import { state, type Open } from '@/store'
+import { getAttachData, getAttachList } from '../attachments'
+import { confirm } from '../dialogs'
+import { isDone, WAITING } from '../editing'
+import { sameId } from '../list'
+import { canSend, closePage, sending } from '../sending'
+import { takeSharedFile } from '../shared-file'
+import type { Article } from './article'
+import { differs, dropDraft, keepDraft, keptDraft } from './draft'
+
+/** What is chosen beside title and content. */
+export type Choices = { type_id?: number; upfrom?: number; scope?: number }
+
+export interface ArticleKind {
+  send(action: 'view' | 'add' | 'update' | 'delete', params: object): Promise<Reply<unknown>>
+  /** The names under which the opener hears of a change. */
+  events: { add: string; update: string; delete: string }
+  hasAttachments: boolean
+  /** Also for a record that has no files and had none. */
+  alwaysSendsAttach?: boolean
+  /** Marks its drafts. */
+  mark: Open
+  /** What its records carry besides. */
+  fields: Open
+  /** A type must be chosen if there are any. */
+  types: { value: number; text: string }[]
+}
+
+const urlsOf = (list: AttachItem[]) => list.map(({ url }) => url).join()
+
+/** The member's code decides over the id. */
+export function isOwn({ mem_id, mem_code }: Article): boolean {
+  const member = state.vuex_user.userInfo
+  return empty(mem_code)
+    ? !empty(mem_id) && sameId(mem_id, member?.mem_id)
+    : sameId(mem_code, member?.uniquecode)
+}
+
+export const articleEditor = defineComponent({
+  data: () => ({
+    kind: undefined as ArticleKind | undefined,
+    /** What the record is loaded with; nothing for a new one. */
+    params: undefined as Article | undefined,
+    /** As the service has it: the base of every comparison. */
+    detaildata: undefined as Article | undefined,
+    title: '',
+    content: '',
+    choices: {} as Choices,
+    attach: [] as AttachItem[],
+    isedit: false,
+    noedit: true,
+    /** The page may be left without a question. */
+    backFlag: true,
+    loadCount: 0,
+  }),
+
+  computed: {
+    storedFiles(): AttachItem[] {
+      return this.kind?.hasAttachments ? getAttachList(this.detaildata?.attach).filter(({ url }) => url) : []
+    },
+    hasOtherFiles(): boolean {
+      return (
+        urlsOf(this.attach) !== urlsOf(this.storedFiles) || this.attach.length !== this.storedFiles.length
+      )
+    },
+    draft(): Article {
+      const { title, content, choices } = this
+      return { title, content, ...('type_id' in choices && { type_id: choices.type_id }) }
+    },
+    /** There is something to submit. */
+    getedit(): boolean {
+      if (!this.detaildata) return !this.params && (!empty(this.draft) || this.hasOtherFiles)
+      return this.hasOtherFiles || differs({ ...this.draft, ...this.choices }, this.detaildata)
+    },
+    /** For the `ArticleFrame`. */
+    frame() {
+      const { detaildata: record, noedit, getedit, isSending } = this
+      return { record, noedit, getedit, isSending, isNew: !this.params, asksOnExit: !this.backFlag }
+    },
+  },
+
+  watch: {
+    draft(draft: Article) {
+      if (this.isedit && this.isLogin && this.kind)
+        this.backFlag = !keepDraft(draft, this.detaildata, this.kind.mark)
+    },
+  },
+
+  events: {
+    'repost-message'(file) {
+      if (this.kind?.hasAttachments) void takeSharedFile(this, file, 'attach')
+    },
+    'server-message'(notice) {
+      const isMeant =
+        notice?.type === 'BureauNotice' && split(notice.id).some((id) => sameId(id, this.params?.id))
+      if (isMeant && !this.isSending) void this.getData({ refresh: 1 })
+    },
+  },
+
+  methods: {
+    /** Without `params` it is the form for a new record. Set `choices` first. */
+    openArticle(kind: ArticleKind, params?: Article) {
+      this.kind = kind
+      this.params = params
+      if (params) return void this.getData()
+      this.isedit = true
+      const kept = keptDraft(undefined, kind.mark)
+      if (kept) this.fillIn(kept)
+    },
+
+    async getData(more = {}) {
+      const load = ++this.loadCount
+      const reply = await this.kind?.send('view', { ...this.params, ...more })
+      if (load === this.loadCount && reply && isDone(reply)) this.getDataDeal(reply.data as Article)
+    },
+
+    getDataDeal(record: Article) {
+      // The draft holds no files, so a reload would drop those just added.
+      const keepsFiles = this.detaildata && this.hasOtherFiles
+      const isFirst = !this.detaildata
+      const kept = keptDraft(record, this.kind?.mark ?? {})
+      this.detaildata = record
+      if (kept) this.isedit = true
+      this.fillIn({ ...record, ...kept })
+      if (isFirst && 'upfrom' in this.choices) this.choices.upfrom = Number(record.upfrom) || 0
+      if (!keepsFiles) this.attach = this.storedFiles.map((file) => ({ ...file }))
+      this.noedit = !isOwn(record)
+    },
+
+    fillIn({ title, content, type_id }: Article) {
+      this.title = title ?? ''
+      this.content = content ?? ''
+      if ('type_id' in this.choices) this.choices.type_id = Number(type_id) || 0
+    },
+
+    dropDraft() {
+      dropDraft()
+      this.backFlag = true
+    },
+
+    missingText({ types }: ArticleKind): string {
+      if (!this.title.trim()) return '标题不可为空'
+      if (!this.content) return '内容不能为空'
+      return types.length && !this.choices.type_id ? '类型不能为空' : ''
+    },
+
+    recordOf({ fields, alwaysSendsAttach }: ArticleKind): Article {
+      const { userInfo, school } = this.vuex_user
+      const { title, content, choices, detaildata, attach } = this
+      return {
+        ...{ school_id: school?.id, mem_id: userInfo?.mem_id, time: getServerUnixTime() },
+        ...fields,
+        ...{ title, content, ...choices },
+        // The empty text is what takes the last file off a record.
+        ...((alwaysSendsAttach || attach.length > 0 || this.hasOtherFiles) && {
+          attach: getAttachData(attach),
+        }),
+        ...(detaildata && { id: detaildata.id }),
+      }
+    },
+
+    async submit() {
+      const { kind } = this
+      if (!kind || !this.isLogin || empty(this.vuex_user.school) || !canSend(this, WAITING)) return
+      if (this.missingText(kind)) return toast(this.missingText(kind))
+      if (this.detaildata && !this.getedit) {
+        this.dropDraft()
+        return toast('无需更新')
+      }
+      const action = this.detaildata ? 'update' : 'add'
+      const record = this.recordOf(kind)
+      const reply = await sending(this, () => kind.send(action, record), { loading: '提交中...' })
+      if (!reply) return
+      if (isDone(reply)) {
+        const name = kind.types.find(({ value }) => value === record.type_id)?.text
+        this.leaveWith(kind.events[action], { id: reply.data, ...record, ...(name && { name }) })
+      } else this.isSending = false
+      toast(reply.msg)
+    },
+
+    async delitem() {
+      const { kind } = this
+      const ids = this.detaildata?.id
+      if (!kind || empty(ids)) return toast('无法删除')
+      if (!(await confirm('确认删除'))) return
+      const reply = await sending(this, () => kind.send('delete', { ids }), WAITING)
+      if (!reply) return
+      if (succeeded(reply)) this.leaveWith(kind.events.delete, { ids })
+      toast(reply.msg)
+    },
+
+    leaveWith(event: string, record: object) {
+      this.dropDraft()
+      this.eventChannel.emit(event, record)
+      closePage(this)
+    },
+  },
+})

@@ -1,0 +1,212 @@
+import { defineComponent, type PropType } from 'vue'
+import { api } from '@/lib/api'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { go, toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { choose, confirm } from '../dialogs'
+import { closePage } from '../sending'
+import { NO_FIGURES, rank, STAGE_KEY, type Label, type RankedRow, type StatTab } from './ranking'
+import {
+  ALL_SEMESTERS,
+  getStarttime,
+  RANGES,
+  semesterName,
+  stageLabels,
+  THIS_ROUND,
+  THIS_SEMESTER,
+  type Semester,
+} from './window'
+
+const GUARD_TIME = 3000
+const SEMESTERS_DELAY = 1000
+const NONE = -1
+
+const LIMITS = [
+  { value: 10, text: '前10名' },
+  { value: 20, text: '前20名' },
+  { value: 50, text: '前50名' },
+  { value: 0, text: '全部' },
+]
+
+/** The state and the loading of a `StatScreen`. */
+export const statCommon = defineComponent({
+  props: {
+    tabBars: { type: Array as PropType<StatTab[]>, required: true },
+    /** The tab to start on. */
+    index: { type: Number, default: 0 },
+  },
+
+  data() {
+    return {
+      navIndex: this.tabBars[this.index] ? this.index : 0,
+      optIndex: 0,
+      stageIndex: 0,
+      timeitem: THIS_SEMESTER as string | Semester,
+      semesterData: [] as Semester[],
+      limititem: LIMITS[0],
+      figures: NO_FIGURES,
+      /** The sub-tab that `figures` belong to. */
+      shownOpt: 0,
+      /** The tapped segment. */
+      chartitem: undefined as Label | undefined,
+      searchValue: '',
+      searchShow: false,
+      /** The tab's first reply is in. */
+      inited: false,
+      loadCount: 0,
+      lastGuarded: -Infinity,
+      cancelHeld: () => {},
+    }
+  },
+
+  computed: {
+    stageArr: stageLabels,
+    tab(): StatTab {
+      return this.tabBars[this.navIndex]
+    },
+    stageitem(): Label | undefined {
+      return this.stageArr[this.stageIndex]
+    },
+    rangeText(): string {
+      return typeof this.timeitem === 'string' ? this.timeitem : semesterName(this.timeitem)
+    },
+    teaches(): RankedRow[] {
+      return rank(this.figures, this.chartitem, this.searchValue, this.limititem.value)
+    },
+  },
+
+  mounted() {
+    void this.getData(true)
+    this.$later(() => void this.semesterIndex(), SEMESTERS_DELAY)
+  },
+
+  methods: {
+    /** Loads come at least 3 s apart; one that is too early waits, and takes the place of another that does. */
+    isHeld(load: () => void): boolean {
+      this.cancelHeld()
+      if (!this.inited) return false
+      const passed = clock.now() - this.lastGuarded
+      if (passed < 0 || passed >= GUARD_TIME) {
+        this.lastGuarded = clock.now()
+        return false
+      }
+      toast('切换是3秒')
+      this.cancelHeld = this.$later(load, GUARD_TIME)
+      return true
+    },
+
+    async getData(isFirstLoad = false): Promise<void> {
+      if (!this.isLogin) return
+      const load = ++this.loadCount
+      if (this.isHeld(() => void this.getData())) return
+      const { tab, optIndex } = this
+      const reply = await tab.load(this.params(), optIndex)
+      if (load !== this.loadCount || this.$.isUnmounted) return
+      this.inited = true
+      if (!succeeded(reply)) return this.showFailure(reply)
+      if (optIndex !== this.shownOpt) this.chartitem = undefined
+      this.shownOpt = optIndex
+      this.figures = empty(reply.data) ? NO_FIGURES : tab.read(reply.data as never, optIndex)
+      // Few schools have the first stage, the kindergarten.
+      if (
+        !isFirstLoad ||
+        !tab.keys?.includes(STAGE_KEY) ||
+        this.figures.dataArr.length ||
+        this.stageArr.length < 2
+      )
+        return
+      this.stageIndex = 1
+      await this.getData()
+    },
+
+    params(): object {
+      const { school_id, mem_id } = this.vuex_user.userInfo ?? {}
+      const hasStages = this.tabBars.some(({ keys }) => keys?.includes(STAGE_KEY))
+      return {
+        school_id,
+        ...(hasStages && { schoolid: school_id, memid: mem_id, grade_id: this.stageitem?.key ?? '' }),
+        ...getStarttime(this.timeitem),
+      }
+    },
+
+    async showFailure({ msg }: Reply<unknown>) {
+      if (msg !== '未设置学期时间') return toast(msg)
+      if (await confirm('设置学期时间')) go('/pages_tool/sharepwd')
+      else closePage(this)
+    },
+
+    async semesterIndex() {
+      if (!this.isLogin) return
+      const reply = await api.semesterIndex<Paged<Semester>>({
+        school_id: this.vuex_user.userInfo?.school_id,
+        flag: 'semester',
+      })
+      if (succeeded(reply) && reply.data) this.semesterData = reply.data.rows ?? []
+    },
+
+    checkIndex() {
+      this.inited = false
+      this.figures = NO_FIGURES
+      this.chartitem = undefined
+      if (this.timeitem === THIS_ROUND && !this.tab.hasRound) this.timeitem = THIS_SEMESTER
+      void this.getData()
+    },
+
+    setRange(range: string | Semester) {
+      this.timeitem = range
+      void this.getData()
+    },
+
+    async clickTime() {
+      if (typeof this.timeitem !== 'string') return this.clickSemesters()
+      const timeArr = RANGES.filter((range) => range !== THIS_ROUND || this.tab.hasRound)
+      const range = timeArr[(await choose(timeArr)) ?? NONE]
+      if (range === ALL_SEMESTERS) await this.clickSemesters()
+      else if (range && range !== this.timeitem) this.setRange(range)
+    },
+
+    async clickSemesters() {
+      if (!this.semesterData.length) {
+        this.setRange(THIS_SEMESTER)
+        return toast('没有以往学期时间')
+      }
+      const picked = await choose(['返回本学期', ...this.semesterData.map(semesterName)])
+      if (picked !== undefined) this.setRange(this.semesterData[picked - 1] ?? THIS_SEMESTER)
+    },
+
+    async clickLimit() {
+      const limitArr = LIMITS.filter(
+        ({ value }) => value <= Math.max(this.figures.teachArr.length, LIMITS[0].value),
+      )
+      this.limititem = limitArr[(await choose(limitArr.map(({ text }) => text))) ?? NONE] ?? this.limititem
+    },
+
+    getDataitem(key: string): string {
+      return key === STAGE_KEY ? (this.stageitem?.name ?? '未知') : key
+    },
+
+    async clickOpt(index: number) {
+      if (index !== this.optIndex) {
+        this.optIndex = index
+        this.chartitem = undefined
+        return this.getData()
+      }
+      if (this.tab.keys?.[index] !== STAGE_KEY || !this.stageArr.length) return
+      const picked = await choose(this.stageArr.map(({ name }) => name))
+      if (picked === undefined || picked === this.stageIndex) return
+      this.stageIndex = picked
+      await this.getData()
+    },
+
+    clickSearch() {
+      this.searchShow = !this.searchShow
+      this.searchValue = ''
+    },
+
+    charDataClick({ currentIndex, legendIndex }: { currentIndex: number; legendIndex: number }) {
+      if (currentIndex === NONE && legendIndex === NONE) this.chartitem = undefined
+      else this.chartitem = this.figures.dataArr[currentIndex] ?? this.chartitem
+    },
+  },
+})

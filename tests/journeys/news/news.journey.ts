@@ -1,0 +1,165 @@
+import { expect, vi } from 'vitest'
+import { pdfOf } from '../../../service/core/index.ts'
+import { encodeQR } from 'qr'
+import { journey } from '../journey.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+import { openTerminal, scan } from '../scanning.ts'
+import { signIn } from '../sign-in.ts'
+
+const tabs = (phone: Phone) =>
+  phone.page.getByRole('tab').filter({ visible: true, hasText: /通知公告|行事历|常规检查|校园圈|安全管理/ })
+
+async function openNews(phone: Phone) {
+  await phone.tap('校务平台')
+  await phone.page.getByPlaceholder('输入日期或标题').waitFor()
+  await phone.seesNo('翻转课堂')
+}
+
+const write = (phone: Phone, text: string) => phone.page.locator('[contenteditable=true]').fill(text)
+
+journey(
+  'a visitor reads and searches; a teacher’s unsent change waits for her',
+  async ({ phone, school }) => {
+    await phone.open()
+    await openNews(phone)
+    await phone.sees('家长开放日邀请函')
+    expect(await tabs(phone).allInnerTexts()).toEqual(['通知公告', '校园圈'])
+    await phone.type('输入日期或标题', '#读书节')
+    await phone.page.keyboard.press('Enter')
+    await phone.seesNo('家长开放日邀请函')
+    await phone.tap('校园读书节活动方案')
+    await phone.sees('翻开一页，遇见世界')
+    await phone.seesNo('修改')
+
+    await signIn(phone, 'teacher')
+    await openNews(phone)
+    expect(await tabs(phone).count()).toBe(5)
+    await phone.tap('校园圈')
+    await phone.tap('把春天种进校园')
+    await phone.tap('修改')
+    await phone.type('请输入标题', '我们班的小树苗')
+    await phone.back()
+    await phone.sees('未提交,是否退出?')
+    await phone.tap('确定')
+    await phone.tap('把春天种进校园')
+    await phone.sees('标题:')
+    expect(await phone.page.getByPlaceholder('请输入标题').inputValue()).toBe('我们班的小树苗')
+    await phone.tap('提交')
+    await phone.sees('我们班的小树苗')
+    expect(school.school.news.posts[2].title).toBe('我们班的小树苗')
+  },
+)
+
+journey(
+  'a notice with a picture and a PDF reaches a parent’s open list',
+  async ({ phone, anotherPhone, school }) => {
+    const parent = await anotherPhone()
+    await Promise.all([signIn(parent, 'parent'), signIn(phone, 'admin')])
+    await Promise.all([openNews(parent), openNews(phone)])
+    await parent.sees('家长开放日邀请函')
+    await phone.tap('发布')
+    await phone.type('请输入标题', '元旦汇演节目单')
+    await write(phone, '欢迎家长到场观看。')
+    await phone.tap('提交')
+    await phone.sees('类型不能为空')
+    await phone.tap('请选择类型')
+    await phone.page.getByRole('option', { name: '通知公告' }).click()
+    await phone.page.locator('[contenteditable=true]').click()
+    await phone.tap('插入图片')
+    await phone.pickFile('相册中选择', {
+      name: '海报.gif',
+      mimeType: 'image/gif',
+      buffer: Buffer.from(encodeQR('元旦', 'gif', { scale: 8 })),
+    })
+    await phone.page.locator('[contenteditable=true] img[src*="/uploads/"]').waitFor()
+    await phone.tap('上传')
+    const uploaded = phone.page.waitForResponse(/Base\/upload/)
+    await phone.pickFile('文件', {
+      name: '节目单.pdf',
+      mimeType: 'application/pdf',
+      buffer: Buffer.from(pdfOf([['Programme']])),
+    })
+    await uploaded
+    await phone.tap('预览全文')
+    await phone.page.getByRole('link', { name: /节目单/ }).waitFor()
+    await phone.tap('提交')
+    await phone.sees('发布成功')
+    expect(school.school.news.announcements.at(-1)).toMatchObject({
+      content: expect.stringContaining('<img'),
+      attach: expect.stringContaining('.pdf,节目单'),
+    })
+
+    await parent.sees('元旦汇演节目单')
+    expect(
+      await parent.page.getByRole('heading', { level: 3 }).filter({ visible: true }).first().innerText(),
+    ).toBe('元旦汇演节目单')
+    await parent.tap('元旦汇演节目单')
+    await parent.page.getByRole('link', { name: /节目单/ }).click()
+    await parent.sees('保存路径:')
+  },
+)
+
+journey('the bureau writes to the leaders below', async ({ phone, anotherPhone }) => {
+  const [leader, teacher] = [await anotherPhone(), await anotherPhone()]
+  await Promise.all([signIn(phone, 'bureau'), signIn(leader, 'leader'), signIn(teacher, 'teacher')])
+  await phone.sees('人事科')
+  await phone.tap('更多')
+  await phone.tap('督导室')
+  await phone.tap('发布')
+  await phone.type('请输入标题', '校长述职安排')
+  await phone.tap('下级领导')
+  await write(phone, '每人十五分钟。')
+  await phone.tap('预览全文')
+  await phone.tap('修改')
+  await phone.tap('提交')
+  await phone.sees('【下级领导可见】')
+
+  await Promise.all([openNews(leader), openNews(teacher)])
+  await leader.sees('【督导室】校长述职安排')
+  await teacher.sees('【办公室】关于召开全市教育工作会议的通知')
+  await teacher.seesNo('校长述职安排')
+})
+
+journey('a leader asks who reported the repairs', async ({ phone, school }) => {
+  const { reports } = school.school.repair
+  for (const report of reports) report.create_time = school.school.clock.now()
+  const nameOf = (id: number) => school.school.members.find(({ mem_id }) => mem_id === id)!.name
+  await signIn(phone, 'leader')
+  await phone.tap('工作台')
+  await phone.tap('办公管理数据')
+  await phone.page.getByRole('tab', { name: '报修服务' }).click()
+  const ring = phone.page.getByRole('img', { name: /水电维修/ })
+  const plumbing = reports.filter(({ type }) => type === 0)
+  await ring.locator('canvas, svg').first().waitFor()
+  expect(await ring.getAttribute('aria-label')).toContain(`水电维修 ${plumbing.length}`)
+
+  const name = nameOf(plumbing[0].mem_id)
+  await phone.tap('搜索')
+  await phone.type('请输入搜索词', name)
+  // The first segment begins at twelve o'clock, and takes taps once it is drawn.
+  const { width } = (await ring.boundingBox())!
+  await vi.waitFor(async () => {
+    await ring.click({ position: { x: width / 2 + 8, y: 45 } })
+    expect(await phone.page.getByText('水电维修', { exact: true }).count()).toBe(2)
+  }, PATIENCE)
+  const own = plumbing.filter(({ mem_id }) => nameOf(mem_id) === name)
+  expect(await phone.page.locator('tbody tr').allTextContents()).toEqual([`${name}${own.length}`])
+})
+
+journey('a teacher looks at her class’s day and sends the class to a terminal', async ({ phone, school }) => {
+  await signIn(phone, 'teacher')
+  await phone.sees('七年级1班')
+  await phone.tap('翻转课堂')
+  await phone.sees('周五班会：我的阅读计划')
+  await phone.tap('英语')
+  await phone.seesNo('预习提纲')
+  await phone.sees('Unit 3 练习单')
+
+  const terminal = await openTerminal(phone)
+  await phone.tap('班级工具')
+  await scan(phone, `classLogin+${terminal.id}`, '扫码换班')
+  await phone.sees('班级切换中...')
+  const { id: classid, tmppwd } = school.school.classes[3]
+  await vi.waitFor(() => expect(terminal.heard).toEqual([{ classid, tmppwd }]), PATIENCE)
+  terminal.close()
+})
