@@ -47,7 +47,7 @@ const pureComputedWithHelpers = {
 }
 
 export default ts.config(
-  { ignores: ['dist', 'android', 'ios', 'src/kit/components.d.ts'] },
+  { ignores: ['dist', 'shells', 'src/kit/components.d.ts'] },
   ts.configs.recommended,
   vue.configs['flat/recommended'],
   {

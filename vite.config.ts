@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
+import { licenceNotices } from './scripts/notices.ts'
 import { simulatedDevices } from './service/devices/index.ts'
 import { schoolService } from './service/index.ts'
 
@@ -26,6 +27,7 @@ export default defineConfig({
     }),
     schoolService(),
     simulatedDevices(),
+    licenceNotices(),
   ],
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.
@@ -48,8 +50,9 @@ export default defineConfig({
         extends: true,
         test: { name: 'app', environment: 'happy-dom', include: ['src/**/*.test.ts'], restoreMocks: true },
       },
-      // The service needs neither a DOM nor the plugins above.
+      // The service and the scripts need neither a DOM nor the plugins above.
       { test: { name: 'service', include: ['service/**/*.test.ts'], restoreMocks: true } },
+      { test: { name: 'scripts', include: ['scripts/**/*.test.ts'] } },
     ],
   },
 })

@@ -1,9 +1,12 @@
-// Draws the pictures in public/static/images: `node scripts/icons.mjs`, after a change here.
-import { mkdir, writeFile } from 'node:fs/promises'
+// Draws the pictures in public/static/images and the icons of the native shells:
+// `node scripts/icons.mjs`, after a change here.
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { chromium } from 'playwright-core'
 import { findChromium } from './chromium.mjs'
 
 const FOLDER = new URL('../public/static/images/', import.meta.url)
+const SHELL_ICONS = new URL('./shell/icons/', import.meta.url)
+const EDITIONS = new URL('../src/config/editions.json', import.meta.url)
 const PLAIN = '#7A7E83'
 const CHOSEN = '#5784F7'
 const SOFT = '#DCE6FF'
@@ -47,20 +50,23 @@ function tabIcon({ fill, lines }, chosen) {
     <path d="${fill}" fill="${chosen ? SOFT : 'none'}"/><path d="${lines}"/></svg>`
 }
 
-// An open book under a rising sun, on the accent colour.
-const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96" width="100%" height="100%">
-  <rect width="96" height="96" rx="22" fill="${CHOSEN}"/>
+// An open book under a rising sun, on an edition's colour.
+const logo = (
+  ground,
+  corner = 22,
+) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96" width="100%" height="100%">
+  <rect width="96" height="96" rx="${corner}" fill="${ground}"/>
   <circle cx="48" cy="35" r="11" fill="#FFD66B"/>
   <path d="M48 72c-7-6-16-8-28-8V42c12 0 21 2 28 8 7-6 16-8 28-8v22c-12 0-21 2-28 8z" fill="#fff"/>
-  <path d="M48 50v22" stroke="${CHOSEN}" stroke-width="3" stroke-linecap="round"/></svg>`
+  <path d="M48 50v22" stroke="${ground}" stroke-width="3" stroke-linecap="round"/></svg>`
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
 
-async function draw(name, size, svg) {
+async function draw(name, size, svg, folder = FOLDER) {
   await page.setViewportSize({ width: size, height: size })
   await page.setContent(`<body style="margin:0;height:100vh;line-height:0">${svg}</body>`)
-  await writeFile(new URL(`${name}.png`, FOLDER), await page.screenshot({ omitBackground: true }))
+  await writeFile(new URL(`${name}.png`, folder), await page.screenshot({ omitBackground: true }))
 }
 
 await mkdir(FOLDER, { recursive: true })
@@ -68,5 +74,10 @@ for (const [name, shape] of Object.entries(tabs)) {
   await draw(name, TAB_SIZE, tabIcon(shape, false))
   await draw(`${name}_after`, TAB_SIZE, tabIcon(shape, true))
 }
-await draw('logo', 192, logo)
+await draw('logo', 192, logo(CHOSEN))
+for (const [name, { colour }] of Object.entries(JSON.parse(await readFile(EDITIONS, 'utf8')))) {
+  // iOS rounds the corners itself, and its store takes no transparent icon.
+  await draw(name, 1024, logo(colour, 0), SHELL_ICONS)
+  await draw(`${name}-rounded`, 288, logo(colour), SHELL_ICONS)
+}
 await browser.close()

@@ -1,9 +1,12 @@
 import { ensurePackages, stop } from './packages.mjs'
 
 const DEFAULT_PORT = 5173
-const HOST = '127.0.0.1'
+/** `HOST=0.0.0.0` lets the phones of the same network in. */
+const HOST = process.env.HOST || '127.0.0.1'
+const OWN_ADDRESS = HOST === '0.0.0.0' ? '127.0.0.1' : HOST
 const SERVICE_PLUGIN = 'torvane-school-service'
-const SERVICE_PATHS = '^/(api/|uploads/|template/|control/|socket)'
+// Not /control/: through a proxy, anybody in the network would count as this machine.
+const SERVICE_PATHS = '^/(api/|uploads/|template/|socket)'
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
@@ -21,7 +24,7 @@ async function serveApp(port) {
 async function serveParents(appPort) {
   const { config } = await loadConfigFromFile({ command: 'serve', mode: 'development' })
   const plugins = config.plugins.filter(({ name }) => name !== SERVICE_PLUGIN)
-  const proxy = { [SERVICE_PATHS]: { target: `http://${HOST}:${appPort}`, ws: true } }
+  const proxy = { [SERVICE_PATHS]: { target: `http://${OWN_ADDRESS}:${appPort}`, ws: true } }
   const server = await createServer(
     mergeConfig(
       { ...config, plugins },
@@ -46,7 +49,8 @@ const { accounts, password } = app.config.plugins.find(({ name }) => name === SE
 const isParent = ({ account }) => account.startsWith('parent')
 
 function announce(title, server, members) {
-  console.log(`\n  ${title}: ${server.resolvedUrls.local[0]}`)
+  const { local, network } = server.resolvedUrls
+  console.log(`\n  ${title}: ${[...local, ...network].join('  ')}`)
   for (const { account, who } of members) console.log(`    ${account.padEnd(9)} ${who}`)
 }
 

@@ -11,12 +11,12 @@ import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { files, plainName } from '@/runtime/files'
+import { fileReceiver } from '@/runtime/incoming'
 import { pages } from '@/runtime/pages'
-import { plugins } from '@/runtime/plugins'
 import { shareText } from '@/runtime/share'
+import { launcherShortcuts, type ShortcutItem } from '@/runtime/shortcuts'
 import { $uStore, state, type SharedFile } from '@/store'
 import type { App } from './app'
-import type { ShortcutItem } from './mixin-appext'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -52,13 +52,15 @@ export async function initDir(): Promise<void> {
 }
 
 export async function registerSchemes(this: App): Promise<SharedFile | undefined> {
-  const shared = await plugins.fileReceiver()?.pending()
-  const { fileName = '', filePath = '' } = shared ?? {}
+  const { fileName = '', filePath = '', isLink } = await fileReceiver.pending()
+  if (isLink || `${filePath}${fileName}`.includes('?displayName=')) {
+    // No page will take it, and it would be refused again at each return.
+    fileReceiver.clear()
+    throw '请直接分享文件'
+  }
   if (!fileName) return undefined
   void loading('请稍候...')
   try {
-    // A link to another app's content, and no file.
-    if (`${filePath}${fileName}`.includes('?displayName=')) throw '请直接分享文件'
     const name = nameOf(fileName, filePath)
     if (!name) return undefined
     const record: SharedFile = {
@@ -93,7 +95,7 @@ export async function copySchemes(record: SharedFile): Promise<SharedFile> {
 }
 
 export async function removeSchemes(): Promise<void> {
-  await plugins.fileReceiver()?.clear()
+  fileReceiver.clear()
 }
 
 export async function shareFile(
@@ -108,16 +110,15 @@ export async function shareFile(
 }
 
 export async function Shortcut(items: ShortcutItem[] = []): Promise<boolean> {
-  const launcher = plugins.launcherShortcuts()
-  if (!launcher || device.facts().osAndroidAPILevel < FIRST_ANDROID_WITH_SHORTCUTS) return false
-  return launcher.set({ items }).then(
+  if (device.facts().osAndroidAPILevel < FIRST_ANDROID_WITH_SHORTCUTS) return false
+  return launcherShortcuts.set(items).then(
     () => true,
     () => false,
   )
 }
 
 export async function checkArguments(callback: (path: string) => void): Promise<void> {
-  const { path } = (await plugins.launcherShortcuts()?.takeLaunched()) ?? {}
+  const path = await launcherShortcuts.takeLaunched().catch(() => undefined)
   if (!path) return
   await nextTick()
   callback(path)

@@ -5,7 +5,7 @@ import { device } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
 import { permissions } from '@/runtime/permissions'
-import { plugins } from '@/runtime/plugins'
+import { fileReceiver } from '@/runtime/incoming'
 import { $uStore, state } from '@/store'
 import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
@@ -62,8 +62,7 @@ test('without notifications the app reminds of them once', async () => {
 
 test('a shared file is looked for after each return, the first time later', async () => {
   vi.useFakeTimers()
-  const pending = vi.fn(async () => ({}))
-  vi.spyOn(plugins, 'fileReceiver').mockReturnValue({ pending, clear: async () => undefined })
+  const pending = vi.spyOn(fileReceiver, 'pending')
   opened.hook('onShow')
   await vi.advanceTimersByTimeAsync(2999)
   expect([pending.mock.calls.length, opened.app.globalData.appshow]).toEqual([0, true])

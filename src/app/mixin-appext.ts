@@ -1,16 +1,7 @@
 import { late } from '@/runtime/late'
+import type { ShortcutItem } from '@/runtime/shortcuts'
 import type { SharedFile } from '@/store'
 import { appService } from './app'
-
-/** An entry of the menu that the app's icon shows on a long press. */
-export interface ShortcutItem {
-  id: string
-  title: string
-  shortLabel?: string
-  icon?: string
-  path: string
-  method?: string
-}
 
 export interface AppExtras {
   initDir(): Promise<void>

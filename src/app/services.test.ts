@@ -6,9 +6,9 @@ import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { media } from '@/runtime/media'
+import { fileReceiver } from '@/runtime/incoming'
 import { pages } from '@/runtime/pages'
 import { permissions } from '@/runtime/permissions'
-import { plugins } from '@/runtime/plugins'
 import { push } from '@/runtime/push'
 import { $uStore, state } from '@/store'
 import { openApp } from './testing'
@@ -178,11 +178,8 @@ describe('a refused permission', () => {
 })
 
 describe('a file shared into the app', () => {
-  const clear = vi.fn(async () => undefined)
   const share = (fileName: string, filePath: string) =>
-    vi
-      .spyOn(plugins, 'fileReceiver')
-      .mockReturnValue({ pending: async () => ({ fileName, filePath }), clear })
+    vi.spyOn(fileReceiver, 'pending').mockResolvedValue({ fileName, filePath })
 
   test('is filed under its bare name and offered to the page that can take it', async () => {
     const offered = vi.fn()
@@ -195,6 +192,7 @@ describe('a file shared into the app', () => {
     stop()
     expect(state.vuex_repost).toMatchObject([{ name: 'a b.pdf', fileName: 'a b.pdf', type: 'document' }])
     expect([offered.mock.calls.length, switched.mock.calls.length]).toEqual([2, 1])
+    const clear = vi.spyOn(fileReceiver, 'clear')
     await opened.app.removeSchemes()
     expect(clear).toHaveBeenCalled()
   })

@@ -16,7 +16,9 @@ const memoryVault: Vault = {
 
 async function openVault(): Promise<Vault> {
   if (!shell.isNative) return memoryVault
-  const { SecureStorage } = await import('@aparajita/capacitor-secure-storage')
+  const { SecureStorage, KeychainAccess } = await import('@aparajita/capacitor-secure-storage')
+  // Otherwise an iPhone's backup carries the secrets to another phone.
+  await SecureStorage.setDefaultKeychainAccess(KeychainAccess.whenUnlockedThisDeviceOnly)
   // A plugin answers to every name, "then" included, so it can't be what a promise resolves with.
   return {
     getItem: (key) => SecureStorage.getItem(key),

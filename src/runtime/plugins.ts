@@ -1,3 +1,7 @@
+import type { AppLauncherPlugin } from '@capacitor/app-launcher'
+import type { PushNotificationsPlugin } from '@capacitor/push-notifications'
+import type { SplashScreenPlugin } from '@capacitor/splash-screen'
+import type { AppShortcutsPlugin } from '@capawesome/capacitor-app-shortcuts'
 import { shell } from './shell'
 
 /** One step of an object-store transfer: 1 progress, 2 the upload's id, 0 stored, -1 failed. */
@@ -44,46 +48,6 @@ export interface NativeFilePicker {
   showPicker(options: object): Promise<{ code: number; files?: PickedEntry[] }>
 }
 
-type Listening = Promise<{ remove(): Promise<void> }>
-
-/** A message of the push service; `data` is what its sender added for the app. */
-export interface RemoteNotice {
-  title?: string
-  body?: string
-  data?: Record<string, unknown>
-}
-
-export interface RemotePush {
-  /** The answer comes as an event. */
-  register(): Promise<void>
-  addListener(event: 'registration', fn: (token: { value?: string }) => void): Listening
-  addListener(event: 'registrationError', fn: (problem: { error?: string }) => void): Listening
-  addListener(event: 'pushNotificationReceived', fn: (notice: RemoteNotice) => void): Listening
-  addListener(
-    event: 'pushNotificationActionPerformed',
-    fn: (tap: { notification: RemoteNotice }) => void,
-  ): Listening
-}
-
-export interface FileReceiver {
-  /** What another app shared into this one; it is told again until it is cleared. */
-  pending(): Promise<{ fileName?: string; filePath?: string }>
-  clear(): Promise<void>
-}
-
-export interface LauncherShortcuts {
-  /** Takes the place of those before; an empty list removes them. */
-  set(options: { items: object[] }): Promise<void>
-  /** What the app was opened with, told once. */
-  takeLaunched(): Promise<{ path?: string }>
-}
-
-/** Android knows an app by its package, an iPhone by its address ("weixin://"). */
-export interface AppLauncher {
-  canOpenUrl(options: { url: string }): Promise<{ value: boolean }>
-  openUrl(options: { url: string }): Promise<{ completed: boolean }>
-}
-
 /** `@capgo/capacitor-wechat`, set up with the id that the platform gave the school's app. */
 export interface Messenger {
   isInstalled(): Promise<{ installed: boolean }>
@@ -128,16 +92,15 @@ function optional<T>(name: string): () => T | undefined {
   }
 }
 
-/** What a school's own build of the shell may bring along; everything works without it as well. */
+/** What a shell may bring along; everything works without it as well. */
 export const plugins = {
   objectStoreUploader: optional<ObjectStoreUploader>('ObjectStoreUploader'),
   nativeFilePicker: optional<NativeFilePicker>('NativeFilePicker'),
-  pushNotifications: optional<RemotePush>('PushNotifications'),
-  fileReceiver: optional<FileReceiver>('FileReceiver'),
-  launcherShortcuts: optional<LauncherShortcuts>('LauncherShortcuts'),
-  appLauncher: optional<AppLauncher>('AppLauncher'),
+  pushNotifications: optional<Pick<PushNotificationsPlugin, 'register' | 'addListener'>>('PushNotifications'),
+  appShortcuts: optional<AppShortcutsPlugin>('AppShortcuts'),
+  appLauncher: optional<AppLauncherPlugin>('AppLauncher'),
   messenger: optional<Messenger>('CapacitorWechat'),
   appleSignIn: optional<AppleSignIn>('SignInWithApple'),
   qorBluetooth: optional<ClassicBluetooth>('qorBluetooth'),
-  splashScreen: optional<{ hide(): Promise<void> }>('SplashScreen'),
+  splashScreen: optional<Pick<SplashScreenPlugin, 'hide'>>('SplashScreen'),
 }

@@ -1,7 +1,8 @@
+import type { PushNotificationSchema } from '@capacitor/push-notifications'
 import { device } from './device'
 import { EventBus } from './events'
 import { permissions } from './permissions'
-import { plugins, type RemoteNotice } from './plugins'
+import { plugins } from './plugins'
 
 /** A notification came, or somebody tapped one. */
 export interface PushMessage {
@@ -51,7 +52,7 @@ function tell(type: PushMessage['type'], title = '', content = '', payload?: unk
 }
 
 /** Some services carry only texts, so the app's record comes as JSON under one name. */
-function tellRemote(type: PushMessage['type'], { title, body, data }: RemoteNotice): void {
+function tellRemote(type: PushMessage['type'], { title, body, data }: PushNotificationSchema): void {
   tell(type, title, body, data?.payload ?? data)
 }
 

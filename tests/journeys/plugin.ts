@@ -17,3 +17,20 @@ export async function bringPlugin(phone: Phone, name: string, answers: Record<st
     [name, answers] as const,
   )
 }
+
+/** Starts the app as a shell does for a file from another app. `asset` lies in `public/`. */
+export async function shareIntoApp(phone: Phone, asset: string) {
+  await bringPlugin(phone, 'App', { getState: { isActive: true } })
+  await phone.page.addInitScript((url) => {
+    const bridge = Reflect.get(window, 'Capacitor')
+    bridge.PluginHeaders.at(-1).methods.push({ name: 'addListener', rtype: 'callback' })
+    bridge.nativeCallback = (
+      _: string,
+      __: string,
+      options: { eventName: string },
+      tell: (event: object) => void,
+    ) => {
+      if (options.eventName === 'appUrlOpen') tell({ url })
+    }
+  }, `file://_www/${asset}`)
+}

@@ -1,4 +1,5 @@
 import { $base } from '@/config/base'
+import apps from '@/config/editions.json'
 import type { MarketTarget } from '@/lib/updater'
 import type { Neighbour } from '@/runtime/neighbours'
 
@@ -10,18 +11,16 @@ interface Edition extends Neighbour {
 }
 
 const ids = $base.editionIds
-const own: Edition = { android: 'cn.vellmortech.school', ios: 'vellmortech://', hint: '', ids: ids.Torvane }
+const own: Edition = { ...apps.Torvane, hint: '', ids: ids.Torvane }
 
 const editions = {
   Pellaby: {
-    android: 'cn.vellmortech.pellaby',
-    ios: 'pellaby://',
+    ...apps.Pellaby,
     hint: '请跳转应用商店安装Pellaby登录',
     ids: ids.Pellaby,
   },
   Dorrimel: {
-    android: 'cn.vellmortech.dorrimel',
-    ios: 'dorrimel://',
+    ...apps.Dorrimel,
     hint: '请跳转应用商店安装Dorrimel登录',
     ids: ids.Dorrimel,
   },

@@ -1,6 +1,7 @@
 import { App } from '@capacitor/app'
 import { Directory, Filesystem, type FileInfo } from '@capacitor/filesystem'
 import { shell } from '../shell'
+import { toBase64 } from './base64'
 import type { Disk, Entries, Entry } from './disk'
 import { fileUri, isShellFile, nameOf, parentOf, resolvePath, rootOf, type Root } from './paths'
 
@@ -31,16 +32,6 @@ function placesFor(platform: string, appId: string): Record<WritableRoot, Place>
 const SLICE = 1024 * 1024
 /** Marks what is still being written. */
 const UNFINISHED = '.unfinished-'
-
-function toBase64(blob: Blob): Promise<string> {
-  if (!blob.size) return Promise.resolve('')
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result).replace(/^.*?,/, ''))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
-}
 
 function entryOf(info: FileInfo): Entry {
   const folder = info.type === 'directory'

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
-import { bringPlugin } from '../plugin.ts'
+import { shareIntoApp } from '../plugin.ts'
 import { confirmed, CONTACTS, enterClass, homeClass, nameOf, openMenu, say, search } from './steps.ts'
 
 journey('a group is made, renamed and ended on two phones', async ({ phone, anotherPhone, school }) => {
@@ -121,8 +121,7 @@ journey(
 )
 
 journey('a file from another app goes to two chats', async ({ phone, school }) => {
-  const pending = { fileName: '提示音.mp3', filePath: '_www/static/audio/tixing.mp3' }
-  await bringPlugin(phone, 'FileReceiver', { pending, clear: {} })
+  await shareIntoApp(phone, 'static/audio/tixing.mp3')
   await comeBackAs(phone, 'teacher', CONTACTS)
   const before = school.school.chat.messages.length
   await phone.sees('最近聊天')
