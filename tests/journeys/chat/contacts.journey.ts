@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
-import { shareIntoApp } from '../plugin.ts'
+import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { confirmed, CONTACTS, enterClass, homeClass, nameOf, openMenu, say, search } from './steps.ts'
 
 journey('a group is made, renamed and ended on two phones', async ({ phone, anotherPhone, school }) => {
@@ -121,8 +121,9 @@ journey(
 )
 
 journey('a file from another app goes to two chats', async ({ phone, school }) => {
-  await shareIntoApp(phone, 'static/audio/tixing.mp3')
+  await acceptShares(phone)
   await comeBackAs(phone, 'teacher', CONTACTS)
+  await shareIntoApp(phone, '提示音.mp3', 'ID3')
   const before = school.school.chat.messages.length
   await phone.sees('最近聊天')
   await phone.tap('多选')
