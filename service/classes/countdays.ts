@@ -2,9 +2,10 @@ import {
   Done,
   foundInMySchool,
   GRADES,
-  hasPosition,
   isStaff,
   list,
+  mayAddressGrade,
+  mayAddressSchool,
   mine,
   moment,
   nextId,
@@ -21,8 +22,6 @@ import type { CountDay } from './tables.ts'
 
 const ENDED_TAB = 2
 const SCOPES = { classes: 0, grade: 1, school: 2 }
-const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
-const GRADE_LEADER = 4
 const NOT_FOUND = '倒计日不存在'
 
 export const countdays: Family = {
@@ -92,10 +91,9 @@ function fieldsOf(call: Call) {
 /** The form also sends what was chosen under another scope; only the chosen one counts. */
 function scopeOf({ params, member, school }: Call) {
   const scope = { type: whole(params.type), classids: '', gradeids: '' }
-  if (scope.type === SCOPES.school)
-    return hasPosition(member, ...SCHOOL_POSITIONS) ? scope : refuse('无权发布全校倒计日')
+  if (scope.type === SCOPES.school) return mayAddressSchool(member) ? scope : refuse('无权发布全校倒计日')
   if (scope.type === SCOPES.grade) {
-    if (!hasPosition(member, GRADE_LEADER, ...SCHOOL_POSITIONS)) refuse('无权发布年级倒计日')
+    if (!mayAddressGrade(member)) refuse('无权发布年级倒计日')
     const grade = GRADES.find(({ value }) => value === whole(params.gradeids)) ?? refuse('请选择年级')
     return { ...scope, gradeids: String(grade.value) }
   }

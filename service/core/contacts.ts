@@ -33,6 +33,13 @@ export function hasPosition(member: Member, ...positions: number[]): boolean {
   return list(member.role_id).some((position) => positions.includes(Number(position)))
 }
 
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_HEAD = 4
+
+/** Whether the member may publish to the whole school, or to a whole grade. */
+export const mayAddressSchool = (member: Member) => hasPosition(member, ...SCHOOL_POSITIONS)
+export const mayAddressGrade = (member: Member) => mayAddressSchool(member) || hasPosition(member, GRADE_HEAD)
+
 /** A unit's staff, or only those who hold one of these positions. */
 export function staffOf(school: School, school_id: number, ...positions: number[]): Member[] {
   const staff = school.members.filter((member) => isStaff(member) && member.school_id === school_id)

@@ -2,7 +2,8 @@ import {
   Done,
   foundInMySchool,
   GRADES,
-  hasPosition,
+  mayAddressGrade,
+  mayAddressSchool,
   mine,
   nextId,
   ofMySchool,
@@ -18,8 +19,6 @@ import { isAddressed, isOnClassDay, period, required, requireStaff, schoolClassI
 import type { ClassNotice } from './tables.ts'
 
 const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
-const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
-const GRADE_HEAD = 4
 const NOT_FOUND = '通知不存在'
 
 export const electronicClassNotice: Family = {
@@ -99,8 +98,8 @@ function scope(call: Call) {
   if (type === TYPE.classes || type === TYPE.teaching)
     return { type, gradeids: '', classids: schoolClassIds(call, params.classids) || refuse('未选择班级') }
   if (type !== TYPE.grade && type !== TYPE.school) refuse('通知类型不存在')
-  const positions = type === TYPE.grade ? [...SCHOOL_POSITIONS, GRADE_HEAD] : SCHOOL_POSITIONS
-  if (!hasPosition(member, ...positions)) refuse('没有发布该类通知的权限')
+  const mayAddress = type === TYPE.grade ? mayAddressGrade : mayAddressSchool
+  if (!mayAddress(member)) refuse('没有发布该类通知的权限')
   if (type === TYPE.school) return { type, gradeids: '', classids: '' }
   const grade = GRADES.find(({ value }) => value === whole(params.gradeids)) ?? refuse('未选择年级')
   return { type, gradeids: String(grade.value), classids: '' }

@@ -76,3 +76,12 @@ it('asking for chapter titles stores nothing', async () => {
   expect(data[0].title_name).toBe('春')
   expect(demo.school.office.plans).toHaveLength(before)
 })
+
+it('counts the views of a flipped-classroom video, in a chapter and in a course', async () => {
+  const { office, study } = demo.school
+  for (const rows of [office.resources, study.courses.flatMap(({ list }) => list)]) {
+    const video = rows.find(({ fliped }) => fliped)
+    await demo.as('student').post('/Course.PlanRes/look', { id: video?.id })
+    expect(video?.looks).toBe(1)
+  }
+})

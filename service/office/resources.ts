@@ -1,5 +1,6 @@
 import {
   Done,
+  found,
   foundInMySchool,
   list,
   mine,
@@ -17,6 +18,7 @@ import {
 } from '../core/index.ts'
 import type { Call, Family, Fields, School } from '../core/index.ts'
 import { isAddressed, isOnClassDay, required, requireStaff, schoolClassIds } from './checks.ts'
+import { courseEntries } from '../study/courses.ts'
 import { gradeAndSubject, KEYWORDS, ownPlan, visiblePlans } from './plans.ts'
 import type { Resource } from './tables.ts'
 
@@ -68,8 +70,12 @@ export const coursePlanRes: Family = {
     return new Done('删除成功', resource.id)
   },
 
-  'POST /Course.PlanRes/look': (call) =>
-    ++foundInMySchool(visibleResources(call), call.params.id, call.member, NOT_FOUND).looks,
+  // The study pages report the videos of their courses here too.
+  'POST /Course.PlanRes/look': (call) => {
+    const viewed = found([...visibleResources(call), ...courseEntries(call)], call.params.id, NOT_FOUND)
+    viewed.looks = (viewed.looks ?? 0) + 1
+    return viewed.looks
+  },
 }
 
 /** One's own resources, and those meant for the caller unless their chapter is switched off. */

@@ -40,6 +40,9 @@ const courseOf = (call: OpenCall) => found(openCourses(call), call.params.id, 'è
 const collectTime = ({ collectors }: Course, { member }: OpenCall) =>
   collectors[member?.uniquecode ?? ''] ?? 0
 
+/** The entries of all courses that the caller may open. */
+export const courseEntries = (call: OpenCall) => openCourses(call).flatMap(({ list }) => list)
+
 function matches(course: Course, params: Fields): boolean {
   const word = text(params.plan_name).trim()
   return (

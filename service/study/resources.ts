@@ -17,7 +17,9 @@ export interface Entry {
   video?: string
   file?: string
   tutorial?: string
+  /** 1: a flipped-classroom video, whose views are counted in `looks` */
   fliped?: number
+  looks?: number
 }
 
 interface Resource {

@@ -16,6 +16,13 @@ export function hasPosition(
   return [positions].flat().some((position) => held.includes(position))
 }
 
+const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
+const GRADE_HEAD = 4
+
+/** Whether the member may publish to the whole school, or to a whole grade. */
+export const mayAddressSchool = (): boolean => hasPosition(SCHOOL_POSITIONS)
+export const mayAddressGrade = (): boolean => mayAddressSchool() || hasPosition(GRADE_HEAD)
+
 /** The list may have been stored as JSON text. */
 function nodes(): string[] {
   const list = parse<unknown>(state.vuex_user.nodes, [])

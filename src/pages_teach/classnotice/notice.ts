@@ -1,5 +1,5 @@
 import { required } from '@/common/editing'
-import { hasPosition } from '@/common/rights'
+import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
 import { escapeHtml } from '@/lib/html/escape'
 import type { Loose } from '@/store'
 
@@ -37,17 +37,12 @@ export const RULES = {
   endtime: required('结束不能为空'),
 }
 
-const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
-const GRADE_HEAD = 4
-
 export const typeOf = ({ type }: Notice, fallback = TYPE.grade) => TYPES[Number(type)] ?? TYPES[fallback]
 
 /** The types that the member's positions allow. */
 export function getTypeArr() {
   const isAllowed = (type: number) =>
-    type === TYPE.school
-      ? hasPosition(SCHOOL_POSITIONS)
-      : type !== TYPE.grade || hasPosition([...SCHOOL_POSITIONS, GRADE_HEAD])
+    type === TYPE.school ? mayAddressSchool() : type !== TYPE.grade || mayAddressGrade()
   return TYPES.filter(({ value }) => isAllowed(value)).map(({ value, text }) => ({ value, text }))
 }
 

@@ -19,3 +19,7 @@ it('blanks are numbered across lines, and the mark is never offered', () => {
   expect(getAnswer('日眠T明').sort()).toEqual([...'日眠明'].sort())
   expect(rightOption('T眠')).toBeUndefined()
 })
+
+it('a "#" after the last group adds no blank', () => {
+  expect(readRecite('春眠##春F##眠T明#')?.answer).toEqual(['眠T明'])
+})

@@ -24,7 +24,8 @@ export function readRecite(reading = ''): Recite | undefined {
     .map((line) => [...line.trim()].map((sign) => (/f/i.test(sign) ? blanks++ : sign)))
   const marked = options.replaceAll('t', 'T')
   if (!blanks || blanks !== marked.split('T').length - 1) return undefined
-  return { question, answer: marked.split('#').map((group) => group.trim()) }
+  // A stray "#" would make a group without options, which nobody could pass.
+  return { question, answer: marked.split('#').flatMap((group) => group.trim() || []) }
 }
 
 export function rightOption(group = ''): string | undefined {

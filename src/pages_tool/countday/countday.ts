@@ -1,4 +1,4 @@
-import { hasPosition } from '@/common/rights'
+import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
 import { date, format, getServerUnixTime, getUnix } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -22,8 +22,6 @@ export type CountDay = {
 
 export const SCOPE = { classes: 0, grade: 1, school: 2 }
 
-const SCHOOL_POSITIONS = [1, 2, 3, 10, 12, 15, 16]
-const GRADE_LEADER = 4
 const DAY_SECONDS = 86_400
 
 const DAY_REMINDERS = [
@@ -81,7 +79,7 @@ export function getCountDayType({ classids, gradeids }: CountDay): { text: strin
 export function getTypeArr(): { value: number; text: string }[] {
   return [
     { value: SCOPE.classes, text: '班级', show: true },
-    { value: SCOPE.grade, text: '年级', show: hasPosition([GRADE_LEADER, ...SCHOOL_POSITIONS]) },
-    { value: SCOPE.school, text: '全校', show: hasPosition(SCHOOL_POSITIONS) },
+    { value: SCOPE.grade, text: '年级', show: mayAddressGrade() },
+    { value: SCOPE.school, text: '全校', show: mayAddressSchool() },
   ].filter(({ show }) => show)
 }

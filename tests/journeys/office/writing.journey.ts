@@ -45,6 +45,22 @@ journey('a plan outlives a dead spot and is read by a colleague', async ({ phone
   expect(await leader.page.locator('[contenteditable]').count()).toBe(0)
 })
 
+journey('back saves the log, also what was added after a refused save', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', LOG)
+  await phone.sees('完成第二单元教学，默写过关率九成。')
+  await phone.page.route(/Job\/add/, (route) => route.fulfill({ json: { status: 400, msg: '服务正忙' } }), {
+    times: 1,
+  })
+  await write(phone, '上阅读课', 1)
+  await phone.back()
+  await phone.sees('服务正忙')
+  await write(phone, PLAN, 1)
+  await phone.back()
+  await phone.seesNo('本周工作计划')
+  await phone.open(LOG)
+  await phone.sees(PLAN)
+})
+
 journey(
   'a notice with a picture is published, read, withdrawn and edited',
   async ({ phone, anotherPhone }) => {

@@ -1,0 +1,49 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+import { bringPlugin } from '../plugin.ts'
+import { card } from './steps.ts'
+
+const BOARD = '/pages_teach/task/index'
+
+/** Another app hands a file over, and this one comes to the front. */
+async function shareIn({ page }: Phone, fileName: string) {
+  await page.evaluate((fileName) => {
+    const filePath = `${URL.createObjectURL(new Blob(['%PDF-1.4']))}#/${fileName}`
+    Reflect.get(window, 'Capacitor').nativePromise = async () => ({ fileName, filePath })
+    for (const value of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  }, fileName)
+}
+
+journey('a file from another app is handed in with a task', async ({ phone, school }) => {
+  await bringPlugin(phone, 'FileReceiver', { pending: {}, clear: {} })
+  await comeBackAs(phone, 'teacher', BOARD)
+  await phone.tap('期中复习计划')
+  await phone.tap('(点击上传)')
+  await phone.sees('上传说明')
+  await shareIn(phone, '50%.pdf')
+  await phone.sees('导入50%.pdf吗')
+  await phone.tap('确定')
+  await phone.page.getByRole('button', { name: '删除50%.pdf' }).waitFor()
+  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await phone.tap('提交任务')
+  await phone.sees('提交成功')
+  expect(school.school.office.tasks.filter(({ upattach }) => upattach.includes('50%'))).toHaveLength(1)
+})
+
+journey('a link opens the board on the tab of its task', async ({ phone, school }) => {
+  const finished = school.school.office.tasks.find(({ title }) => title === '家长开放日接待')
+  await comeBackAs(phone, 'teacher', `${BOARD}?msgid=${finished?.id}`)
+  await phone.page.getByRole('tab', { name: '已完成', selected: true }).waitFor()
+  await phone.sees('家长开放日接待')
+  await phone.page.getByRole('tab', { name: '未完成' }).click()
+  await card(phone, '秋季运动会筹备').waitFor()
+
+  await comeBackAs(phone, 'teacher', `${BOARD}?msgid=999999`)
+  await phone.sees('任务已经删除')
+  await phone.sees('秋季运动会筹备')
+})
