@@ -48,7 +48,7 @@ export async function saveRecord(
 }
 
 /** A write that the service confirmed with a result. */
-export const isDone = (reply: Reply<unknown>): boolean => succeeded(reply) && !empty(reply.data)
+export const isDone = (reply?: Reply<unknown>): boolean => reply !== undefined && succeeded(reply) && !empty(reply.data)
 
 /** Of the owner fields that a record carries, the last one decides. */
 export function isAuthor({

@@ -1,4 +1,4 @@
-/** Hands a chapter (`plan_id`) or resources (`planres_ids`) to a teaching evaluation, after asking. */
+/** Hands a chapter (`plan_id`), resources (`planres_ids`) or a task (`homeworkid`) to a teaching evaluation, after asking. */
 import { api } from '@/lib/api'
 import { toast } from '@/lib/uniapi'
 import { state, type Loose } from '@/store'

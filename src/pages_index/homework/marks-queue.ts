@@ -22,7 +22,7 @@ export interface Carrier {
 
 /** Uploads marked pictures one by one and sends each student's marks, while the teacher goes on. It outlives its page. */
 export class MarksQueue {
-  private readonly waiting = new Set<Entry>()
+  private readonly imageQueue = new Set<Entry>()
   /** Students whose marks were to be sent and haven't all arrived. */
   private readonly unsent = new Set<Entry>()
   private chain?: Promise<void>
@@ -39,16 +39,16 @@ export class MarksQueue {
   }
 
   /** Uploads the student's changed pictures, and with `sends` then records the marks. What failed before goes again. */
-  add(entry: Entry, sends: boolean): void {
+  imageAddQueue(entry: Entry, sends: boolean): void {
     if (sends) this.unsent.add(entry)
-    this.waiting.add(entry)
+    this.imageQueue.add(entry)
     void this.retry()
   }
 
   /** Resolves when everything has had its try. */
   retry(): Promise<void> {
-    for (const entry of this.unsent) this.waiting.add(entry)
-    if (this.waiting.size) this.chain ??= this.run()
+    for (const entry of this.unsent) this.imageQueue.add(entry)
+    if (this.imageQueue.size) this.chain ??= this.run()
     return this.idle()
   }
 
@@ -73,10 +73,10 @@ export class MarksQueue {
 
   private async run(): Promise<void> {
     // A set's loop also visits what is added while it runs.
-    for (const entry of this.waiting) {
-      this.waiting.delete(entry)
+    for (const entry of this.imageQueue) {
+      this.imageQueue.delete(entry)
       for (const picture of entry.imageData) await this.imageUpload(picture).catch(() => undefined)
-      if (this.unsent.has(entry) && !this.waiting.has(entry))
+      if (this.unsent.has(entry) && !this.imageQueue.has(entry))
         await this.checkUpload(entry).catch(() => undefined)
     }
     this.chain = undefined

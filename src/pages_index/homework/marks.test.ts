@@ -40,9 +40,9 @@ it('a picture that changes during its upload is sent once, with the later stroke
   const { carrier, queue, entry } = setUp()
   draw(entry, 1, 'first')
   carrier.upload.mockImplementationOnce(
-    async () => (draw(entry, 1, 'second'), queue.add(entry, true), '/first'),
+    async () => (draw(entry, 1, 'second'), queue.imageAddQueue(entry, true), '/first'),
   )
-  queue.add(entry, true)
+  queue.imageAddQueue(entry, true)
   await queue.idle()
   expect(carrier.send.mock.calls.map(([, checkes]) => JSON.parse(checkes!))).toEqual([
     [OLD, { url: '/b.jpg', check: '/second', result: '/merged-second' }],
@@ -60,7 +60,7 @@ it.each(['upload', 'send'] as const)(
     const { carrier, queue, entry } = setUp()
     carrier[step].mockRejectedValueOnce('offline')
     draw(entry, 0, 'x')
-    queue.add(entry, true)
+    queue.imageAddQueue(entry, true)
     await queue.idle()
     expect([entry.success, queue.hasUnsent, carrier.onSaved.mock.calls.length]).toEqual([
       MARKING.pending,
@@ -68,7 +68,7 @@ it.each(['upload', 'send'] as const)(
       0,
     ])
 
-    queue.add(student(), true)
+    queue.imageAddQueue(student(), true)
     await queue.idle()
     expect([entry.success, queue.hasUnsent, carrier.onSaved.mock.calls.length]).toEqual([
       MARKING.recorded,
@@ -84,7 +84,7 @@ it('a slow grading with unfinished marks is followed by the finished ones', asyn
   const grading = deferred<{ status: number }>()
   draw(entry, 1, 'x')
   void queue.withMarks(entry, () => grading.promise)
-  queue.add(entry, true)
+  queue.imageAddQueue(entry, true)
   await vi.waitFor(() => expect(entry.imageData[1].result).toBeDefined())
   expect(carrier.send).not.toHaveBeenCalled()
   grading.resolve({ status: 200 })

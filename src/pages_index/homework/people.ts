@@ -36,7 +36,7 @@ export const staffName = (id: Loose): string =>
   state.vuex_contact.mems?.find(({ memid }) => sameId(memid, id))?.username ?? ''
 
 /** A class's students. A department or a chat group may have the same id. */
-export function rosterOf(classid: Loose): ContactMember[] {
+export function studentAll(classid: Loose): ContactMember[] {
   const group = state.vuex_group.find(
     ({ id, grouptype }) => sameId(id, classid) && Number(grouptype) === CLASS_GROUP,
   )

@@ -1,9 +1,10 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Route } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import { named } from '../../../service/core/index.ts'
+import { dateText, DAY, named } from '../../../service/core/index.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { bringPlugin } from '../plugin.ts'
 
 const LIST = '/pages_index/homework/homework'
 const TASK = '背诵打卡'
@@ -94,6 +95,7 @@ journey(
     await teacher.type('请输入作业内容', '背诵后默写一遍')
     await teacher.tap('提交')
     await card(teacher, TASK).getByRole('button', { name: '0 已提交' }).waitFor()
+    await card(teacher, TASK).getByText('0%').waitFor()
 
     await tapIn(card(student, TASK), '去提交')
     await handIn(student, photos)
@@ -130,7 +132,9 @@ journey(
     await student.tap('已完成')
     await tapIn(card(student, TASK), '已完成')
     await student.tap('查看优秀作业')
-    await card(student, '比上次进步很大！').getByText('老师已点赞').first().waitFor()
+    // The page below has the same card until it is covered.
+    await student.seesNo('我的提交')
+    await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
   },
 )
 
@@ -221,13 +225,18 @@ journey('leafing through ten marked pictures on a slow line changes nothing', as
 journey(
   'a collective task takes a lesson; a task is finished and synced; the figures count it',
   async ({ phone, school }) => {
+    // Before tomorrow's first lesson: one that has ended can't be chosen.
+    await phone.page.clock.setSystemTime(new Date(`${dateText(school.school.clock.now() + DAY)}T06:00+08:00`))
     await openFromHome(phone)
     await phone.tap('集体任务')
     await phone.type('请输入作业内容', '课堂小测')
     await phone.page.getByRole('button', { name: /发布时间.*\d:\d/ }).click()
     await tapInPanel(phone, '确定')
     await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
-    await phone.back()
+    await phone.tap('提交')
+    await phone.seesNo('选择年级')
+    const sent = school.school.homework.tasks.find(({ content }) => content === '课堂小测')!
+    expect([sent.type, sent.gradeid, sent.starttime < sent.endtime]).toEqual([2, '8', true])
 
     await tapIn(card(phone, '古诗抄写'), '更多')
     await phone.tap('编辑')
@@ -251,6 +260,13 @@ journey(
     await phone.tap('小学')
     await phone.tap('初中')
     await card(phone, '任务发布排行榜').getByText(named(school.school, 'teacher').name).waitFor()
+    await phone.tap('本学期')
+    await phone.tap('所有学期')
+    await phone.sees('返回本学期')
+    const asked = phone.page.waitForRequest(/schoolStat.*start_time_start/)
+    await phone.page.getByText(/\d[上下]学期/).last().click()
+    expect((await asked).url()).not.toContain('timeflag')
+    await card(phone, '任务发布排行榜').locator('.rank').nth(1).waitFor({ state: 'detached' })
   },
 )
 
@@ -295,4 +311,144 @@ journey('the bin takes saved marks back; a refused deadline goes back too', asyn
   await phone.tap('延长24小时')
   await phone.sees('请稍后再试')
   expect(await deadline.textContent()).toBe(before)
+})
+
+journey('a grading carries a voice, a picture and an edited quick comment', async ({ phone, school }) => {
+  const { page } = phone
+  const { submissions, tasks, quickComments } = school.school.homework
+  const { uniquecode, name } = named(school.school, 'student')
+  const task = tasks.find(({ title }) => title === '随堂默写')!
+  const own = submissions.find(({ homeworkid, stuid }) => homeworkid === task.id && stuid === uniquecode)!
+  const actOn = async (text: string, action: string) => {
+    const row = page.getByRole('dialog').locator('div', { hasText: text, has: page.getByLabel('更多') }).last()
+    await row.getByText(text).click({ trial: true })
+    await phone.drag(text, { x: -150 })
+    await tapIn(row, action)
+  }
+  await page.context().grantPermissions(['notifications', 'microphone'])
+  await comeBackAs(phone, 'teacher', LIST)
+  await tapIn(card(phone, task.title), '已提交')
+  await card(phone, name).waitFor()
+  await tapIn(card(phone, name), '点评')
+  await tapInPanel(phone, '不及格')
+  await tapInPanel(phone, '录音')
+  await phone.tap('开始录音')
+  await phone.sees('00:00:02')
+  await phone.tap('保存')
+  await page.getByRole('button', { name: '删除录音' }).waitFor()
+  await phone.seesNo('上传中...')
+
+  // While the picture is on its way the panel neither sends nor closes: both would drop it.
+  const uploads: Route[] = []
+  await page.route(/Base\/upload/, (route) => void uploads.push(route), { times: 1 })
+  await tapInPanel(phone, '图片')
+  await phone.pickFile('相册中选择', photos[0])
+  await vi.waitUntil(() => uploads.length, PATIENCE)
+  await tapInPanel(phone, '确定')
+  await phone.sees('请等待上传完成')
+  await phone.tap('关闭')
+  await uploads[0].continue()
+  await page.getByRole('dialog').locator('.picker .cover').waitFor({ state: 'detached' })
+
+  await tapInPanel(phone, '评语')
+  await phone.seesNo('教师评语')
+  await actOn('比上次进步很大！', '删除')
+  await phone.tap('确定')
+  await phone.seesNo('比上次进步很大！')
+  await actOn('有错别字，请认真订正。', '编辑')
+  await phone.type('请输入自定义评语', '')
+  await phone.tap('确定')
+  await phone.sees('评语不能为空')
+  await phone.type('请输入自定义评语', '请重写一遍')
+  await phone.tap('确定')
+  await phone.tap('请重写一遍')
+  await tapInPanel(phone, '确定')
+  await phone.sees('批改完成!')
+  expect(own).toMatchObject({ level: 0, review: '请重写一遍' })
+  expect(own.reviewaudio).toMatch(/,audio,\d+$/)
+  expect(own.reviewlist).toContain(photos[0].name)
+  await vi.waitUntil(() => quickComments.some(({ text, quotes }) => text === '请重写一遍' && quotes), PATIENCE)
+
+  await page.getByRole('tab', { name: /^批改/ }).click()
+  await tapIn(card(phone, name), '点评')
+  await tapIn(page.getByRole('dialog'), `删除${photos[0].name}`)
+  await tapIn(page.getByRole('alertdialog').or(page.getByRole('dialog')).filter({ hasText: '确定删除' }), '确定')
+  await page.getByRole('dialog').locator('.picker li').waitFor({ state: 'detached' })
+  await tapInPanel(phone, '确定')
+  await vi.waitUntil(() => own.reviewlist === '', PATIENCE)
+  expect(own.reviewaudio).not.toBe('')
+})
+
+journey('a reminder leads the student to the task', async ({ phone, anotherPhone }) => {
+  const student = await anotherPhone()
+  await comeBackAs(phone, 'teacher', LIST)
+  await tapIn(card(phone, '古诗抄写'), '未提交')
+  await phone.tap('一键提醒')
+  await phone.sees(/已提醒\d+名学生/)
+  await phone.page.getByRole('tab', { name: /^批改/ }).click()
+  await phone.tap('更多')
+  await phone.tap('过滤筛选')
+  await tapInPanel(phone, '不合格')
+  await tapInPanel(phone, '确定')
+  await phone.seesNo('朵小红花')
+  await phone.sees('错字较多')
+
+  await comeBackAs(student, 'student', '/pages_mine/message')
+  await student.sees('作业提醒')
+  await student.tap('作业提醒')
+  await card(student, '古诗抄写').getByText('去提交').waitFor()
+})
+
+journey('a wider pen stays chosen, and a stroke that is erased again leaves no mark', async (scene) => {
+  const { phone } = scene
+  const { own, name, otherName } = await startMarking(scene)
+  const { mouse } = phone.page
+  await sheetIsReady(phone)
+  await phone.tap('对号')
+  await mouse.click(200, 300)
+  await phone.tap('画笔粗细')
+  await phone.page.getByRole('slider').hover()
+  await mouse.down()
+  await mouse.move(380, 800, { steps: 3 })
+  await mouse.up()
+  await phone.tap('确定')
+  await phone.tap('橡皮')
+  await mouse.move(195, 300)
+  await mouse.down()
+  await mouse.move(235, 300, { steps: 4 })
+  await mouse.up()
+  await phone.longPress('点评')
+  await phone.sees('关联批注关闭')
+  await turn(phone, `${name}(2/2)`)
+  await turn(phone, `${otherName}(1/2)`)
+  await phone.back()
+  await tapIn(card(phone, name), '批改')
+  await phone.page.getByLabel('画笔粗细').getByText('20').waitFor()
+  expect(own.checkes).toBe('')
+})
+
+journey('a file from another app becomes the answer of a task', async ({ phone, school: { school } }) => {
+  await bringPlugin(phone, 'FileReceiver', { pending: {}, clear: {} })
+  await openFromHome(phone)
+  await phone.tap('普通任务')
+  await phone.type('请输入作业内容', '做完对答案')
+  await phone.page.evaluate(() => {
+    const shared = { fileName: '答案.txt', filePath: `${URL.createObjectURL(new Blob(['一、B']))}#/答案.txt` }
+    const bridge = Reflect.get(window, 'Capacitor')
+    const { nativePromise } = bridge
+    bridge.nativePromise = async (plugin: string, method: string) =>
+      method === 'pending' ? shared : nativePromise(plugin, method)
+    for (const value of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  })
+  await phone.sees('导入答案.txt吗')
+  await phone.tap('确定')
+  await phone.tap('答案附件')
+  await phone.page.getByRole('button', { name: '删除答案.txt' }).waitFor()
+  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await phone.tap('提交')
+  await card(phone, '做完对答案').getByText('提交率').waitFor()
+  expect(school.homework.tasks.at(-1)).toMatchObject({ annexlist: '', answerlist: expect.stringContaining('答案.txt') })
 })
