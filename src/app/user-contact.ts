@@ -34,9 +34,14 @@ function hasGuardian({ firstparent, secondparent }: ContactMember, ...ids: unkno
   return ids.some((id) => same(firstparent, id) || same(secondparent, id))
 }
 
+/** A parent's contact book also holds the children's classmates. */
+export function childrenOf({ stumem }: ContactBook, { mem_id }: UserInfo = {}): ContactMember[] {
+  return rows(stumem).filter((pupil) => hasGuardian(pupil, mem_id))
+}
+
 /** Those through whom the member belongs to classes: oneself, or a parent's children. */
 function classPeople(book: ContactBook, { uniquecode, mem_id }: UserInfo): ContactMember[] {
-  if (isParent(uniquecode)) return rows(book.stumem).filter((pupil) => hasGuardian(pupil, mem_id))
+  if (isParent(uniquecode)) return childrenOf(book, { mem_id })
   return rows(isStudent(uniquecode) ? book.stumem : book.mems).filter(({ fromid }) => fromid === uniquecode)
 }
 
@@ -136,7 +141,7 @@ export function familyOfParent(
   regs: Open[],
   classes: OwnClass[],
 ) {
-  const pupils = rows(stumem).filter((pupil) => hasGuardian(pupil, own.mem_id))
+  const pupils = childrenOf({ stumem }, own)
   const child = pupils.flatMap((pupil) => entriesOf(pupil, regs, classes))
   const parent = rows(parmem).filter(
     ({ fromid, memid }) => fromid !== own.uniquecode && pupils.some((pupil) => hasGuardian(pupil, memid)),

@@ -2,7 +2,7 @@
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
-import type { ContactBook, ContactMember, Loose, UserInfo } from '@/store'
+import type { Loose, UserInfo } from '@/store'
 
 export const ROLE = { head: 5, teacher: 7, student: 9 }
 export const MEMBERSHIP = { notAsked: -2, waiting: -1, refused: 0, joined: 1 }
@@ -97,13 +97,6 @@ export function viewerFlags(record: ClassRecord, viewer: UserInfo = {}) {
       split(record.headers).some((id) => isViewer('', id, viewer)),
   )
   return { headed, mastered: isViewer(record.mastercode, '', viewer) ? 2 : headed }
-}
-
-/** A parent's contact book also holds the children's classmates. */
-export function childrenOf({ stumem }: ContactBook, { mem_id }: UserInfo = {}): ContactMember[] {
-  return (stumem ?? []).filter(
-    ({ firstparent, secondparent }) => sameId(firstparent, mem_id) || sameId(secondparent, mem_id),
-  )
 }
 
 export const withBrackets = (text: unknown, addition: unknown): string =>

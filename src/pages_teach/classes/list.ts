@@ -40,7 +40,7 @@ export function gradeGroups(rows: ClassRow[], grades: Open[] = []) {
   })
 }
 
-export function childrenIn({ stues, waites }: ClassRecord, children: ContactMember[]) {
+export function getStues({ stues, waites }: ClassRecord, children: ContactMember[]) {
   const among = (codes: unknown) =>
     children.filter(({ uniquecode = '' }) => split(codes).includes(uniquecode))
   return { approved: among(stues), waiting: among(waites) }
@@ -48,7 +48,7 @@ export function childrenIn({ stues, waites }: ClassRecord, children: ContactMemb
 
 /** `children` are given for a parent only. */
 export function actionsOf(row: ClassRecord, viewer?: UserInfo, children?: ContactMember[]): ClassAction[] {
-  if (children && !childrenIn(row, children).waiting.length) return []
+  if (children && !getStues(row, children).waiting.length) return []
   if (!isManager(row, viewer)) return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
   const actions: ClassAction[] = ['修改班级']
   if (isMaster(row, viewer)) actions.push('解散班级')

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { COLUMNS } from '../../../service/classes/import.ts'
 import { workbookOf } from '../../../service/classes/workbook.ts'
-import { classCode, studentsOf } from '../../../service/core/index.ts'
+import { childrenOf, classCode, named, studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -196,3 +196,74 @@ journey('a parent sees the own child alone and changes its guardian', async ({ p
     studentsOf(school.school, HEADED).filter(({ first_relation }) => first_relation === '继父'),
   ).toHaveLength(1)
 })
+
+journey('a class is edited, started anew and dissolved; another is left', async ({ phone, school }) => {
+  const own = school.school.classes.find(({ id }) => id === HEADED)!
+  const { stunum } = own
+  await openList(phone, 'teacher')
+  await inCard(phone, '七年级1班', '二维码').click()
+  await phone.page.locator('img[src*="/qrcode/"]').first().waitFor()
+  await phone.back()
+  await inCard(phone, '七年级1班', '更多').click()
+  await phone.tap('修改班级')
+  await phone.type('请输入班训', '日有所进')
+  await phone.pickFile('上传', photo)
+  await phone.page
+    .locator('.qor-card .qor-portrait img[src*="/uploads/"]:not([src*="/class/"])')
+    .filter({ visible: true })
+    .waitFor()
+  await phone.tap('修改')
+  await phone.sees('班级修改成功')
+  expect(own).toMatchObject({ classmotto: '日有所进', stunum })
+  await inCard(phone, '七年级1班', '更多').click()
+  await phone.tap('修改班级')
+  await phone.type('请输入班级序号', '8')
+  await phone.tap('清空成员')
+  await phone.tap('修改')
+  await phone.sees('操作警告')
+  await phone.tap('确定')
+  await inCard(phone, '七年级8班', /0\s*学生人数/).waitFor()
+  await inCard(phone, '七年级8班', '更多').click()
+  await phone.tap('解散班级')
+  await phone.tap('确定')
+  await phone.seesNo('七年级8班')
+  await inCard(phone, '加入已被拒绝', '更多').click()
+  await phone.tap('再加入')
+  await phone.seesNo('加入已被拒绝')
+  await inCard(phone, '七年级2班', '更多').click()
+  await phone.tap('退出班级')
+  await phone.tap('确定')
+  await phone.seesNo('七年级2班')
+})
+
+journey(
+  'a parent pastes a guardian, and switches the child only after its photo is up',
+  async ({ phone, school }) => {
+    const [, sister] = childrenOf(school.school, named(school.school, 'parent'))
+    await phone.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+    await openList(phone, 'parent')
+    await phone.sees('待审:')
+    await phone.page.evaluate(() => navigator.clipboard.writeText('姓名：何立，电话13912340001'))
+    await phone.open(`/pages_teach/classes/stureg?classcode=${classCode(HEADED)}`)
+    await phone.sees('学生：已经加入班级')
+    await phone.type('请输入监护人电话', '')
+    await phone.tap('13912340001')
+    expect(await phone.page.getByPlaceholder('请输入监护人电话').first().inputValue()).toBe('13912340001')
+
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await phone.page.route('**/Base/upload*', (route) => released.then(() => route.continue()))
+    await phone.tap('重拍')
+    await phone.tap('确定')
+    await phone.pickFile('相册', photo)
+    const progress = phone.page.locator('.photo-cell [role=progressbar]')
+    await progress.waitFor()
+    await phone.tap('姓名')
+    await phone.sees('等待上传完成')
+    release()
+    await progress.waitFor({ state: 'detached' })
+    await phone.tap('姓名')
+    await phone.tap(sister.name)
+    await phone.sees('学生：未申请加入班级')
+  },
+)

@@ -17,12 +17,22 @@ journey('a picture and a link reach a terminal once', async ({ phone }) => {
   await phone.tap('链接')
   await phone.type('请输入链接', ' www.a.cn/ ')
   await phone.tap('添加')
+  await phone.page
+    .locator('.qor-cell')
+    .getByRole('button', { name: /编辑|修改/ })
+    .click()
+  await phone.type('请输入标题', '课件')
+  await phone.page.getByRole('button', { name: '修改', exact: true }).last().click()
   await scan(phone, `airDrop+${terminal.id}`, '扫描教学端二维码')
   await phone.sees('(连接成功)')
   await phone.doubleTap(phone.page.getByRole('button', { name: '文件投送' }))
   await phone.sees('文件已投送')
   await phone.seesNo('文件已投送')
-  const data = { image: [{ name: photo.name }], link: [{ url: 'http://www.a.cn' }], popup: false }
+  const data = {
+    image: [{ name: photo.name }],
+    link: [{ name: '课件', url: 'http://www.a.cn' }],
+    popup: false,
+  }
   await vi.waitFor(() => expect(terminal.heard).toMatchObject([{ action: 'sendfile', data }]), PATIENCE)
 
   terminal.close()
@@ -38,6 +48,10 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('确定')
   await phone.sees('— 家长会(班) —')
   await phone.sees('15:30')
+  await phone.drag('— 期末考试(校) —', { x: -150 })
+  await phone.tap('取消置顶')
+  await phone.tap('确定')
+  await phone.seesNo('— 期末考试(校) —')
   await phone.tap('发布')
   await phone.tap('请选择班级')
   await phone.tap('七年级1班')
