@@ -8,6 +8,3 @@ export const maker = {
   filingUrl: env.VITE_FILING_URL || 'https://beian.example.org',
   servicePhone: env.VITE_SERVICE_PHONE || '400-000-2026',
 }
-
-/** For a newly registered teacher who chose none. */
-export const defaultPassword = env.VITE_DEFAULT_PASSWORD || ''
