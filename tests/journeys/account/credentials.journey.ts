@@ -2,8 +2,18 @@ import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import type { Phone } from '../phone.ts'
+import { bringPlugin } from '../plugin.ts'
 
 const NEW_PASSWORD = 'spring-26'
+const [GRADES, SUBJECTS] = [0, 1]
+
+/** Ticks an option of one of the form's selects, and closes the list. */
+async function choose(phone: Phone, field: number, name: string) {
+  await phone.page.getByRole('combobox').nth(field).click()
+  await phone.page.getByRole('option', { name }).click()
+  await phone.page.touchscreen.tap(5, 700)
+}
 
 journey('a parent who forgot the password is signed in by a code', async ({ phone, school }) => {
   const { mobile } = named(school.school, 'parent')
@@ -37,11 +47,6 @@ journey('a parent who forgot the password is signed in by a code', async ({ phon
 
 journey('a number under review gets no code, and a free one an account', async ({ phone, school }) => {
   const { codes } = school.school.account
-  const choose = async (field: string, name: string) => {
-    await phone.tap(field)
-    await phone.page.getByRole('option', { name }).click()
-    await phone.page.touchscreen.tap(5, 700)
-  }
   await phone.open('/pages_mine/register?mobile=13900002001')
   await phone.type('请输入姓名', '苏晴')
   await phone.tap('获取验证码')
@@ -59,8 +64,8 @@ journey('a number under review gets no code, and a free one an account', async (
   await phone.tap('我已阅读并同意')
   await phone.tap('注册申请')
   await phone.sees('年级不能为空')
-  await choose('请选择年级', '七年级')
-  await choose('请选择学科', '物理')
+  await choose(phone, GRADES, '七年级')
+  await choose(phone, SUBJECTS, '物理')
   await phone.tap('注册申请')
   await phone.sees('注册成功')
   expect(school.school.members.at(-1)).toMatchObject({ name: '苏晴', grade_ids: '8', subject_ids: '12' })
@@ -99,5 +104,37 @@ journey(
     await phone.tap('确定')
     await page.waitForFunction((item) => !localStorage.getItem(item), items[0])
     expect(await page.evaluate((item) => localStorage.getItem(item), items[1])).toBe('{}')
+  },
+)
+
+journey(
+  'a teacher changes the password, adds a subject and binds the messaging platform',
+  async ({ phone, school }) => {
+    const teacher = named(school.school, 'teacher')
+    await bringPlugin(phone, 'CapacitorWechat', { isInstalled: { installed: true }, auth: { code: 'wx-9' } })
+    await comeBackAs(phone, 'teacher', '/pages_mine/selfMessage')
+    await phone.tap('重置密码')
+    await phone.type('请输入新密码', NEW_PASSWORD)
+    await phone.type('请再输入新密码', NEW_PASSWORD)
+    phone.expectTrouble(/updatePass/)
+    await phone.page.route('**/updatePass*', (route) => route.abort(), { times: 1 })
+    await phone.tap('提交')
+    await phone.sees('请检查网络是否正常')
+    await phone.tap('提交')
+    await phone.sees('密码已修改')
+    expect(await phone.page.evaluate(() => JSON.stringify(localStorage))).not.toContain(NEW_PASSWORD)
+
+    await phone.back()
+    await phone.tap('年级学科')
+    await choose(phone, SUBJECTS, '物理')
+    await phone.tap('保存')
+    await phone.sees('修改成功')
+    expect(teacher).toMatchObject({ grade_ids: '8', subject_ids: '1,12' })
+
+    await phone.back()
+    await phone.tap('绑定微信')
+    await phone.tap('重新绑定微信')
+    await phone.sees('微信绑定成功')
+    expect(school.school.weixin.get('wx-9')).toBe(teacher.uniquecode)
   },
 )
