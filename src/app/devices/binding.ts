@@ -24,8 +24,8 @@ function selection(selector: string): (device: BlueDevice) => boolean {
 }
 
 /** Dropped or still connecting: the system doesn't list them. */
-function awaitedDevices(): BlueDevice[] {
-  return [...Object.keys(state.vuex_connectDevices), ...state.vuex_connecting]
+function awaitedDevices(links: Links): BlueDevice[] {
+  return [...Object.keys(state.vuex_connectDevices), ...links.wantedIds()]
     .filter((deviceId) => getConnectStatus(deviceId) !== CONNECTED)
     .map((deviceId) => findKnown({ deviceId }) ?? { deviceId })
 }
@@ -38,8 +38,8 @@ export function createBinding(scanner: Scanner, links: Links) {
     const former = slotOf(device.type)
     const isSame = getIndex(former, device)
     if (!isSame && former.connected === CONNECTED) void links.stop(former.deviceId)
-    // A dropped predecessor would reconnect and take the slot back.
-    else if (!isSame) links.clearConnect(former)
+    // End the predecessor's retries, or it would take the slot back. A browser may also give one device a new id.
+    else if (former.connected !== CONNECTED && former.deviceId !== device.deviceId) links.clearConnect(former)
     const autoable = isSame && former.autoable ? { autoable: former.autoable } : {}
     setSlot(device.type, { ...getEmptyDev(device.type), ...device, ...autoable })
     return true
@@ -80,7 +80,7 @@ export function createBinding(scanner: Scanner, links: Links) {
   /** Disconnects "all", the bound ones ("bind"), the others ("nobind"), or those of a comma list of kinds. */
   async function stopDevices(selector = 'all') {
     const isSelected = selection(selector)
-    awaitedDevices().filter(isSelected).forEach(links.clearConnect)
+    awaitedDevices(links).filter(isSelected).forEach(links.clearConnect)
     const connected = await links.getConnectAll().catch(() => [])
     return Promise.allSettled(connected.filter(isSelected).map(links.disconnect))
   }

@@ -62,6 +62,9 @@ export function createLinks(
   /** The user disconnected the device, and nobody has asked for it since. */
   const isDismissed = (deviceId: string) => tokens.get(deviceId) === null
 
+  /** The devices that were asked for and not disconnected since, also between two retries. */
+  const wantedIds = () => [...tokens.keys()].filter((deviceId) => !isDismissed(deviceId))
+
   function want(deviceId: string): () => boolean {
     const token = tokens.get(deviceId) ?? Symbol(deviceId)
     tokens.set(deviceId, token)
@@ -164,5 +167,15 @@ export function createLinks(
     await Promise.allSettled([...ids.map((deviceId) => disconnect({ deviceId })), ble.stop()])
   }
 
-  return { getConnectAll, connect, connectName, disconnect, stop, clearConnect, isDismissed, tearDown }
+  return {
+    getConnectAll,
+    connect,
+    connectName,
+    disconnect,
+    stop,
+    clearConnect,
+    isDismissed,
+    wantedIds,
+    tearDown,
+  }
 }

@@ -117,3 +117,17 @@ test('devices are disconnected by kind or binding, and connected again automatic
   await wait(3000)
   expect([await done, await names()]).toEqual([true, ['WLT-1', 'BIKE-1', OLD]])
 })
+
+test('disconnecting all also ends an auto-connect that is waiting for its next try', async () => {
+  const { air, connect, manager, state, wait } = await startManager()
+  await connect(OLD)
+  await manager.stopDevices()
+  air.away.add(OLD)
+  await wait(0)
+  void manager.autoConnect([state.vuex_bindHeart])
+  await wait(1000)
+  await manager.stopDevices()
+  air.away.clear()
+  await wait(10_000)
+  expect(await manager.getConnectAll()).toEqual([])
+})

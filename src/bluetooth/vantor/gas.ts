@@ -30,6 +30,10 @@ function parseEnvironment(bytes: number[], at: number): Environment {
   }
 }
 
+const parserTEMP1 = (bytes: number[]) => parseEnvironment(bytes, 2)
+const parserTEMP2 = (bytes: number[]) => parseEnvironment(bytes, 9)
+const parserGas = (bytes: number[]) => accDiv(bigEndian(bytes, 16, 3), 10000)
+
 const savePressRecord = ({ pressure, temperatrue, humidity }: Environment) =>
   [pressure, temperatrue, humidity].join(',')
 
@@ -42,10 +46,10 @@ function calcGas(co2: number): string | number {
 
 export function decodeGasEnv(bytes: number[], deviceStandard: DeviceStandard | null): GasEnvRecord {
   adopt(gasCalibration, deviceStandard)
-  const [env1, env2] = [parseEnvironment(bytes, 2), parseEnvironment(bytes, 9)]
+  const [env1, env2] = [parserTEMP1(bytes), parserTEMP2(bytes)]
   const mean = (field: keyof Environment, places: number) =>
     accFixed(accDiv(accAdd(env1[field], env2[field]), 2), places)
-  const co2 = accDiv(bigEndian(bytes, 16, 3), 10000)
+  const co2 = parserGas(bytes)
   return {
     decode: 'gasenv',
     num: bigEndian(bytes, 0),

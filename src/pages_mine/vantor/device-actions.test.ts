@@ -35,10 +35,12 @@ test.each([
 })
 
 test('a new bike connects with the second tap, and then keeps the treadmill out', async () => {
-  const { manager, page, said, wait } = await openPage()
-  const bike = { deviceId: 'BIKE-1', name: 'BIKE-1', type: 'bike' }
-  page.addFound(bike)
-  await page.connect(bike, 'bike')
+  const { air, manager, page, said, wait } = await openPage()
+  await page.clickSearch('bike')
+  await wait(0)
+  air.advertise({ device: { deviceId: 'BIKE-1', name: 'BIKE-1' } })
+  await wait(1)
+  await page.connect(page.blueDeviceList[0], 'bike')
   expect([page.boxOf('bike').name, manager.getConnectStatus('BIKE-1')]).toEqual(['BIKE-1', 0])
   await page.clickConnect(page.boxOf('bike'), 'bike')
   await wait(0)
@@ -53,4 +55,45 @@ test('a stopped test takes only its own strap back', async () => {
   page.devices = ['CL831-1']
   await page.connect({ deviceId: 'CL831-2', name: 'CL831-2' }, 'heartrate')
   expect([said(), page.boxOf('heartrate')]).toEqual(['非当前评测设备', {}])
+})
+
+test('in a browser, a tap on a strap from before the reload opens the search', async () => {
+  const { manager, page, wait } = await openPage()
+  manager.bind({ deviceId: 'CL831-1', name: 'CL831-1', type: 'heartrate' })
+  await page.clickConnect(page.boxOf('heartrate'), 'heartrate')
+  await wait(0)
+  expect([page.popShow, manager.getConnectStatus('CL831-1')]).toEqual([true, 0])
+})
+
+test('a refused search is tried again after one return to the page, not after every one', async () => {
+  const { page } = await openPage()
+  const start = vi.spyOn(page.$app, 'start').mockRejectedValue('定位开关未开启')
+  await page.clickSearch('heartrate')
+  for (let returns = 0; returns < 3; returns++) page.resumeSearch()
+  expect(start).toHaveBeenCalledTimes(2)
+  page.discovery()
+  page.resumeSearch()
+  expect(start).toHaveBeenCalledTimes(4)
+})
+
+test('without location hardware Android searches through the plugin, for named low-energy devices', async () => {
+  const { page } = await openPage()
+  const { plugins } = await import('@/runtime/plugins')
+  const reports = [
+    { name: 'CL831-1', deviceType: 1 },
+    { deviceType: 2 },
+    { name: 'kettle', deviceType: 2 },
+    { name: 'CL831-2', deviceType: 3 },
+  ]
+  const plugin = {
+    startScanByJs: async (_options: object, onReport: (report: string) => void) =>
+      reports.forEach((device) => onReport(JSON.stringify([device]))),
+    stopScanByJs: vi.fn(async () => undefined),
+  }
+  vi.spyOn(await import('@/lib/uniapi'), 'getSystem').mockReturnValue(true as never)
+  Object.assign(plugins, { qorBluetooth: () => plugin })
+  await page.clickSearch('heartrate')
+  page.closePop()
+  expect(page.blueDeviceList).toMatchObject([{ name: 'CL831-2', type: 'heartrate' }])
+  expect(plugin.stopScanByJs).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,7 @@
 /** What the device page's controls do: binding, connecting, unbinding and connecting automatically. */
 import { defineComponent } from 'vue'
 import { isBound, slotOf, updateSlot } from '@/app/devices/records'
+import * as ble from '@/bluetooth/ble'
 import { hasAddress } from '@/common/device-status'
 import { choose, confirm } from '@/common/dialogs'
 import { loading, toast } from '@/lib/uniapi'
@@ -21,6 +22,12 @@ const AUTO_CONNECT_DELAY = 3000
 /** A browser tells no addresses, so there only the name can find a device. */
 function keyOf({ deviceId, mac, name }: BlueDevice): string | undefined {
   return deviceId || (phone.isNative ? mac || name : name || mac)
+}
+
+/** After a reload a browser connects only to what was picked in its chooser again. */
+async function needsChooser({ deviceId }: BlueDevice): Promise<boolean> {
+  if (phone.isNative || !deviceId) return false
+  return !(await ble.devices()).some((found) => found.deviceId === deviceId)
 }
 
 export default defineComponent({
@@ -54,6 +61,7 @@ export default defineComponent({
       this.devicetype = kind
       if (!hasAddress(record)) await this.clickBind(kind)
       else if (this.getStatus(record)) await this.clickDisconnect(record, kind)
+      else if (await needsChooser(record)) await this.clickSearch(kind)
       else await this.connect(record, kind)
     },
 

@@ -27,6 +27,10 @@ function classicStart(
   plugin.startScanByJs(options, onReport).catch(ignore)
 }
 
+function classicStop(plugin: ClassicBluetooth): void {
+  plugin.stopScanByJs().catch(ignore)
+}
+
 export default defineComponent({
   data: () => ({
     /** The current kind. */
@@ -35,7 +39,14 @@ export default defineComponent({
     /** A search is running, as far as the adapter says. */
     searchable: false,
     blueDeviceList: [] as BlueDevice[],
+    /** The last search began without a tap, and none has run since. */
+    isResumed: false,
   }),
+  watch: {
+    searchable(isRunning: boolean) {
+      if (isRunning) this.isResumed = false
+    },
+  },
   methods: {
     /** Without location hardware, Android's ordinary scan finds nothing. */
     classicPlugin(): ClassicBluetooth | undefined {
@@ -46,11 +57,19 @@ export default defineComponent({
     discovery(kind?: BoxKind) {
       if (kind) this.devicetype = kind
       if (this.searchable) return this.noDiscovery()
+      this.isResumed = false
       this.blueDeviceList = []
       const options = { interval: 1 }
       const plugin = this.classicPlugin()
       if (plugin) classicStart(plugin, options, this.addFound)
       else this.$app.start(options, this.addFound).catch(ignore)
+    },
+
+    /** Only once: a refused search opens the system's settings, and every return would open them again. */
+    resumeSearch() {
+      if (!this.popShow || this.searchable || !this.devicetype || this.isResumed) return
+      this.discovery()
+      this.isResumed = true
     },
 
     addFound(device: BlueDevice) {
@@ -63,7 +82,7 @@ export default defineComponent({
       if (kind) this.devicetype = kind
       this.searchable = false
       const plugin = this.classicPlugin()
-      if (plugin) plugin.stopScanByJs().catch(ignore)
+      if (plugin) classicStop(plugin)
       else void this.$app.stop()
     },
 

@@ -174,3 +174,22 @@ test('a scale is read from what it advertises; a bound one shuts out the others'
   expect(state.vuex_bindScale).toMatchObject({ type: 'weightscale', mac: MAC, weight: 600 })
   expect(manager.bindScale({ mac: '000000000000' })).toBe(false)
 })
+
+test('a search for analysers reports only them, and gives the bound one its id', async () => {
+  const { air, manager, state, wait } = await startManager()
+  const found: unknown[] = []
+  manager.bindYasee(MAC)
+  void manager.startYasee((item) => found.push(item))
+  await wait(0)
+  for (const [name, lastByte] of Object.entries({ 'WLT-1': 1, 'Y916-9402': 2, 'Y916-94A9': 0xa9 })) {
+    const address = new DataView(Uint8Array.of(0xa1, 0xb2, 0xc3, 0xd4, 0x94, lastByte).buffer)
+    air.advertise({
+      device: { deviceId: `id${lastByte}`, name },
+      manufacturerData: { 1: address },
+      rssi: -55,
+    })
+    await wait(1)
+  }
+  expect(found).toMatchObject([{ bindable: false }, { bindable: true, mac: MAC, rssi: -55 }])
+  expect(state.vuex_bindYasee).toMatchObject({ name: 'Y916-94A9', deviceId: 'id169' })
+})
