@@ -1,6 +1,9 @@
 // @vitest-environment node
 import { once } from 'node:events'
+import { readdir } from 'node:fs/promises'
+import type { IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
+import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { SAMPLES } from './index.ts'
 import { useService } from './testing.ts'
@@ -19,6 +22,18 @@ test('an upload of a refused type that breaks off leaves the service standing', 
   )
   await once(socket, 'close')
   expect((await demo.as('teacher').upload('a.txt', 'whole')).status).toBe(200)
+})
+
+test('uploads that break off right after their first bytes leave no file behind', async () => {
+  const { uploads } = demo.running.service
+  const headers = { 'content-type': 'multipart/form-data; boundary=x' }
+  async function* cutOff() {
+    yield '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf'
+    throw new Error('aborted')
+  }
+  const request = () => Object.assign(Readable.from(cutOff()), { headers }) as IncomingMessage
+  await Promise.all(Array.from({ length: 50 }, () => uploads.receive(request(), true)))
+  expect(await readdir(uploads.folder)).toEqual([])
 })
 
 test('without a login one learns whether a known connection is there, but nothing about members', async () => {

@@ -308,7 +308,10 @@ test('an upload comes back whole, in parts, and never as a page that runs script
   }
 })
 
-test('an upload that breaks off, or is too large, leaves nothing behind', async () => {
+/** Sending 51 MB takes a busy machine many seconds. */
+const PATIENCE = { timeout: 60_000 }
+
+test('an upload that breaks off, or is too large, leaves nothing behind', PATIENCE, async () => {
   const { token = '' } = await signIn('teacher')
   const abort = new AbortController()
   const headers = { authorization: token, 'content-type': 'multipart/form-data; boundary=x' }
@@ -328,10 +331,10 @@ test('an upload that breaks off, or is too large, leaves nothing behind', async 
   const sent = fetch(`${running.url}/api/Base/upload`, half)
   const { uploads } = running.service
   const stored = () => (uploads.folder ? readdirSync(uploads.folder) : [])
-  await vi.waitFor(() => expect(stored().length).toBe(1))
+  await vi.waitFor(() => expect(stored().length).toBe(1), PATIENCE)
   abort.abort()
   await expect(sent).rejects.toThrow()
-  await vi.waitFor(() => expect(stored().length).toBe(0))
+  await vi.waitFor(() => expect(stored().length).toBe(0), PATIENCE)
 
   const large = await upload('large.png', new Uint8Array(51 * 1024 * 1024), {}, token)
   expect(large).toEqual({ http: 413, body: 'Too Large' })

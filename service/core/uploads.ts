@@ -3,6 +3,7 @@ import {
   createReadStream,
   createWriteStream,
   mkdtempSync,
+  openSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -123,7 +124,8 @@ export class Uploads {
       }
     }
     try {
-      await pipeline(stream, upToLimit, createWriteStream(path))
+      // Created at once: a stream opens its file later, perhaps after a broken upload was cleared away.
+      await pipeline(stream, upToLimit, createWriteStream(path, { fd: openSync(path, 'w') }))
       if (size <= limit) return { path, type, size }
     } catch {
       size = 0

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { clock } from '@/runtime/clock'
 import { $uStore } from '@/store'
-import { ownGrades, ownSubjects, schoolYears, subjectsOfStages, type Choice } from './choices'
+import { classChoices, ownGrades, ownSubjects, schoolYears, subjectsOfStages, type Choice } from './choices'
 
 const texts = (choices: Choice[]) => choices.map(({ text }) => text).join()
 
@@ -26,4 +26,15 @@ it("subjects come once each, in numeric order, limited to the member's or to a s
   $uStore('vuex_user.userInfo.subject_ids', '')
   expect(texts(ownSubjects())).toBe('语文,数学,物理')
   expect(ownGrades()).toEqual([])
+})
+
+it('classes have numbers as values, whatever the contact book holds', () => {
+  $uStore('vuex_contact', {})
+  expect(classChoices()).toEqual([])
+  const classes = [{ id: '15', username: '七年级2班', grade_id: '7' }, null, { id: 3, username: '合唱团' }]
+  $uStore('vuex_contact', { classes })
+  expect(classChoices()).toEqual([
+    { value: 15, text: '七年级2班', grade_id: 7 },
+    { value: 3, text: '合唱团', grade_id: 0 },
+  ])
 })

@@ -368,6 +368,17 @@ describe('a half-open connection', () => {
     expect(client.socketStart).toBe(false)
   })
 
+  test('is replaced before its first ping, if the service pinged in an earlier run and hasn’t stopped', () => {
+    const survives = (client: SocketClient) => {
+      vi.advanceTimersByTime(122_000)
+      vi.clearAllTimers()
+      return client.socketStart
+    }
+    pinged(5)
+    vi.clearAllTimers()
+    expect([survives(pinged()), survives(pinged())]).toEqual([false, true])
+  })
+
   test('is not suspected where the service never pings, and ever later where it has stopped', () => {
     const quiet = pinged()
     vi.advanceTimersByTime(3_600_000)

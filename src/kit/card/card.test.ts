@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { h } from 'vue'
+import { pressByKey } from '@/runtime/keyboard'
 import QorButton from '../button/qor-button.vue'
 import { show } from '../testing'
 import QorCard from './qor-card.vue'
@@ -22,10 +23,12 @@ it('a tap on the title or the body opens the card once; a tap on a control insid
   card.close()
 })
 
-it('a card without a title is opened by Enter', () => {
+it.each([undefined, 'button'])('a card without a title is opened by Enter, once; role %s', (role) => {
   const open = vi.fn()
-  const card = show(QorCard, { onClick: open })
-  card.find('[tabindex="0"]').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const card = show(QorCard, { role, onClick: open })
+  card.host.addEventListener('keydown', pressByKey)
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  card.find('[tabindex="0"]').dispatchEvent(enter)
   expect(open).toHaveBeenCalledOnce()
   card.close()
 })

@@ -1,3 +1,8 @@
+import { storage } from '@/runtime/storage'
+
+/** Stored while the service is known to ping, so that a later run watches its first connection from the start. */
+const ITEM = 'socketPings'
+
 /** All in ms. One ping alone doesn't tell the period, so a long one is assumed until the second. */
 const ASSUMED_PERIOD = 60_000
 const LONGEST_PERIOD = 300_000
@@ -9,7 +14,7 @@ const GAPS_KEPT = 3
 /** Learns how often the service pings, and from that how long a live connection can be silent. */
 export class PingPeriod {
   private gaps: number[] = []
-  private period = 0
+  private period = storage.get(ITEM) ? ASSUMED_PERIOD : 0
   /** When the current connection was last pinged. */
   private lastPing?: number
 
@@ -23,6 +28,7 @@ export class PingPeriod {
   }
 
   onPing(now: number): void {
+    if (this.lastPing === undefined) storage.set(ITEM, true)
     const gap = now - (this.lastPing ?? now)
     this.lastPing = now
     if (gap >= SHORTEST_PERIOD) this.gaps = [...this.gaps, gap].slice(-GAPS_KEPT)
@@ -32,6 +38,7 @@ export class PingPeriod {
   /** A connection that timed out before its first ping may belong to a service that pings less often now. */
   onTimeout(): void {
     if (this.lastPing !== undefined) return
+    storage.remove(ITEM)
     this.gaps = []
     this.period = Math.min(2 * this.period, LONGEST_PERIOD)
   }

@@ -44,10 +44,12 @@ async function scrollThrough(direction: number) {
     // A push that reaches the first row ends there, however far it was meant to go.
     const hasArrived = direction < 0 && rows[0]?.name === '第1条' && Math.abs(rows[0].top) <= 1
     if (isLeap || hasArrived) continue
+    // So does one that reaches a page's last row: after a leap that row may be shorter than its estimate.
+    const shortfall = direction > 0 && rows.some(({ name }) => name?.endsWith('000条')) ? moved : 0
     for (const { name, top } of before) {
       const now = rows.find((row) => row.name === name)
       const jump = now ? now.top - (top - moved) : 0
-      if (Math.abs(jump) > 1) faults.push(`${name} jumped by ${jump} px`)
+      if (jump < -1 || jump > shortfall + 1) faults.push(`${name} jumped by ${jump} px`)
     }
   }
   return { faults, mostRows, first: rows[0]?.name, last: rows.at(-1)?.name }

@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { encodeQR } from 'qr'
 import { journey } from '../journey.ts'
+import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { signIn } from '../sign-in.ts'
@@ -65,12 +66,18 @@ journey(
     await phone.tap('请选择类型')
     await phone.page.getByRole('option', { name: '通知公告' }).click()
     await phone.page.locator('[contenteditable=true]').click()
+    const release = await holdRequests(phone.page, '/Base/upload')
+    const isUploading = phone.page.waitForRequest(/Base\/upload/)
     await phone.tap('插入图片')
     await phone.pickFile('相册中选择', {
       name: '海报.gif',
       mimeType: 'image/gif',
       buffer: Buffer.from(encodeQR('元旦', 'gif', { scale: 8 })),
     })
+    await isUploading
+    await phone.tap('提交')
+    await phone.sees('请稍等上传完成')
+    release()
     await phone.page.locator('[contenteditable=true] img[src*="/uploads/"]').waitFor()
     await phone.tap('上传')
     const uploaded = phone.page.waitForResponse(/Base\/upload/)
