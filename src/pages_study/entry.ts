@@ -1,9 +1,10 @@
 // An entry of a course or of a library title: its rich text, its files and its tutorials.
+import { linksOf } from '@/common/resource'
 import { readImageData } from '@/kit/attach/text'
 import { getFileName } from '@/lib/file'
 import { escapeHtml } from '@/lib/html/escape'
 import { split } from '@/lib/text'
-import { empty, isRecord, parse, toText } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
 export type Entry = {
@@ -62,7 +63,7 @@ const imageHtml = (url: string) => `<p><img src="${escapeHtml(url)}" style="widt
 const audioHtml = (url: string) => `<p><audio src="${escapeHtml(url)}"></audio></p>`
 export const videoHtml = (url: string) => `<p><video src="${escapeHtml(url)}"></video></p>`
 
-function linkHtml(url: unknown, text: string, fileName = ''): string {
+function linkHtml(url: string, text: string, fileName = ''): string {
   const name = fileName && ` data-name="${escapeHtml(fileName)}"`
   return `<p><a href="${escapeHtml(url)}"${name} style="color:#000;margin-left:2vw">${escapeHtml(text)}</a></p>`
 }
@@ -82,17 +83,19 @@ export function fileHtml(file: EntryFile): string {
   return extension === 'mp3' ? audioHtml(file.url) : fileLink(file)
 }
 
-function getWeb({ web }: Entry): string[] {
-  const links = parse<unknown>(web, {})
-  return isRecord(links) ? Object.entries(links).map(([title, url]) => linkHtml(url, title)) : []
-}
+const getDoc = ({ describtion, doc }: Entry) => [`<h3>${escapeHtml(describtion)}</h3>`, doc]
+const getImage = (entry: Entry) => picturesOf(entry).map(imageHtml)
+const getAudio = ({ audio }: Entry) => getFileArr(audio).map(({ url }) => audioHtml(url))
+const getVideo = ({ video }: Entry) => getFileArr(video).map(({ url }) => videoHtml(url))
+const getFile = ({ file }: Entry) => getFileArr(file).map(fileLink)
+const getWeb = ({ web }: Entry) => linksOf(web).map(([title, url]) => linkHtml(url, title))
 
 const PARAGRAPHS = {
-  doc: ({ describtion, doc }: Entry) => [`<h3>${escapeHtml(describtion)}</h3>`, doc],
-  image: (entry: Entry) => picturesOf(entry).map(imageHtml),
-  audio: ({ audio }: Entry) => getFileArr(audio).map(({ url }) => audioHtml(url)),
-  video: ({ video }: Entry) => getFileArr(video).map(({ url }) => videoHtml(url)),
-  file: ({ file }: Entry) => getFileArr(file).map(fileLink),
+  doc: getDoc,
+  image: getImage,
+  audio: getAudio,
+  video: getVideo,
+  file: getFile,
   web: getWeb,
 }
 

@@ -1,5 +1,6 @@
 // The filter of the course lists: school year, grade, subject, textbook edition and volume.
 import { sameId } from '@/common/list'
+import { VOLUMES } from '@/common/resource'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import { state, type Open } from '@/store'
@@ -15,11 +16,6 @@ export type Filter = {
 
 /** A school's own list offers only the edition that it uses for a subject. */
 export type Editions = 'own' | 'all'
-
-export const semesterList = [
-  { value: 0, text: '上册' },
-  { value: 1, text: '下册' },
-]
 
 /** Subjects of a stage that one of its grades isn't taught. */
 const BARRED: Record<string, number[] | undefined> = { 8: [12, 13], 9: [13], 10: [9, 10] }
@@ -78,7 +74,7 @@ export function withGrade(filter: Filter, grade_id: string, editions: Editions):
 
 export const shortName = (subject: unknown): string => (subject === '道德与法治' ? '法治' : toText(subject))
 
-export const semesterText = (semester: unknown): string => toText(entryOf(semesterList, semester)?.text)
+export const semesterText = (semester: unknown): string => toText(entryOf(VOLUMES, semester)?.text)
 
 export function filtertext(filter: Filter): string {
   const version = versionList(filter, 'all').find(({ version_id }) => sameId(version_id, filter.version_id))

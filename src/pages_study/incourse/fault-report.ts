@@ -2,8 +2,8 @@ import { empty, toText } from '@/lib/utils'
 import { state, type DevInfo, type Open } from '@/store'
 
 /** The service knows systems and kinds of client by their positions. */
-const SYSTEMS = ['windows', 'android', 'ios', 'macos', 'linux']
-const CLIENTS = [
+const osArr = ['windows', 'android', 'ios', 'macos', 'linux']
+const softtypeArr = [
   'Web网页端',
   'PC电脑端',
   'Phone手机端',
@@ -39,7 +39,7 @@ export function faultReport(message: string | undefined, url: string): Open {
     sysable: 1,
   }
   if (empty(devInfo)) return report
-  const os = SYSTEMS.indexOf(toText(devInfo.osName))
+  const os = osArr.indexOf(toText(devInfo.osName))
   const word = getDeviceType(from, devInfo)
   return {
     ...report,
@@ -47,6 +47,6 @@ export function faultReport(message: string | undefined, url: string): Open {
     softname: devInfo.appName,
     os_version: devInfo.osVersion,
     soft_version: devInfo.appVersion,
-    softtype: String(CLIENTS.findIndex((text) => text.endsWith(word))),
+    softtype: String(softtypeArr.findIndex((text) => text.endsWith(word))),
   }
 }

@@ -5,6 +5,8 @@ import type { Reactions } from '../reactions'
 
 export type Course = Reactions & {
   create_time?: Loose
+  school_name?: string
+  mem_name?: string
   /** Pairs of a label and its group's number. */
   keywords?: Record<string, [string, Loose]>
   list?: Entry[]

@@ -6,11 +6,12 @@ import { getTypeExtenSion } from '../entry'
 import { faultReport } from './fault-report'
 import type { ShownDocument } from './outline'
 
-export const CONVERTING = '请稍等，正在加载...'
+const PREVIEW = '点击预览'
+const CONVERTING = '请稍等，正在加载...'
 
 /** Shows a document as a PDF, which the service makes once a visit. The page has a `qor-file-open`. */
 export const previewMixin = defineComponent({
-  data: () => ({ isConverting: false }),
+  data: () => ({ btnText: PREVIEW }),
   methods: {
     openFile,
 
@@ -18,15 +19,15 @@ export const previewMixin = defineComponent({
       const address = document.entry.pdf?.[document.position] ?? document.url
       // iOS shows office formats by itself.
       if (device.facts().osName === 'ios') return this.openFile(address)
-      if (this.isConverting) return this.$fn.toast(CONVERTING)
+      if (this.btnText === CONVERTING) return this.$fn.toast(CONVERTING)
       const pdf = getTypeExtenSion(address).toLowerCase() === 'pdf' ? address : await this.convert(document)
       if (pdf && !this.$.isUnmounted) this.openPDF(pdf, document.name)
     },
 
     async convert({ url, entry, position }: ShownDocument): Promise<string | undefined> {
-      this.isConverting = true
+      this.btnText = CONVERTING
       const reply = await this.$fn.api.baseConvert<string>({ url, memcode: currentMember() })
-      this.isConverting = false
+      this.btnText = PREVIEW
       if (succeeded(reply) && reply.data) {
         entry.pdf ??= []
         entry.pdf[position] = reply.data

@@ -5,6 +5,7 @@ import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
+import type { PlayerError } from '@/runtime/media'
 import { getFileArr, picturesOf, type Entry, type EntryFile } from '../entry'
 import type { ListedTitle, TitleRecord } from './library'
 import { titleMixin } from './title-mixin'
@@ -31,6 +32,8 @@ export const bookMixin = defineComponent({
     audioIndex: 0,
     src: '',
     playing: false,
+    /** Playback was given up for a clip that failed. A slow one may still start by itself. */
+    isStalled: false,
     /** After a book's end: the same book again, or the next one. */
     mode: 'loop' as 'loop' | 'seq',
     titleCache: new Map<string, TitleRecord>(),
@@ -42,7 +45,11 @@ export const bookMixin = defineComponent({
       return getFileArr(this.entry?.audio)
     },
   },
-  watch: { titleList: 'getViewData' },
+  watch: {
+    titleList() {
+      void this.getViewData()
+    },
+  },
   beforeUnmount() {
     this.stop()
   },
@@ -51,7 +58,8 @@ export const bookMixin = defineComponent({
       return this.$refs.audio as Player | undefined
     },
 
-    async getViewData() {
+    /** `inSequence`: nobody asked for this book, so one without clips is passed over. */
+    async getViewData(inSequence = false) {
       if (!this.titleList.length) return
       const load = ++this.loads
       this.silence()
@@ -59,7 +67,11 @@ export const bookMixin = defineComponent({
       const book = this.titleCache.get(this.id) ?? (await this.fetchBook())
       if (load !== this.loads) return
       Object.assign(this, { dataList: book ?? {}, isLoading: false })
-      if (this.entries.length) this.clickList(0)
+      if (this.entries.length) return this.clickList(0)
+      if (!this.playing) return
+      if (book && inSequence) return this.nextBook()
+      this.stop()
+      toast(book ? NO_DATA : '加载失败')
     },
 
     async fetchBook(): Promise<TitleRecord | undefined> {
@@ -72,18 +84,18 @@ export const bookMixin = defineComponent({
       return book
     },
 
-    clickTitleList({ title_id }: ListedTitle) {
+    clickTitleList({ title_id }: ListedTitle, inSequence = false) {
       if (empty(title_id)) return toast(NO_DATA)
       const hasFailed = !this.isLoading && empty(this.dataList)
       if (sameId(title_id, this.id) && !hasFailed) return
       Object.assign(this, { id: toText(title_id), rateValue: 0 })
-      void this.getViewData()
+      void this.getViewData(inSequence)
     },
 
     clickList(index: number) {
       if (this.isLoading || index === this.dataIndex) return
       if (!this.entries[index]) return toast(NO_DATA)
-      clock.clearTimeout(this.timer)
+      this.silence()
       Object.assign(this, { dataIndex: index, audioIndex: 0, rateValue: 0, contentList: this.entries[index] })
       if (this.playing) this.playVoice(0)
     },
@@ -93,7 +105,7 @@ export const bookMixin = defineComponent({
       const clip = this.clips[position]
       if (!clip) return toast('音频路径不能为空')
       clock.clearTimeout(this.timer)
-      Object.assign(this, { audioIndex: position, playing: true })
+      Object.assign(this, { audioIndex: position, playing: true, isStalled: false })
       const link = this.getLinkSrc(clip.url)
       // The player starts only a new source by itself.
       if (link === this.src) this.player()?.play()
@@ -104,12 +116,26 @@ export const bookMixin = defineComponent({
       if (this.playing && this.entry) this.timer = clock.setTimeout(this.playNext, PAUSE_BETWEEN_CLIPS)
     },
 
+    audioError({ detail }: { detail: PlayerError }) {
+      if (!this.playing) return
+      Object.assign(this, { playing: false, isStalled: true })
+      toast(`音频${detail.errMsg}`)
+    },
+
+    audioStart() {
+      if (this.isStalled) Object.assign(this, { playing: true, isStalled: false })
+    },
+
     playNext() {
       if (this.audioIndex + 1 < this.clips.length) return this.playVoice(this.audioIndex + 1)
       if (this.dataIndex + 1 < this.entries.length) return this.clickList(this.dataIndex + 1)
-      if (this.mode === 'loop') return this.replay()
+      if (this.mode === 'loop') this.replay()
+      else this.nextBook()
+    },
+
+    nextBook() {
       const titleIndex = this.titleList.findIndex(({ title_id }) => sameId(title_id, this.id))
-      this.clickTitleList(this.titleList[(titleIndex + 1) % this.titleList.length])
+      this.clickTitleList(this.titleList[(titleIndex + 1) % this.titleList.length], true)
     },
 
     play() {
@@ -123,6 +149,7 @@ export const bookMixin = defineComponent({
     },
 
     silence() {
+      this.isStalled = false
       clock.clearTimeout(this.timer)
       this.player()?.pause()
     },

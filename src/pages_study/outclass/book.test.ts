@@ -109,6 +109,29 @@ test('a late reply is kept under its own title and not shown', async () => {
   expect([book.entry?.describtion, view.mock.calls.length]).toEqual(['江雪', 2])
 })
 
+test('in sequence a book without clips is passed over, and one that fails stops playback with a word', async () => {
+  const toast = vi.spyOn(feedback, 'toast')
+  const { book, hear } = await open('b', 'mute', 'a', 'lost')
+  book.changeMode()
+  book.play()
+  expect(await hear(4)).toBe('a1,a2,a3,a3')
+  expect([book.playing, toast.mock.calls.map(([{ title }]) => title)]).toEqual([false, ['加载失败']])
+})
+
+test('a clip that was only slow takes playback up again, unless another entry was chosen', async () => {
+  const { book, hear } = await open('a')
+  const timeOut = () => book.audioError({ detail: { errCode: -1, errMsg: '加载失败' } })
+  book.play()
+  timeOut()
+  expect(book.playing).toBe(false)
+  book.audioStart()
+  expect(await hear(1)).toBe('a2')
+  timeOut()
+  book.clickList(1)
+  book.audioStart()
+  expect(book.playing).toBe(false)
+})
+
 test('books that fail or have no clips leave the pictures standing and are asked for again', async () => {
   const toast = vi.spyOn(feedback, 'toast')
   const { book, view, choose } = await open('b', 'lost', 'mute')

@@ -14,7 +14,7 @@ test('opening values become choices if they are on offer, else they hold for the
   // The second is the retry of a failed load.
   expect([filter.fieldsFor(1), filter.fieldsFor(1)]).toEqual([both, both])
   filter.take(REPLY)
-  expect([filter.subjectName, filter.summary]).toEqual(['法治', '类型·全国·年份·年级'])
+  expect([filter.subjectPapername, filter.filtertext]).toEqual(['法治', '类型·全国·年份·年级'])
   expect(filter.fieldsFor(2)).toEqual(both)
   expect([filter.fieldsFor(1), filter.fieldsFor(2)]).toEqual([{ subject_id: '4' }, { subject_id: '4' }])
 })
@@ -25,7 +25,7 @@ test('subjects follow every reply; the other options only the first and a change
   filter.chosen.province = '内蒙古自治区'
   filter.take({})
   expect([filter.options.subject_id.length, filter.options.year.length]).toEqual([0, 10])
-  expect(filter.summary).toBe('类型·内蒙·年份·七年级')
+  expect(filter.filtertext).toBe('类型·内蒙·年份·七年级')
   expect(filter.fieldsFor(1)).toEqual({ province: '内蒙古自治区', grade_id: '8' })
   filter.chooseSubject('4')
   expect(filter.fieldsFor(1)).toEqual({ subject_id: '4' })

@@ -33,17 +33,17 @@ export class PaperFilter {
   chosen = { ...NO_CHOICE }
   options: Record<PaperField, Option[]> = { subject_id: [], type: [], province: [], year: [], grade_id: [] }
   /** The options are those of the chosen subject. */
-  private isFilled = false
+  private subjectPaperFlag = false
   private isAnswered = false
 
   /** `asked` is the subject and grade that the page opened with. */
   constructor(private asked: Record<string, string> = {}) {}
 
-  get subjectName(): string {
+  get subjectPapername(): string {
     return shortName(this.textOf('subject_id')) || '学科'
   }
 
-  get summary(): string {
+  get filtertext(): string {
     return [
       this.textOf('type') ?? '类型',
       this.textOf('province') ?? '全国',
@@ -63,19 +63,19 @@ export class PaperFilter {
       value: one.subject_id,
       text: one.subject_name,
     }))
-    if (this.isFilled) return
+    if (this.subjectPaperFlag) return
     this.options.type = types ?? []
     this.options.province = (provinces ?? []).map((value) => ({ value, text: getProvinceName(value) }))
     this.options.year = (yeares ?? []).slice(0, MOST_YEARS).map((value) => ({ value, text: toText(value) }))
     this.options.grade_id = (grades ?? []).map((one) => ({ value: one.grade_id, text: one.grade_name }))
     for (const field of ['subject_id', 'grade_id'] as const)
       if (this.textOf(field, this.asked[field])) this.chosen[field] ||= this.asked[field]
-    this.isFilled = this.isAnswered = true
+    this.subjectPaperFlag = this.isAnswered = true
   }
 
   chooseSubject(subject_id: string): void {
     this.chosen = { ...NO_CHOICE, subject_id }
-    this.isFilled = false
+    this.subjectPaperFlag = false
   }
 
   private textOf(field: PaperField, wanted = this.chosen[field]): string | undefined {

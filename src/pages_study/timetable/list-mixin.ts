@@ -38,6 +38,12 @@ export const listMixin = defineComponent({
       return this.dataList.find(({ id }) => sameId(id, wanted)) ?? this.dataList[this.dataList.length - 1]
     },
   },
+  watch: {
+    // The socket has logged in anew: notices sent while it was away are lost.
+    'vuex_user.clientid'(clientid: string) {
+      if (clientid) void this.loadActive()
+    },
+  },
   methods: {
     isActive({ id }: TimetableReply): boolean {
       return this.activeid.some((active) => sameId(active, id))
@@ -85,7 +91,10 @@ export const listMixin = defineComponent({
         dataid: this.dataId || 0,
       })
       if (load !== this.listLoads || this.$.isUnmounted) return false
-      if (!succeeded(reply)) this.$fn.toast(reply.msg)
+      if (!succeeded(reply)) {
+        this.$fn.toast(reply.msg)
+        return true
+      }
       const inForce = this.records.filter(this.isActive)
       this.records = [...inForce, ...(reply.data?.rows ?? []).filter(({ id }) => !holds(inForce, id))]
       return true

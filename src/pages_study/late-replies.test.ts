@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { deferred, mountPage } from '@/common/page.fixture'
+import '@/lib'
+import { api } from '@/lib/api'
+import type { Reply } from '@/lib/http'
+import { $uStore } from '@/store'
+import CourseDetail from './incourse/detail.vue'
+import { titleMixin } from './outclass/title-mixin'
+import { signInTeacher } from './school.fixture'
+import Timetable from './timetable/timetable.vue'
+
+beforeEach(signInTeacher)
+afterEach(() => vi.restoreAllMocks())
+
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+
+function open<Page>(screen: new () => Page) {
+  return mountPage({ extends: screen, render: () => null } as Component).page as Page
+}
+
+/** Holds an operation's replies back. The result answers its n-th request: with data, or as a lost network does. */
+function hold(operation: 'getSchoolInView' | 'getSchoolOutView' | 'timetableView' | 'timetableIndex') {
+  const requests: ReturnType<typeof deferred<Reply<unknown>>>[] = []
+  vi.spyOn(api, operation).mockImplementation(() => {
+    const request = deferred<Reply<unknown>>()
+    requests.push(request)
+    return request.promise
+  })
+  return (position: number, data?: object) => {
+    requests[position].resolve(data ? { status: 200, data } : {})
+    return settle()
+  }
+}
+
+test('a teacher’s version that is no longer chosen is dropped', async () => {
+  const answer = hold('getSchoolInView')
+  const page = open(CourseDetail)
+  page.teachArr = ['1', '2'].map((id) => ({ id, school_name: '', name: id }))
+  for (const id of ['1', '2']) {
+    page.teachCopy = id
+    page.confirm()
+  }
+  await answer(1, { plan_name: '第二位' })
+  await answer(0, { plan_name: '第一位' })
+  expect([page.name, page.dataList.plan_name]).toEqual(['2', '第二位'])
+})
+
+test('a title that is no longer open is dropped, and one without entries empties the view', async () => {
+  const answer = hold('getSchoolOutView')
+  const page = open(titleMixin)
+  for (const title_id of [1, 2]) page.clickTitleList({ title_id })
+  await answer(1, { title_name: '重阳', list: [] })
+  await answer(0, { title_name: '清明', list: [{ doc: '踏青' }] })
+  expect([page.dataList.title_name, page.entry]).toEqual(['重阳', undefined])
+})
+
+test('the reply to a notice doesn’t bring back a timetable that was left', async () => {
+  const answer = hold('timetableView')
+  const page = open(Timetable)
+  Object.assign(page, { records: [{ id: 1 }, { id: 2 }], dataId: 1 })
+  page.socketUpdate({ _type: 'Course.TimetableItem', id: 1, clientid: 'other' })
+  page.clickList(page.dataList[1])
+  await answer(1, { id: 2 })
+  await answer(0, { id: 1, title: '新' })
+  expect([page.shownId, page.dataList[0].title]).toEqual(['2', '新'])
+})
+
+test('a new socket login reloads the timetables, and the one in front outlasts a lost reply', async () => {
+  const [answerView, answerIndex] = [hold('timetableView'), hold('timetableIndex')]
+  const page = open(Timetable)
+  Object.assign(page, { records: [{ id: 1 }, { id: 2 }], dataId: 2 })
+  $uStore('vuex_user.clientid', 'again')
+  await settle()
+  await answerView(0, [{ id: 1, title: '新' }])
+  await answerIndex(0)
+  expect([page.shownId, page.dataList[0].title]).toEqual(['2', '新'])
+})
