@@ -14,11 +14,11 @@ import {
   SUBJECTS,
   teachersOf,
   text,
-  unitOf,
   VERSIONS,
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields, School } from '../core/index.ts'
+import { itemNamed } from '../evaluation/tables.ts'
 import { requireStaff } from './checks.ts'
 import type { Plan } from './tables.ts'
 import { chaptersOf } from './textbooks.ts'
@@ -38,17 +38,13 @@ export const coursePlan: Family = {
     const author = params.memcode ? member.mem_id : params.memid
     const plans = visiblePlans(call).filter(({ mem_id }) => passes(author, mem_id))
     const rows = plans.filter((plan) => matches(plan, params)).sort((a, b) => b.update_time - a.update_time)
-    const bureau = unitOf(school, member.school_id)?.bureau
-    const project = school.evaluation.projects.find(
-      ({ school_id, name }) => school_id === bureau && name === '课堂教学',
-    )
     return {
       rows: pageOf(rows, params).rows.map((plan) => planRow(school, plan)),
       total: rows.length,
       yearArr: [...new Set(plans.map(({ year }) => year))].sort().reverse(),
       typeArr: PLAN_TYPES,
       keywords: KEYWORDS,
-      evaluate: project?.id ?? 0,
+      evaluate: itemNamed(school, member, '课堂教学')?.id ?? 0,
     }
   },
 

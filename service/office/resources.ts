@@ -17,8 +17,9 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields, School } from '../core/index.ts'
-import { isAddressed, isOnClassDay, required, requireStaff, schoolClassIds } from './checks.ts'
+import { readableEvidence } from '../evaluation/access.ts'
 import { courseEntries } from '../study/courses.ts'
+import { isAddressed, isOnClassDay, required, requireStaff, schoolClassIds } from './checks.ts'
 import { gradeAndSubject, KEYWORDS, ownPlan, visiblePlans } from './plans.ts'
 import type { Resource } from './tables.ts'
 
@@ -28,7 +29,7 @@ const NOT_FOUND = '资源不存在'
 
 export const coursePlanRes: Family = {
   'GET /Course.PlanRes/prepare': (call) => {
-    const rows = visibleResources(call).filter((resource) => matches(resource, call.params))
+    const rows = readableResources(call).filter((resource) => matches(resource, call.params))
     return {
       rows: pageOf(rows, call.params).rows.map((row) => resourceRow(call.school, row)),
       keywords: KEYWORDS,
@@ -37,7 +38,7 @@ export const coursePlanRes: Family = {
 
   'GET /Course.PlanRes/view': (call) => {
     const { params, school } = call
-    const visible = visibleResources(call)
+    const visible = readableResources(call)
     const rows = list(params.id).flatMap((wanted) => visible.filter(({ id }) => id === whole(wanted)))
     if (!rows.length) refuse(NOT_FOUND)
     const views = rows.map((row) => resourceRow(school, row))
@@ -86,6 +87,13 @@ export function visibleResources(call: Call): Resource[] {
   )
 }
 
+/** A bureau has no resources of its own: it reads those that its schools filed as evidence. */
+function readableResources(call: Call): Resource[] {
+  if (!call.member.level) return visibleResources(call)
+  const filed = readableEvidence(call).flatMap(({ planres_ids }) => planres_ids)
+  return call.school.office.resources.filter(({ id }) => filed.includes(id))
+}
+
 export function ownResource({ member, school }: Call, id: unknown): Resource {
   return mine(
     foundInMySchool(school.office.resources, id, member, NOT_FOUND),
@@ -107,6 +115,7 @@ function matches(resource: Resource, params: Fields): boolean {
     isOnClassDay(params, resource) &&
     passes(params.id, resource.id) &&
     passes(params.plan_id, resource.plan_id) &&
+    passes(params.planres_ids, resource.id) &&
     passes(params.grade_id, resource.grade_id) &&
     passes(params.subject_id, resource.subject_id) &&
     meets(params.resgroup, resource.res_group) &&

@@ -115,6 +115,8 @@ export interface Resource {
   video: string
   file: string
   web: string
+  /** of the kind 5, which no form writes */
+  quote?: string
   /** the starts of the first and the last day; 0 for none */
   starttime: number
   endtime: number

@@ -18,6 +18,7 @@ interface ImportMetaEnv {
   readonly VITE_MAP_KEY?: string
   readonly VITE_MAP_CENTER?: string
   readonly VITE_DEFAULT_PLACE?: string
+  readonly VITE_DEFAULT_SCHOOL?: string
   readonly VITE_SOFTNAME?: string
   readonly VITE_TORVANE_IDS?: string
   readonly VITE_PELLABY_IDS?: string

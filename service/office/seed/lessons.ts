@@ -89,6 +89,7 @@ function drafts([lesson, english, unit]: Plan[]): Draft[] {
       '单元知识梳理',
       { doc: paragraphs('比较本单元各篇课文的写法，完成表格。'), image: images, file: worksheet },
     ],
+    [lesson, '5', '2', '课前引语', { quote: '一年之计在于春。' }],
     [english, '4', '3', 'Unit 3 练习单', { file: worksheet }],
   ]
 }

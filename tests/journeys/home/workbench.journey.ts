@@ -58,7 +58,7 @@ journey('a bureau looks at one of its schools', async ({ phone, school }) => {
   await phone.page.keyboard.press('Enter')
   await phone.seesNo('临溪第二小学')
   await phone.tap('A&B#1')
-  await phone.sees('这个页面正在准备中，很快就来')
+  await phone.sees('德育工作督导评估细则')
   expect(await opened(phone)).toEqual({
     route: '/pages_work/supervision/index',
     title: '德育工作',

@@ -16,6 +16,8 @@ const ROUTES_A_JOURNEY = 40
 
 /** Screens that go straight back when they are opened without a query. */
 const NEEDED_QUERIES: Record<string, string | undefined> = {
+  '/pages_work/supervision/projectList': 'type=1',
+  '/pages_work/teaching/projectList': 'type=2',
   '/pages_index/smartCampus/detail': `tabitem=${encodeURIComponent('{"menuid":843,"name":"通知公告","node":"notice"}')}`,
   '/pages_work/salary/salaryDetail': 'id=1&yearmonth=2026-03',
   '/pages_work/salary/attendanceDetail': 'id=1&yearmonth=2026-03',

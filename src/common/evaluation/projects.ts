@@ -1,3 +1,4 @@
+import { go } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 
@@ -14,6 +15,8 @@ export interface EvaluationProject {
   /** A class list; its last word is the glyph. */
   icon?: string
   color?: string
+  /** Of an item. */
+  scores?: Loose
   /** A list or its JSON text. */
   sub?: unknown
 }
@@ -82,7 +85,7 @@ const PAGES: Record<EvaluationKind, string> = {
 }
 
 /** How a page is opened and what it is told on the channel once it is there. */
-export interface Opening {
+interface Opening {
   url: string
   query: Record<string, string>
   subEvaluate?: Open[]
@@ -111,4 +114,22 @@ export function schoolWork(kind: EvaluationKind, project: EvaluationProject, sch
     school_id: toText(school.id),
   }
   return { url: PAGES[kind], query, subEvaluate: subItems(project) }
+}
+
+/** A project in a grid. Only a school has the plain list for an undivided teaching project. */
+export function gridWork(kind: EvaluationKind, project: EvaluationProject, port?: string): Opening {
+  if (kind === '督导评价' || port === 'school') return ownWork(kind, project)
+  return {
+    url: PAGES[kind],
+    query: { pid: toText(project.id), title: project.name },
+    subEvaluate: subItems(project),
+  }
+}
+
+export function openProject({ url, query, subEvaluate }: Opening): void {
+  go({
+    url,
+    query,
+    success: ({ eventChannel }) => subEvaluate && eventChannel.emit('subEvaluate', subEvaluate),
+  })
 }

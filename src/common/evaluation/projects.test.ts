@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { evaluateType, ownWork, projectsOf, schoolWork, type EvaluationProject } from './evaluation'
+import { evaluateType, ownWork, projectsOf, schoolWork, type EvaluationProject } from './projects'
 
 const project = (name: string, more: Partial<EvaluationProject> = {}): EvaluationProject => ({
   id: 7,

@@ -1,0 +1,39 @@
+import { found, isStaff, refuse, schoolsBelow, unitOf } from '../core/index.ts'
+import type { Call } from '../core/index.ts'
+import type { Evaluation, Evidence } from './tables.ts'
+
+export const NO_PROJECT = '评价项目不存在'
+
+/** The units whose projects and rules the member may read: the own one and the bureau above it. */
+export function evaluators({ school, member }: Call): number[] {
+  const unit = isStaff(member) ? unitOf(school, member.school_id) : undefined
+  return unit ? [unit.id, unit.bureau] : []
+}
+
+export function requireEvaluator(call: Call, unit_id: number) {
+  if (!evaluators(call).includes(unit_id)) refuse('没有查看该单位评价的权限')
+}
+
+export function requireBureau({ member }: Call) {
+  if (!isStaff(member) || !member.level) refuse('仅限教体局人员')
+}
+
+export function readableProject(call: Call, id: unknown): Evaluation {
+  const units = evaluators(call)
+  return found(
+    call.school.evaluation.projects.filter(({ school_id }) => units.includes(school_id)),
+    id,
+    NO_PROJECT,
+  )
+}
+
+/** Staff read their own unit's evidence, a bureau also that of the units below it. */
+export function readableEvidence({ school, member }: Call): Evidence[] {
+  if (!isStaff(member)) return []
+  const own = member.school_id
+  const below = member.level
+    ? [...schoolsBelow(school, own), ...school.bureaus.filter(({ bureau }) => bureau === own)]
+    : []
+  const units = [own, ...below.map(({ id }) => id)]
+  return school.evaluation.evidence.filter(({ school_id }) => units.includes(school_id))
+}

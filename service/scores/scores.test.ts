@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { classCode } from '../core/index.ts'
+import { useService, type Json } from '../core/testing.ts'
+import { averages, gradeRows, rankedRow, type BySubject, type Exam } from './figures.ts'
+
+const demo = useService()
+const ask = (account: string, action: string, params = {}) =>
+  demo.as(account).get(`/Electronic.Examresult/${action}`, params)
+const lastExam = (grade: number) => demo.school.scores.exams.find(({ grade_id }) => grade_id === grade)!
+
+test('ranks, changes and averages follow from the scores', () => {
+  const exam = (examtime: number, scores: BySubject[]): Exam => ({
+    ...{ school_id: 1, grade_id: 8, year: '', title: '', examtime, info: { maths: 100, english: 100 } },
+    results: scores.map((result, id) => ({ id, stucode: `stu${id}`, classcode: id < 2 ? 'a' : 'b', result })),
+  })
+  const first = exam(1, [
+    { maths: 50, english: 50 },
+    { maths: 90, english: 90 },
+    { maths: 70, english: 70 },
+  ])
+  const second = exam(2, [{ maths: 80, english: 77 }, { maths: 95 }, { maths: 80, english: 80 }])
+  const exams = [second, first]
+  expect(rankedRow(exams, first, first.results[0])).not.toHaveProperty('schoolrankT')
+  expect(rankedRow(exams, second, second.results[0])).toMatchObject({
+    ...{ total: 157, classrank: 1, schoolrank: 2, classrankT: 1, schoolrankT: 1 },
+    subjectrank: { maths: 2, english: 2 },
+  })
+  expect(rankedRow(exams, second, second.results[1]).subjectrankT).toEqual({ maths: 0 })
+  expect(averages(second).avg2).toEqual({ maths: 85, english: 78.5 })
+  expect(gradeRows(exams, second)[0]).toMatchObject({
+    ...{ total: 2, forward: 1, backward: 1 },
+    subjectes: { english: { total: 1, forward: 1, backward: 0 } },
+  })
+})
+
+test('a parent reads the children’s rows and nobody else’s, whatever the request carries', async () => {
+  const { examtime, results } = lastExam(8)
+  const son = demo.member('student').uniquecode
+  const other = results.find(({ stucode }) => stucode !== son)!
+  const claim = { classcode: classCode(14), examtime, mastercode: demo.member('teacher').uniquecode }
+  const { rows } = (await ask('parent', 'classIndex')).data
+  expect(new Set(rows.map(({ classname }: Json) => classname))).toEqual(new Set(['七年级1班', '三年级1班']))
+  expect((await ask('parent', 'classDetail', claim)).data.rows).toMatchObject([{ stucode: son }])
+  const trend = (await ask('parent', 'classTrend', claim)).data
+  expect(Object.keys(trend.stues)).toEqual([son])
+  expect(JSON.stringify(trend)).not.toContain(other.stucode)
+  for (const [action, params] of [
+    ['stuDetail', { ...claim, id: other.id }],
+    ['stuDetail', { ...claim, stucode: other.stucode }],
+    ['stuTrend', { stucode: other.stucode, grade_id: 8 }],
+    ['classDetail', { classcode: classCode(15), examtime }],
+    ['gradeDetail', { grade_id: 8, examtime }],
+  ] as const)
+    expect((await ask('parent', action, params)).msg).toBe('没有查看该成绩的权限')
+})
+
+test('teachers read their classes, a grade’s head the own grades, the office all', async () => {
+  const grades = async (account: string) =>
+    new Set((await ask(account, 'gradeIndex')).data.rows.map(({ grade_id }: Json) => grade_id))
+  expect(await grades('office')).toEqual(new Set([4, 8, 9]))
+  expect(await grades('colleague')).toEqual(new Set())
+  const third = { classcode: classCode(11), examtime: lastExam(4).examtime }
+  expect((await ask('colleague', 'classDetail', third)).status).toBe(400)
+  Object.assign(demo.member('colleague'), { role_id: '6', grade_ids: '4' })
+  expect(await grades('colleague')).toEqual(new Set([4]))
+  expect((await ask('colleague', 'classDetail', third)).status).toBe(200)
+})
+
+test('a student’s trend comes newest first', async () => {
+  const { stucode } = lastExam(9).results[0]
+  const { rows } = (await ask('leader', 'stuTrend', { stucode, grade_id: 9 })).data
+  expect([rows.length, rows[0].title]).toEqual([22, '第22次随堂测验'])
+})

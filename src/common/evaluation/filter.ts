@@ -1,0 +1,36 @@
+import { gradeChoices, schoolYears, subjectChoices, type Choice } from '../choices'
+import { semesterList } from './records'
+import { isBureauPort, workbenchup2 } from './side'
+
+/** As a request carries it: what isn't chosen is absent. */
+export type Filter = { year: string; semester?: number; grade_id?: number; subject_id?: number }
+
+/** A choice beside the year; `all` is its name while nothing is chosen. */
+export type FilterGroup = {
+  field: Exclude<keyof Filter, 'year'>
+  label: string
+  all: string
+  choices: Choice[]
+}
+
+const SEMESTER: FilterGroup = { field: 'semester', label: '学期', all: '全学期', choices: semesterList }
+
+export const startingFilter = (): Filter => ({ year: schoolYears()[0].text })
+
+export const supervisionGroups = (): FilterGroup[] => (workbenchup2() ? [] : [SEMESTER])
+
+export function teachingGroups(): FilterGroup[] {
+  if (!isBureauPort() || workbenchup2()) return supervisionGroups()
+  return [
+    { field: 'grade_id', label: '年级', all: '全年级', choices: gradeChoices() },
+    { field: 'subject_id', label: '学科', all: '全学科', choices: subjectChoices() },
+  ]
+}
+
+/** "2025-2026学年·下学期" */
+export function summaryOf(filter: Filter, groups: FilterGroup[]): string {
+  const names = groups.map(
+    ({ field, all, choices }) => choices.find(({ value }) => value === filter[field])?.text ?? all,
+  )
+  return [`${filter.year}学年`, ...names].join('·')
+}

@@ -1,0 +1,50 @@
+import type { AttachItem } from '@/kit/attach/item'
+import { empty, toText } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+import { getAttachData, getAttachList, joinMedia } from '../attachments'
+
+/** The criteria that a bureau publishes for a project or an item. */
+export type EvaluateRule = {
+  id?: Loose
+  /** The project, sub-project or item that it is filed under. */
+  evaluate?: Loose
+  title?: string
+  content?: string
+  attach?: string
+  create_time?: Loose
+  schoolname?: string
+}
+
+/** A piece of evidence. */
+export type EvaluateResource = EvaluateRule & {
+  pid?: Loose
+  year?: string
+  semester?: Loose
+  grade_id?: Loose
+  gradename?: string
+  subject_id?: Loose
+  version_id?: Loose
+  title_id?: Loose
+  /** What it was taken over from. */
+  homeworkid?: Loose
+  plan_id?: Loose
+  planres_ids?: string
+}
+
+export const semesterList = [
+  { value: 0, text: '上学期' },
+  { value: 1, text: '下学期' },
+]
+
+/** What a new record starts with. */
+export function currentTerm(): { year: string; semester: Loose } {
+  const { year, semester } = state.vuex_user.userInfo ?? {}
+  return { year: toText(year), semester: Number(semester) || 0 }
+}
+
+export const htmlOf = ({ content, attach }: EvaluateRule): string =>
+  joinMedia({ text: content ?? '', list: getAttachList(attach) })
+
+/** An update changes only the fields it carries, so the last file leaves as an empty text. */
+export const attachField = (list: AttachItem[], stored?: string) =>
+  list.length || !empty(stored) ? { attach: getAttachData(list) } : {}

@@ -1,0 +1,14 @@
+import type { Reply } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { isDone } from '../editing'
+import { sending } from '../sending'
+
+/** Sends a row's deletion and says how it went. True when the row is gone. */
+export async function remove(
+  page: Parameters<typeof sending>[0],
+  request: () => Promise<Reply>,
+): Promise<boolean> {
+  const reply = await sending(page, request, { stays: true })
+  if (reply) toast(isDone(reply) ? '删除成功' : reply.msg)
+  return Boolean(reply && isDone(reply))
+}

@@ -1,0 +1,51 @@
+/**
+ * From where the member looks at an evaluation. On the school side a unit files evidence for the bureau above it; on
+ * the bureau side a bureau reads that of its schools. A bureau is on the school side while it does its superior's work.
+ */
+import { empty } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+
+/** The `school_id` of a bureau's lists until it has chosen a school, and the name shown meanwhile. */
+export const NO_SCHOOL = '-1'
+export const NO_SCHOOL_NAME: string = import.meta.env.VITE_DEFAULT_SCHOOL || '请选择学校'
+
+export const hasUnit = (): boolean => !empty(state.vuex_user.school)
+
+export const isBureauPort = (): boolean => state.vuex_user.port === 'bureau'
+
+export const isBureauSide = (): boolean => isBureauPort() && empty(state.vuex_device.workbenchup)
+
+/** 0 a school, 1 a bureau with schools below it, above that one with other units. */
+export function unitlevel(): number {
+  const { userInfo, school } = state.vuex_user
+  return userInfo?.uniquecode?.startsWith('usr') ? Number(school?.level) || 0 : 0
+}
+
+/** Between two bureaus there are no semesters, grades or subjects to choose. */
+export const workbenchup2 = (): boolean =>
+  unitlevel() > 1 || (unitlevel() === 1 && !empty(state.vuex_device.workbenchup))
+
+function unitId(isOwn: boolean): number {
+  const { school } = state.vuex_user
+  return Number(isOwn ? school?.id : school?.bureau) || 0
+}
+
+export const superior = (): number => unitId(false)
+
+/** The bureau whose projects, items and rules are shown. */
+export const evaluatorBySide = (): number => unitId(isBureauSide())
+
+/** The same for the supervision list and the rule list, where a bureau always sees its own rules. */
+export const evaluatorByPort = (): number => unitId(isBureauPort())
+
+/** Whose evidence a list asks for. */
+export const unitFields = (chosenSchool: Loose) => ({
+  bureau: evaluatorBySide(),
+  school_id: isBureauSide() ? chosenSchool : unitId(true),
+})
+
+/** What every record that the member writes carries. */
+export const ownerFields = () => ({
+  school_id: state.vuex_user.school?.id,
+  mem_id: state.vuex_user.userInfo?.mem_id,
+})

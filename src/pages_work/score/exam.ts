@@ -1,0 +1,183 @@
+/** The records of the score pages, and what all of them do with a reply. */
+import { timeText } from '@/common/scope'
+import { isRecord, parse, toText } from '@/lib/utils'
+import { state, type Loose } from '@/store'
+
+export type BySubject<Value = Loose> = Record<string, Value | undefined>
+
+/** Subject names by their keys. */
+export type SubjectNames = BySubject<string>
+
+export type Exam = {
+  title?: string
+  examtime?: Loose
+  year?: string
+  school_id?: Loose
+  grade_id?: Loose
+  grade_name?: string
+  classcode?: string
+  classname?: string
+  /** Stands before the title of the navigation bar. */
+  navigation?: string
+}
+
+/** A change, ending in T, is positive for a student who moved up. */
+export type Ranks = { classrank?: Loose; schoolrank?: Loose; classrankT?: Loose; schoolrankT?: Loose }
+
+export type ResultRow = Ranks & {
+  id?: Loose
+  stucode?: string
+  stuname?: string
+  name?: string
+  total?: Loose
+  result?: BySubject
+  /** In the school; with the 2, in the class. */
+  subjectrank?: BySubject
+  subjectrank2?: BySubject
+  subjectrankT?: BySubject
+  subjectrank2T?: BySubject
+}
+
+/** `avg` is of the total, `avg2` by subject. */
+export type Average = {
+  avg?: Loose
+  avg2?: BySubject
+  examtime?: Loose
+  classcode?: string
+  grade_id?: Loose
+}
+
+export type ClassName = { classcode: string; classname?: string; class_name?: Loose }
+
+export type ClassOption = {
+  value: string
+  text: string
+  class_name?: Loose
+  school_id?: Loose
+  grade_id?: Loose
+  year?: string
+  class_id?: Loose
+  role?: Loose
+  /** The subject that the user teaches there. */
+  note?: string
+  /** 1 when the user leads the class. */
+  headable?: Loose
+}
+
+export type SubjectOption = { value: number; text: string }
+
+export const TOTAL: SubjectOption = { value: 0, text: '总分' }
+
+export const [FORWARD, BACKWARD, AVERAGE] = [1, 2, 3]
+export const TYPES = [
+  { value: FORWARD, text: '进步' },
+  { value: BACKWARD, text: '退步' },
+  { value: AVERAGE, text: '平均分' },
+]
+
+export const figure = (value: unknown): number => Number(value) || 0
+
+/** A record from a query; empty when it is missing or broken. */
+export function itemOf<Item extends object>(text: unknown): Partial<Item> {
+  const item = parse<Partial<Item>>(text, {})
+  return isRecord(item) ? item : {}
+}
+
+export function listOf<Entry>(text: unknown): Entry[] {
+  const list = parse<Entry[]>(text, [])
+  return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
+/** A subject map by subject name. It may come as JSON text. */
+export function getExamSubject<Value>(map: BySubject<Value> | string | undefined, names: SubjectNames = {}) {
+  const entries = Object.entries((typeof map === 'string' ? itemOf<BySubject<Value>>(map) : map) ?? {})
+  return Object.fromEntries(entries.map(([key, value]) => [names[key] || key, value]))
+}
+
+/** Changes by subject stay absent where none were sent: those of the total then stand in. */
+export function namedRow<Row extends ResultRow>(row: Row, names?: SubjectNames): Row {
+  return {
+    ...row,
+    result: getExamSubject(row.result, names),
+    subjectrank: getExamSubject(row.subjectrank, names),
+    subjectrank2: getExamSubject(row.subjectrank2, names),
+    subjectrankT: row.subjectrankT && getExamSubject(row.subjectrankT, names),
+    subjectrank2T: row.subjectrank2T && getExamSubject(row.subjectrank2T, names),
+  }
+}
+
+export const namedAverage = (average: Average, names?: SubjectNames): Average => ({
+  ...average,
+  avg2: average.avg2 && getExamSubject(average.avg2, names),
+})
+
+export const saveAvg = (averages: Average[] | undefined, names?: SubjectNames) =>
+  (averages ?? []).map((average) => namedAverage(average, names))
+
+/** The exam's subjects, then the total; nothing for an exam without subjects. */
+export function setExamSubject(info?: BySubject, names?: SubjectNames): SubjectOption[] {
+  const subjects = Object.keys(getExamSubject(info, names)).map((text, index) => ({ value: index + 1, text }))
+  return subjects.length ? [...subjects, TOTAL] : []
+}
+
+export const withoutTotal = (subjects: SubjectOption[]) => subjects.filter(({ text }) => text !== TOTAL.text)
+
+export const totalFirst = (subjects: SubjectOption[]) => [TOTAL, ...withoutTotal(subjects)]
+
+/** The chosen subject's name; empty for the total. */
+export const subjectName = (subjects: SubjectOption[], id: Loose): string =>
+  withoutTotal(subjects).find(({ value }) => value === Number(id))?.text ?? ''
+
+/** The row's ranks in a subject, or those of its total. */
+export function ranksIn(row: ResultRow, subject: string): Ranks {
+  const pick = (map: BySubject | undefined, ofTotal?: Loose) =>
+    subject && map ? (map[subject] ?? 0) : ofTotal
+  return {
+    classrank: pick(row.subjectrank2, row.classrank),
+    schoolrank: pick(row.subjectrank, row.schoolrank),
+    classrankT: pick(row.subjectrank2T, row.classrankT),
+    schoolrankT: pick(row.subjectrankT, row.schoolrankT),
+  }
+}
+
+export const bySchoolRank = (a: Ranks, b: Ranks) => figure(a.schoolrank) - figure(b.schoolrank)
+
+export const byClassName = (a: { class_name?: Loose }, b: { class_name?: Loose }) =>
+  toText(a.class_name).localeCompare(toText(b.class_name), 'zh', { numeric: true })
+
+export const nameOfClass = (classes: ClassName[], code: string) =>
+  classes.find(({ classcode }) => classcode === code)?.classname || code
+
+/** The average in a subject, or of the total, of the entry that has the wanted fields; 0 without one. */
+export function averageOf(
+  averages: Average[],
+  wanted: Omit<Average, 'avg' | 'avg2'>,
+  subject: string,
+): number {
+  const fits = (entry: Average) =>
+    Object.entries(wanted).every(([field, value]) => toText(Reflect.get(entry, field)) === toText(value))
+  const entry = averages.find(fits)
+  return figure(subject ? entry?.avg2?.[subject] : entry?.avg)
+}
+
+/** A reply's entries by exam time, oldest first. */
+export const inTimeOrder = <Value>(rows?: Record<string, Value>): [examtime: string, Value][] =>
+  Object.entries(rows ?? {}).sort(([a], [b]) => Number(a) - Number(b))
+
+export const examDay = (examtime?: Loose) => timeText(figure(examtime))
+
+export const headingOf = ({ title, examtime }: Exam) => title || examDay(examtime)
+
+export const classGroup = (code?: string) => state.vuex_group.find(({ fromid }) => code && fromid === code)
+
+export function getMaster(classcode?: string) {
+  const { mastercode, masterid } = classGroup(classcode) ?? {}
+  return { ...(mastercode && { mastercode }), ...(masterid && { masterid }) }
+}
+
+/** The query that opens a student's result. */
+export function studentQuery(row: ResultRow, { grade_id, examtime, year, title, classcode }: Exam) {
+  const known = Object.entries({ grade_id, examtime, year, title, classcode }).filter(([, value]) => value)
+  const navigation = row.stuname || row.name || ''
+  return { item: JSON.stringify({ ...row, ...Object.fromEntries(known), navigation }) }
+}

@@ -1,0 +1,98 @@
+/** What the pages of a project and of an item share: the filter, the rule, the teachers and a record's menu. */
+import { defineComponent } from 'vue'
+import { choose, confirm } from '@/common/dialogs'
+import { startingFilter, teachingGroups } from '@/common/evaluation/filter'
+import type { EvaluateResource } from '@/common/evaluation/records'
+import { remove } from '@/common/evaluation/removal'
+import { ruleMixin, type RuleQuery } from '@/common/evaluation/rule-mixin'
+import { evaluatorBySide, hasUnit, isBureauSide, NO_SCHOOL, unitFields } from '@/common/evaluation/side'
+import { succeeded } from '@/lib/http'
+import { formOf, PREPARATION, type Teacher } from './teaching'
+
+export const evidenceMixin = defineComponent({
+  mixins: [ruleMixin],
+  data: () => ({
+    navTitle: '',
+    /** The project, sub-project or item that is shown. */
+    evaluate: '',
+    school_id: NO_SCHOOL,
+    filter: startingFilter(),
+    searchValue: '',
+    searchFlag: false,
+    dataList: [] as EvaluateResource[],
+    teachList: [] as Teacher[],
+    initTeach: false,
+    /** Counts the requests for teachers: only the last one's reply is wanted. */
+    teachAsked: 0,
+  }),
+  computed: {
+    isBureauSide,
+    teachingGroups,
+    ruleQuery(): RuleQuery {
+      return { school_id: evaluatorBySide(), evaluate: this.evaluate }
+    },
+    /** Asks for the member's own records. */
+    recordQuery(): object {
+      const { year, semester } = this.filter
+      const own = { ...unitFields(this.school_id), mem_id: this.vuex_user.userInfo?.mem_id }
+      return { ...own, evaluate: this.evaluate, year, ...(semester !== undefined && { semester }) }
+    },
+    teachers(): Teacher[] {
+      return this.teachList.filter(({ memname }) => memname?.includes(this.searchValue))
+    },
+  },
+  onLoad({ title = '', evaluate, pid = '', school_id }) {
+    this.navTitle = this.$page.title = title
+    this.evaluate = evaluate || pid
+    this.school_id = school_id || NO_SCHOOL
+  },
+  methods: {
+    async getTeachList() {
+      if (!hasUnit()) return
+      const asked = ++this.teachAsked
+      this.initTeach = false
+      this.teachList = []
+      const query = { ...unitFields(this.school_id), evaluate: this.evaluate, ...this.filter }
+      const reply = await this.$fn.api.evaluateResourceteachList<Teacher[]>(query)
+      if (asked !== this.teachAsked) return
+      this.initTeach = true
+      this.teachList = (succeeded(reply) && reply.data) || []
+    },
+
+    goTeacher({ mem_id, memname: name }: Teacher) {
+      const { navTitle: title, school_id, evaluate } = this
+      const { subject_id, grade_id } = this.filter
+      const query = {
+        title,
+        name,
+        mem_id,
+        school_id,
+        evaluate,
+        ...(subject_id && { subject_id }),
+        ...(grade_id && { grade_id }),
+      }
+      this.go(title === PREPARATION ? 'detail' : 'menuList', { query })
+    },
+
+    upload(addData: () => void) {
+      const { evaluate, navTitle } = this
+      this.go(formOf(navTitle), { query: { evaluate, navTitle }, events: { addData } })
+    },
+
+    /** A record's action sheet. It deletes by itself; an edit is left to the page. */
+    async recordMenu({ id }: EvaluateResource, isEditable: boolean): Promise<'deleted' | 'edit' | undefined> {
+      const index = await choose(isEditable ? ['删除', '修改'] : ['删除'])
+      if (index === 1) return 'edit'
+      if (index !== 0 || !(await confirm('确认删除'))) return undefined
+      return (await remove(this, () => this.$fn.api.evaluateResourceDel({ ids: id }))) ? 'deleted' : undefined
+    },
+
+    editRecord(form: string, row: EvaluateResource, query: object, updateData: () => void) {
+      this.go(form, {
+        query: { id: row.id, navTitle: this.navTitle, ...query },
+        events: { updateData },
+        success: ({ eventChannel }) => eventChannel.emit('itemData', row),
+      })
+    },
+  },
+})

@@ -1,0 +1,146 @@
+import { pdfOf } from '../../../service/core/index.ts'
+import { journey } from '../journey.ts'
+import { card, chooseInMenu, select, write } from '../office/steps.ts'
+import type { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
+
+const PDF = { name: '课堂实录.pdf', mimeType: 'application/pdf', buffer: pdfOf([['Lesson notes']]) }
+
+async function openProject(phone: Phone, account: string, project: string) {
+  await signIn(phone, account)
+  await phone.tap('工作台')
+  if (account !== 'bureau') await phone.tap('上级工作')
+  await phone.tap(project)
+  if (account === 'bureau') await phone.tap('青禾实验学校')
+}
+
+const openTab = ({ page }: Phone, name: string) => page.getByRole('tab', { name }).click()
+const openItem = ({ page }: Phone, name: string) =>
+  page.getByRole('button', { name: new RegExp(`^${name} ?\\d+分`) }).click()
+
+journey(
+  'a teacher files a lesson with a PDF; the bureau reads it and publishes a rule',
+  async ({ phone: teacher, anotherPhone }) => {
+    await openProject(teacher, 'teacher', '教学管理')
+    await teacher.sees('教学常规检查办法')
+    await openTab(teacher, '作业管理')
+    await teacher.sees('七年级作业公示情况')
+    await openTab(teacher, '课堂教学')
+    await openItem(teacher, '课堂教学')
+    await teacher.tap('上传')
+    await teacher.sees('添加章节')
+    await teacher.tap('提交')
+    await teacher.sees('年级不能为空')
+    await select(teacher, '请选择年级', '七年级')
+    await select(teacher, '请选择学科', '语文')
+    await select(teacher, '请选择版本', '统编版')
+    await teacher.seesNo('请求中...')
+    await teacher.tap('请选择章节')
+    const option = teacher.page.getByRole('option', { name: '第二单元/' }).first()
+    const [, chapter] = (await option.innerText()).trim().split('/')
+    await option.click()
+    await teacher.tap('上传')
+    await teacher.pickFile('文件', PDF)
+    await teacher.sees('课堂实录')
+    await teacher.page.locator('.picker .cover').waitFor({ state: 'detached' })
+    await teacher.tap('提交')
+    await teacher.seesNo('添加章节')
+    await card(teacher, chapter).waitFor()
+
+    await card(teacher, '朗读与品析').click()
+    await teacher.sees('看图说话')
+    await chooseInMenu(teacher, '预习提纲', '删除')
+    await teacher.tap('确定')
+    await teacher.seesNo('预习提纲')
+    await teacher.tap('看图说话')
+    await teacher.page.locator('.html h3').waitFor()
+    await teacher.back()
+    await teacher.sees('列表')
+    await teacher.back()
+
+    const bureau = await anotherPhone()
+    await openProject(bureau, 'bureau', '教学管理')
+    await openTab(bureau, '课堂教学')
+    await openItem(bureau, '课堂教学')
+    await bureau.sees('林晓琳')
+    await bureau.tap('林晓琳')
+    await card(bureau, chapter).click()
+    await bureau.sees('课堂实录')
+    await bureau.back()
+    await card(bureau, '朗读与品析').click()
+    await bureau.sees('看图说话')
+    await bureau.seesNo('预习提纲')
+    await bureau.back()
+    await card(bureau, chapter).waitFor()
+    await bureau.back()
+    await bureau.sees('查阅')
+    await bureau.back()
+
+    await bureau.tap('课堂教学的更多操作')
+    await bureau.tap('细则')
+    await bureau.tap('发布')
+    await bureau.type('请输入标题', '课堂观察要点')
+    await write(bureau, '每学期提交两节课的实录。')
+    await bureau.tap('提交')
+    await bureau.seesNo('细则要求')
+    await card(bureau, '课堂观察要点').waitFor()
+
+    await teacher.back()
+    await openItem(teacher, '课堂教学')
+    await teacher.tap('课堂观察要点')
+    await teacher.sees('每学期提交两节课的实录。')
+  },
+)
+
+journey('the bureau reads a lesson plan from its menu, and how many handed a task in', async ({ phone }) => {
+  await openProject(phone, 'bureau', '教学管理')
+  await openItem(phone, '备课')
+  await phone.tap('全年级·全学科')
+  await phone.tap('英语')
+  await phone.tap('语文')
+  await phone.tap('确定')
+  await phone.sees('全年级·语文')
+  await phone.tap('林晓琳')
+  await phone.sees('写景散文单元教学设计')
+  await phone.tap('写景散文单元教学设计')
+  await phone.sees('范读、圈画')
+  await phone.back()
+  await phone.sees('查阅')
+  await phone.back()
+  await openTab(phone, '作业管理')
+  await phone.sees('学情分析')
+  await openItem(phone, '作业')
+  await phone.tap('林晓琳')
+  await phone.sees('提交率')
+})
+
+journey(
+  'evidence of a divided supervision project survives a bad year and a lost network',
+  async ({ phone }) => {
+    await openProject(phone, 'teacher', '体育健康')
+    await phone.sees('学生体质健康测试情况')
+    await phone.tap('添加材料')
+    await phone.type('请输入标题', '大课间跑操记录')
+    await write(phone, '全校参与，每天三十分钟。')
+    await phone.tap('预览全文')
+    await phone.tap('修改')
+    const year = await phone.page.getByPlaceholder('请输入学年').inputValue()
+    await phone.type('请输入学年', '2026')
+    await phone.tap('提交')
+    await phone.sees('学年格式2022-2023')
+    await phone.type('请输入学年', year)
+
+    phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
+    await phone.page.route('**/Electronic.EvaluateResource/add*', (route) => route.abort(), { times: 1 })
+    await phone.tap('提交')
+    await phone.sees('请检查网络是否正常')
+    await phone.tap('提交')
+    await card(phone, '大课间跑操记录').waitFor()
+    await card(phone, '大课间跑操记录').click()
+    await phone.sees('全校参与，每天三十分钟。')
+    await phone.tap('删除')
+    await phone.tap('确定')
+    await phone.sees('学生体质健康测试情况')
+    await phone.seesNo('大课间跑操记录')
+  },
+)

@@ -1,0 +1,97 @@
+import { expect } from 'vitest'
+import { gradeRows } from '../../../service/scores/figures.ts'
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
+
+const EXAM = '期末模拟考试'
+
+async function openScores(phone: Phone, account: string) {
+  await signIn(phone, account)
+  await phone.tap('工作台')
+  await phone.tap('成绩查询')
+}
+
+const openExam = ({ page }: Phone, place: string) =>
+  page.locator('.qor-card', { hasText: EXAM }).filter({ hasText: place }).click()
+
+const students = ({ page }: Phone) => page.locator('tbody button').filter({ visible: true })
+
+/** The labels under a chart are drawn, not elements: taps along the left half until one has led away. */
+async function tapFirstLabel({ page }: Phone) {
+  const canvas = page.locator('.chart canvas').filter({ visible: true })
+  const { x, y, width, height } = (await canvas.boundingBox())!
+  const isLabel = () =>
+    canvas.evaluate((element) => getComputedStyle(element.parentElement!).cursor === 'pointer')
+  for (let left = 30; left < width / 2; left += 5) {
+    await page.mouse.move(x + left, y + height - 22)
+    if (await isLabel()) return page.mouse.click(x + left, y + height - 22)
+  }
+  throw new Error('The chart has no label to tap')
+}
+
+journey('a teacher goes from the second class down to a student’s trend', async ({ phone, school }) => {
+  await openScores(phone, 'teacher')
+  await phone.sees(EXAM)
+  await openExam(phone, '七年级1班')
+  await phone.sees('道法')
+  await phone.page.getByText('七年级1班', { exact: true }).filter({ visible: true }).click()
+  await phone.page.getByRole('option', { name: '七年级2班' }).click()
+  await phone.seesNo('道法')
+  await phone.page.getByRole('columnheader', { name: '语文' }).waitFor()
+  await students(phone).first().waitFor()
+
+  const { exams } = school.school.scores
+  const [, { forward, backward }] = gradeRows(exams, exams[0])
+  await phone.page.getByText('全部', { exact: true }).filter({ visible: true }).click()
+  await phone.sees(`退步${backward}人`)
+  await phone.page.getByRole('option', { name: `进步${forward}人` }).click()
+
+  await phone.tap('成绩趋势')
+  await phone.sees('人数详情')
+  await phone.sees('合计')
+  await phone.back()
+  await phone.seesNo('人数详情')
+  const name = (await students(phone).first().innerText()).trim()
+  await students(phone).first().click()
+  await phone.sees(`${name}成绩详情`)
+  await phone.sees('满分560')
+  await phone.tap('成绩趋势')
+  await phone.sees(`${name}成绩分析`)
+  await phone.sees('年级平均分')
+})
+
+journey('a parent finds the own child alone', async ({ phone, school }) => {
+  await openScores(phone, 'parent')
+  await openExam(phone, '七年级1班')
+  await phone.sees('校平均分')
+  expect(await students(phone).allInnerTexts()).toEqual(['陆子墨'])
+
+  const { id } = school.school.scores.exams[0].results[1]
+  await phone.open(`/pages_work/score/stuDetail?item=${encodeURIComponent(JSON.stringify({ id }))}`)
+  await phone.sees('没有查看该成绩的权限')
+  await phone.tap('成绩趋势')
+  await phone.sees('没有成绩无法分析')
+})
+
+journey('the office goes from a grade’s chart into a class and back', async ({ phone }) => {
+  await openScores(phone, 'office')
+  await openExam(phone, '七年级')
+  await phone.sees('考试人数')
+  await phone.seesNo('加载中...')
+  await tapFirstLabel(phone)
+  await phone.sees('七年级1班成绩详情')
+  await phone.sees('陆子墨')
+  await phone.back()
+  await phone.sees('考试人数')
+  await phone.tap('教师')
+  await phone.seesNo('总分')
+  await phone.tap('成绩趋势')
+  await phone.sees('成绩分析')
+  await phone.sees('七年级2班')
+  await phone.seesNo('加载中...')
+  await tapFirstLabel(phone)
+  await phone.sees('入学摸底考试')
+  await phone.back()
+  await phone.sees('全部年级')
+})
