@@ -34,8 +34,19 @@ export function stageFields(params: Fields, suffix: '' | '2') {
   }
 }
 
+/** A family's contact book lacks the heads of departments, so its form names only the department. */
+function fullName({ departments }: School, name: string, member: Member): string {
+  const lacksPerson = !name || departments.some(({ username }) => username.endsWith(name))
+  return lacksPerson ? name + member.name : name
+}
+
 /** Each person once. Answers come from the stored list, never from the sent one, and who has answered stays. */
-function entriesOf(school: School, sent: unknown, stored: Entry[], mayStand: (member: Member) => boolean): Entry[] {
+function entriesOf(
+  school: School,
+  sent: unknown,
+  stored: Entry[],
+  mayStand: (member: Member) => boolean,
+): Entry[] {
   const entries: Entry[] = []
   for (const { id, name } of records(sent)) {
     const [member] = membersOf(school, [{ id: text(id) }])
@@ -43,7 +54,9 @@ function entriesOf(school: School, sent: unknown, stored: Entry[], mayStand: (me
     if (entryOf(entries, member)) continue
     // The gate recognises guardians by their member code.
     const listedAs = isStaff(member) ? text(id) : member.uniquecode
-    entries.push(entryOf(stored, member) ?? { id: listedAs, name: text(name) || member.name, result: 0 })
+    entries.push(
+      entryOf(stored, member) ?? { id: listedAs, name: fullName(school, text(name), member), result: 0 },
+    )
   }
   return [...stored.filter((entry) => entry.result && !entries.includes(entry)), ...entries]
 }

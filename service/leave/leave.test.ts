@@ -41,7 +41,8 @@ function ask(account: string, fields: object = {}) {
   })
 }
 
-const agree = (account: string, id: number, list = 'approver') => post(account, 'approve', { id, [list]: { result: 1 } })
+const agree = (account: string, id: number, list = 'approver') =>
+  post(account, 'approve', { id, [list]: { result: 1 } })
 
 async function approved(): Promise<number> {
   const { id } = (await ask('teacher', { temperature: '38' })).data
@@ -52,13 +53,27 @@ async function approved(): Promise<number> {
 const stored = (id: number) => demo.school.leave.leaves.find((leave) => leave.id === id)!
 
 test('a sent list sets no answer but that of the teacher who asks, and holds each person once', async () => {
-  const forged = { approver: entries(['teacher', 'leader', 'teacher'], 1), ccer: entries(['parent', 'gate'], 1) }
+  const forged = {
+    approver: entries(['teacher', 'leader', 'teacher'], 1),
+    ccer: entries(['parent', 'gate'], 1),
+  }
   const byParent = (await ask('parent', forged)).data
   expect(resultsOf(byParent.approver)).toEqual(['teacher 0', 'leader 0'])
   expect(resultsOf(byParent.ccer)).toEqual(['parent 0', 'gate 0'])
   const byTeacher = (await ask('teacher', forged)).data
   expect([byTeacher.status, ...resultsOf(byTeacher.approver)]).toEqual([0, 'teacher 1', 'leader 0'])
   expect((await ask('teacher', { approver: entries(['teacher']) })).data.status).toBe(2)
+})
+
+test('an approver whom a family knows only by the department gets their own name too', async () => {
+  const approver = JSON.stringify([
+    { id: demo.member('teacher').mem_id, name: '班主任林晓琳' },
+    { id: demo.member('leader').mem_id, name: '德育处' },
+  ])
+  expect(resultsOf((await ask('parent', { approver })).data.approver)).toEqual([
+    '班主任林晓琳 0',
+    '德育处周志明 0',
+  ])
 })
 
 test.each([
@@ -79,7 +94,9 @@ test.each([
 })
 
 test('approvers decide in their turn, and each step reaches the next person', async () => {
-  const [parent, leader, gate] = await Promise.all(['parent', 'leader', 'gate'].map((name) => demo.connect(name)))
+  const [parent, leader, gate] = await Promise.all(
+    ['parent', 'leader', 'gate'].map((name) => demo.connect(name)),
+  )
   const { id, end_time } = (await ask('parent', { durationno: '0.3' })).data
   expect(end_time).toBe(moment(START) + DAY + 5 * HOUR)
   expect((await agree('leader', id)).msg).toBe('请等待前面的审批人')
@@ -89,14 +106,24 @@ test('approvers decide in their turn, and each step reaches the next person', as
 
   await agree('teacher', id)
   expect(stored(id).status).toBe(1)
-  expect(await leader.hears('server')).toMatchObject({ type: 'Leave', action: 'approve', total: expect.any(Number) })
-  expect(await leader.hears('notice')).toMatchObject({ url: '/pages_index/leave/approval', query: `msgid=${id}` })
+  expect(await leader.hears('server')).toMatchObject({
+    type: 'Leave',
+    action: 'approve',
+    total: expect.any(Number),
+  })
+  expect(await leader.hears('notice')).toMatchObject({
+    url: '/pages_index/leave/approval',
+    query: `msgid=${id}`,
+  })
   expect(await gate.heard('server')).toEqual([])
   expect(await lists('gate', 'ccer', 0, id)).toBe(false)
 
   await agree('leader', id)
   expect(stored(id).status).toBe(2)
-  expect(await parent.hears('notice')).toMatchObject({ title: '请假审批通过', query: `leaveclass=1&msgid=${id}` })
+  expect(await parent.hears('notice')).toMatchObject({
+    title: '请假审批通过',
+    query: `leaveclass=1&msgid=${id}`,
+  })
   expect(await gate.hears('server')).toMatchObject({ action: 'ccer' })
   expect(await lists('gate', 'ccer', 0, id)).toBe(true)
 })
@@ -125,11 +152,28 @@ test('the gate waits for a guardian, also when the leave was extended first', as
 
 test('an extension takes only its own fields and goes through the chain again', async () => {
   const id = await approved()
-  const fields = { id, duration2: '2.30h', duration: '9', reason: '改写', status: 4, temperature: '38,5|37.5' }
+  const fields = {
+    id,
+    duration2: '2.30h',
+    duration: '9',
+    reason: '改写',
+    status: 4,
+    temperature: '38,5|37.5',
+  }
   const { data } = await post('parent', 'reLeave', fields)
-  expect(data).toMatchObject({ status: 2, status2: 0, duration: '1.2d', reason: '', temperature: '38,5|37.5' })
+  expect(data).toMatchObject({
+    status: 2,
+    status2: 0,
+    duration: '1.2d',
+    reason: '',
+    temperature: '38,5|37.5',
+  })
   expect(data.end_time2 - data.end_time).toBe(2.5 * HOUR)
-  expect([...resultsOf(data.approver2), ...resultsOf(data.ccer2)]).toEqual(['teacher 0', 'leader 0', 'parent 0'])
+  expect([...resultsOf(data.approver2), ...resultsOf(data.ccer2)]).toEqual([
+    'teacher 0',
+    'leader 0',
+    'parent 0',
+  ])
   expect((await index('student', { flag: 'leave', leaveclass: 1, status: '0' })).rows[0].id).toBe(id)
 
   expect((await agree('teacher', id)).status).toBe(400)
@@ -145,7 +189,13 @@ test('only the approver in turn changes the lists, and no answer is lost', async
   await post('parent', 'ccer', { id, ccer: { result: 1 } })
   expect((await post('parent', 'updateLeave', { id, approver: entries(['teacher']) })).status).toBe(400)
   const offered = (await demo.as('leader').get('/Electronic.Leave/getCcer', { id })).data
-  expect(offered.map(({ role_name }: Json) => role_name)).toEqual(['爸爸', '妈妈', '分管领导', '门卫', '宿管'])
+  expect(offered.map(({ role_name }: Json) => role_name)).toEqual([
+    '爸爸',
+    '妈妈',
+    '分管领导',
+    '门卫',
+    '宿管',
+  ])
 
   const change = { id, approver: entries(['leader', 'admin'], 1), ccer: entries(['dorm'], 1) }
   const { data } = await post('leader', 'updateLeave', change)
@@ -154,7 +204,8 @@ test('only the approver in turn changes the lists, and no answer is lost', async
 })
 
 test('an edit clears what it leaves out, but keeps the reports and the chain', async () => {
-  const { id } = (await ask('parent', { temperature: '38,5|37.5', annex: 'image|/a.png|5|', reason: '发烧' })).data
+  const { id } = (await ask('parent', { temperature: '38,5|37.5', annex: 'image|/a.png|5|', reason: '发烧' }))
+    .data
   const { data } = await ask('parent', { id, approver: entries(['teacher']) })
   expect(data).toMatchObject({ id, temperature: ',5|37.5', annex: '', reason: '' })
   expect(resultsOf(data.approver)).toHaveLength(2)

@@ -1,7 +1,7 @@
 import { fileLetter, HOUR, list, named } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 
-type Draft = [title: string, content: string, address?: string]
+type Draft = [title: string, content: string, address?: string, query?: Record<string, number>]
 
 /** By account; the newest first. */
 const PENDING: Record<string, Draft[]> = {
@@ -13,7 +13,14 @@ const PENDING: Record<string, Draft[]> = {
     ],
     ['任务提醒', '“期中复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
   ],
-  parent: [['请假已批准', '林晓琳老师已批准陆子墨的病假，祝孩子早日康复。', '/pages_index/leave/leave']],
+  parent: [
+    [
+      '请假已批准',
+      '林晓琳老师已批准陆子墨的病假，祝孩子早日康复。',
+      '/pages_index/leave/leave',
+      { leaveclass: 1 },
+    ],
+  ],
   bureau: [['报送提醒', '本学期校园安全自查表还有2所学校没有报送。', '/pages_index/bureau/index']],
   admin: [
     ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
@@ -51,9 +58,9 @@ const FOR_DEPARTMENT: Record<string, Draft> = {
 export function seedLetters(school: School) {
   const send = named(school, 'office').uniquecode
   let timestamp = school.clock.now()
-  const file = (receive: string, [title, content, url = '']: Draft, reader: string[] = []) => {
+  const file = (receive: string, [title, content, url = '', query]: Draft, reader: string[] = []) => {
     timestamp -= HOUR
-    fileLetter(school, receive, { title, content, url, send, reader, timestamp })
+    fileLetter(school, receive, { title, content, url, query, send, reader, timestamp })
   }
   for (const [nick, drafts] of Object.entries(PENDING))
     for (const draft of drafts) file(named(school, nick).uniquecode, draft)

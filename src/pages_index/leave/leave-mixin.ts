@@ -7,7 +7,7 @@ import { sending } from '@/common/sending'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { getItemData, recordsOf, type LeaveRecord, type LeaveRow } from './record'
+import { getItemData, recordsOf, type Entry, type LeaveRecord, type LeaveRow } from './record'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
@@ -32,7 +32,12 @@ export const leaveMixin = defineComponent({
   methods: {
     openFile,
 
-    async loadRows(page: number, limit: number, filter: Row, isShown: (row: LeaveRow) => boolean = () => true) {
+    async loadRows(
+      page: number,
+      limit: number,
+      filter: Row,
+      isShown: (row: LeaveRow) => boolean = () => true,
+    ) {
       if (!this.isLogin) return this.completeData([])
       const { msgid, searchValue } = this
       this.msgid = ''
@@ -72,6 +77,10 @@ export const leaveMixin = defineComponent({
       else this.openRow(row, xujia)
     },
 
+    approverArr(row: LeaveRow): Entry[] {
+      return this.xujia ? row.approver2 : row.approver
+    },
+
     /** The list may have been refreshed while a dialog or a request was open. */
     latest(row: LeaveRow): LeaveRow {
       return this.dataList.find(({ id }) => sameId(id, row.id)) ?? row
@@ -91,6 +100,14 @@ export const leaveMixin = defineComponent({
     async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
       if (!this.isLogin) return {}
       return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
+    },
+
+    /** Whether the fields were saved. A refusal passes silently, a lost network doesn't. */
+    async saveFields(row: LeaveRow, changes: LeaveRecord): Promise<boolean> {
+      const reply = await this.send(() => this.$fn.api.updateLeave({ id: row.id, ...changes }))
+      if (succeeded(reply)) this.mergeRow(row, changes)
+      else if (reply.status === undefined) this.$fn.toast(reply.msg)
+      return succeeded(reply)
     },
 
     /** Ends or revokes a leave after asking. Gives the changed fields when it worked. */

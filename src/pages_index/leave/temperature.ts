@@ -1,6 +1,7 @@
 /** A `temperatureLog`: the value at application, which may be empty, then reports as "seconds|value", joined by ",". */
 import type { FormRule } from '@/kit/forms/rules'
 import { split } from '@/lib/text'
+import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
 export type Report = [time: string, value: string]
@@ -27,15 +28,18 @@ export function getTemperatureArr({ temperature }: Measured, pairs = false): str
 
 const logOf = (first: string, reports: Report[]) => [first, ...reports.map((pair) => pair.join('|'))].join()
 
-export function withReport({ temperature = '' }: Measured, time: number, value: string): string {
-  return `${temperature},${time}|${value}`
+export function withReport({ temperature }: Measured, time: number, value: string): string {
+  return `${toText(temperature)},${time}|${value}`
 }
 
 /** Of two equal reports only one goes. */
 export function withoutReport(record: Measured, [time, value]: Report): string {
   const reports = getTemperatureArr(record, true)
   const place = reports.findIndex((report) => report[0] === time && report[1] === value)
-  return logOf(getTemperatureArr(record), reports.filter((_, index) => index !== place))
+  return logOf(
+    getTemperatureArr(record),
+    reports.filter((_, index) => index !== place),
+  )
 }
 
 export const withFirstValue = (record: Measured, value: string): string =>

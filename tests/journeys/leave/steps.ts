@@ -4,9 +4,8 @@ import { signIn } from '../sign-in.ts'
 
 /** Signs in, and opens a leave page once the contact book is there. */
 export async function openAs(phone: Phone, account: string, page: string) {
-  const contacts = phone.page.waitForResponse(/Chat\/getMsgList/)
-  await signIn(phone, account)
-  await contacts
+  // No time limit of its own: signing in may first have to wait for the parents' edition to be built.
+  await Promise.all([phone.page.waitForResponse(/Chat\/getMsgList/, { timeout: 0 }), signIn(phone, account)])
   await phone.open(`/pages_index/leave/${page}`)
   await phone.page.getByRole('tab', { name: '主页' }).waitFor({ state: 'hidden' })
 }

@@ -1,0 +1,93 @@
+import { expect } from 'vitest'
+import { journey } from '../journey.ts'
+import {
+  act,
+  another,
+  answerDialog,
+  card,
+  field,
+  fillLeave,
+  openAs,
+  submit,
+  tapIn,
+  withoutNetwork,
+} from './steps.ts'
+
+journey('a teacher goes on a business trip and hands over her lessons', async ({ phone, school }) => {
+  const reason = '到区里参加阅卷'
+  await openAs(phone, 'teacher', 'index')
+  await phone.tap('公差')
+  await phone.tap('请假')
+  await fillLeave(phone, '会议', reason)
+  await phone.type('调课节数', '2')
+  await submit(phone)
+  await phone.sees('调课缺少老师信息')
+  await phone.type('代课老师', '沈思远')
+  await submit(phone)
+  await card(phone, reason).getByText('请假期间有2节课，已调给 沈思远老师').waitFor()
+  expect(school.school.leave.leaves.at(-1)).toMatchObject({ leaveclass: 3, duration: '1.0d' })
+})
+
+journey("a boarder's leave reaches the dormitory keeper, with all that the parent said", async (scene) => {
+  const { phone: parent, school } = scene
+  const { page } = parent
+  const reason = '周末回家复查视力'
+  await page.context().grantPermissions(['notifications', 'microphone'])
+  await openAs(parent, 'parent', 'leave?leaveclass=1')
+  await parent.tap('请假')
+  await fillLeave(parent, '事假', reason)
+  await parent.tap('录音')
+  await parent.tap('开始录音')
+  await parent.sees(/00:00:0[3-9]/)
+  await parent.tap('暂停录音')
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+  await answerDialog(parent, '录音未保存,确定要退出?', '取消')
+  await parent.back()
+  await answerDialog(parent, '确定要', '取消')
+  const timer = page.getByRole('dialog').locator('time')
+  const firstTake = Number((await timer.innerText()).slice(-2))
+  await parent.tap('开始录音')
+  const tooEarly = new RegExp(
+    `:(${[0, 1, 2].map((more) => String(firstTake + more).padStart(2, '0')).join('|')})$`,
+  )
+  await timer.filter({ hasNotText: tooEarly }).waitFor()
+  await parent.tap('保存')
+  await field(parent, '家长留言')
+    .getByRole('button', { name: /播放语音 [1-9]/ })
+    .waitFor()
+
+  await parent.tap('添加抄送人')
+  await page.getByRole('checkbox', { name: /宿管/ }).check()
+  await parent.tap('确定')
+  await submit(parent)
+  await parent.sees('抄送宿管必须填写宿舍号')
+  await parent.type('抄送宿管必填宿舍号', '302')
+  await submit(parent)
+  await card(parent, reason).getByText('宿舍号:302').waitFor()
+  const seconds = await page.evaluate(
+    async (url) =>
+      (await new AudioContext().decodeAudioData(await (await fetch(url)).arrayBuffer())).duration,
+    school.school.leave.leaves.at(-1)!.audio,
+  )
+  expect(seconds).toBeGreaterThan(firstTake + 1)
+
+  const keeper = await another(scene, 'dorm', 'ccer')
+  await card(keeper, reason).getByText('宿舍号:302').waitFor()
+  await tapIn(keeper, reason, '(详情)')
+})
+
+journey('the gate keeper finds a student by name and keeps them in', async ({ phone, school }) => {
+  const [reason, other] = ['体育课扭伤脚踝，家长来接', '陪父亲到省城就医']
+  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  await openAs(phone, 'gate', 'ccer')
+  await card(phone, other).waitFor()
+  await phone.type('请输入名字', leave.name)
+  await phone.page.keyboard.press('Enter')
+  await card(phone, other).waitFor({ state: 'detached' })
+  await withoutNetwork(phone, /Leave\/ccer/, () => act(phone, reason, '拒绝', '是否拒绝'))
+  await act(phone, reason, '拒绝', '是否拒绝')
+  await phone.sees('已经拒绝')
+  await phone.tap('已处理')
+  await tapIn(phone, reason, '(详情)')
+  await card(phone, reason).getByText('拒绝放行').waitFor()
+})
