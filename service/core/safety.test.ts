@@ -1,9 +1,11 @@
+import { pbkdf2 } from 'node:crypto'
 // @vitest-environment node
 import { once } from 'node:events'
 import { readdir } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
 import { Readable } from 'node:stream'
+import { promisify } from 'node:util'
 import { expect, test } from 'vitest'
 import { SAMPLES } from './index.ts'
 import { useService } from './testing.ts'
@@ -24,15 +26,18 @@ test('an upload of a refused type that breaks off leaves the service standing', 
   expect((await demo.as('teacher').upload('a.txt', 'whole')).status).toBe(200)
 })
 
-test('uploads that break off right after their first bytes leave no file behind', async () => {
+test('uploads that break off before the file’s first byte leave no file behind', async () => {
   const { uploads } = demo.running.service
   const headers = { 'content-type': 'multipart/form-data; boundary=x' }
   async function* cutOff() {
-    yield '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf'
+    // The parser holds the last byte back, since it may begin a boundary.
+    yield '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n\r'
     throw new Error('aborted')
   }
   const request = () => Object.assign(Readable.from(cutOff()), { headers }) as IncomingMessage
-  await Promise.all(Array.from({ length: 50 }, () => uploads.receive(request(), true)))
+  // Keeps Node's worker threads busy, so that opening a file has to wait.
+  const load = Array.from({ length: 8 }, () => promisify(pbkdf2)('', '', 50_000, 32, 'sha256'))
+  await Promise.all([...load, ...load.map(() => uploads.receive(request(), true))])
   expect(await readdir(uploads.folder)).toEqual([])
 })
 

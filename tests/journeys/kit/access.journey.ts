@@ -31,6 +31,8 @@ galleryJourney('no control of the gallery shuts out a screen reader or a keyboar
   // Some demos show on purpose what a missing file looks like.
   phone.expectTrouble(/404|failed|Failed to load/)
   await phone.open('/gallery')
+  // The app must have started before its address changes.
+  await page.locator('.gallery').waitFor()
   await page.evaluate(axe.source)
   const faults: string[] = []
   for (const demo of DEMOS) {
