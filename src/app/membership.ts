@@ -30,6 +30,14 @@ declare module './app' {
 
 export const ownClasses = () => parse<OwnClass[]>(state.vuex_user.classArr, [])
 
+/** The class that the home page shows. A student's is not published in `vuex_classes`. */
+export function currentClass(): Partial<OwnClass> {
+  const { role, userInfo = {} } = state.vuex_user
+  if (role !== 'stu') return state.vuex_classes
+  const classes = ownClasses()
+  return classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {}
+}
+
 export const ownChildren = () =>
   isParent(state.vuex_user.userInfo?.uniquecode) ? parse<ChildEntry[]>(state.vuex_user.child, []) : []
 

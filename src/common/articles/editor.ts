@@ -100,11 +100,16 @@ export const articleEditor = defineComponent({
       if (this.isedit && this.isLogin && this.kind)
         this.backFlag = !keepDraft(draft, this.detaildata, this.kind.mark)
     },
+    // A file can be shared into the preview, but only the form shows its upload and waits for it.
+    hasOtherFiles(hasOtherFiles: boolean) {
+      if (hasOtherFiles) this.isedit = true
+    },
   },
 
   events: {
     'repost-message'(file) {
-      if (this.kind?.hasAttachments) void takeSharedFile(this, file, 'attach')
+      const isReader = this.params && this.noedit
+      if (this.kind?.hasAttachments && !isReader) void takeSharedFile(this, file, 'attach')
     },
     'server-message'(notice) {
       const isMeant =

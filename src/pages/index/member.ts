@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
-import { ownChildren, ownClasses } from '@/app/membership'
-import { childName, divisionOf, pickClass, type ChildEntry, type OwnClass } from '@/app/user-contact'
+import { currentClass, ownChildren, ownClasses } from '@/app/membership'
+import { childName, divisionOf, pickClass, type ChildEntry } from '@/app/user-contact'
 import { getSystem, showActionSheet } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
@@ -33,10 +33,7 @@ export const member = defineComponent({
     classindex(): number {
       return pickClass(this.classArr, [this.vuex_classes], this.vuex_user.userInfo ?? {})
     },
-    /** A student's class is not published in `vuex_classes`. */
-    classes(): Partial<OwnClass> {
-      return this.vuex_user.role === 'stu' ? (this.classArr[this.classindex] ?? {}) : this.vuex_classes
-    },
+    classes: currentClass,
     childname(): string {
       return childName(this.child)
     },

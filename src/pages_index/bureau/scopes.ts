@@ -1,5 +1,5 @@
 /** Who may read a notice: `text` in the form, `word` in the list. */
-export const SCOPES = [
+export const rangeArr = [
   { value: 0, text: '内部', word: '内部通知' },
   { value: 1, text: '下级领导', word: '下级领导可见' },
   { value: 2, text: '下级全体', word: '下级全体可见' },

@@ -1,5 +1,4 @@
-import { ownClasses } from '@/app/membership'
-import { pickClass } from '@/app/user-contact'
+import { currentClass } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { sort } from '@/lib/arr'
 import { toText } from '@/lib/utils'
@@ -13,12 +12,8 @@ export const isTeacher = (): boolean => state.vuex_user.role === 'teach'
 /** Whose homework it is: a parent's current child, or the student who is signed in. */
 export function learner(): { stuid: string; schoolClass: TaskClass } {
   const { role, userInfo = {} } = state.vuex_user
-  if (role !== 'stu') return { stuid: toText(state.vuex_child.fromid), schoolClass: state.vuex_classes }
-  const classes = ownClasses()
-  return {
-    stuid: userInfo.uniquecode ?? '',
-    schoolClass: classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {},
-  }
+  const stuid = toText(role === 'stu' ? userInfo.uniquecode : state.vuex_child.fromid)
+  return { stuid, schoolClass: currentClass() }
 }
 
 export const teacherClasses = (): TaskClass[] =>

@@ -4,6 +4,7 @@ import { encodeQR } from 'qr'
 import { journey } from '../journey.ts'
 import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { signIn } from '../sign-in.ts'
 
@@ -170,3 +171,54 @@ journey('a teacher looks at her class’s day and sends the class to a terminal'
   await vi.waitFor(() => expect(terminal.heard).toEqual([{ classid, tmppwd }]), PATIENCE)
   terminal.close()
 })
+
+journey('a student follows the class’s day to a notice, a lesson and the plans', async ({ phone }) => {
+  await signIn(phone, 'student')
+  // A student's home page shows no sign that the class has arrived.
+  await phone.page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('七年级1班'))
+  await phone.tap('翻转课堂')
+  await phone.page.getByRole('button', { name: /周五班会：我的阅读计划/ }).click()
+  await phone.page.waitForURL(/classnotice\/detail/)
+  await phone.back()
+  await phone.page.getByRole('button', { name: /Unit 3 练习单/ }).click()
+  await phone.page.waitForURL(/prepare\/detail/)
+  await phone.back()
+  await phone.sees('今日课堂')
+  await phone.seesNo('点赞')
+  await phone.tap('更多')
+  await phone.sees(/学年 七年级1班/)
+})
+
+journey(
+  'a file shared into an own notice is waited for, and can be taken off again',
+  async ({ phone, school }) => {
+    await acceptShares(phone)
+    await signIn(phone, 'office')
+    await openNews(phone)
+    await phone.tap('图书馆自助借阅机启用说明')
+    await phone.sees('修改')
+    let finishUpload = () => {}
+    const held = new Promise<void>((resolve) => (finishUpload = resolve))
+    await phone.page.route(/Base\/upload/, (route) => held.then(() => route.continue()))
+    await shareIntoApp(phone, '借阅须知.txt', '每人三本')
+    await phone.sees('导入借阅须知.txt吗')
+    await phone.tap('确定')
+    await phone.sees('附件:')
+    await phone.tap('提交')
+    await phone.sees('请稍等上传完成')
+    finishUpload()
+    await phone.tap('预览全文')
+    await phone.page.locator('[data-href*="uploads/"]', { hasText: '借阅须知' }).waitFor()
+    await phone.tap('提交')
+    await phone.sees('修改成功')
+    const notice = school.school.news.announcements[3]
+    expect(notice.attach).toContain('.txt,借阅须知')
+
+    await phone.tap(notice.title)
+    await phone.tap('修改')
+    await phone.page.getByRole('button', { name: /^删除借阅须知/ }).click()
+    await phone.tap('确定')
+    await phone.tap('提交')
+    await vi.waitFor(() => expect(notice.attach).toBe(''), PATIENCE)
+  },
+)
