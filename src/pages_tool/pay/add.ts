@@ -118,6 +118,9 @@ function memsEntry({ id, grade_id, school_id, stuList }: ClassEntry, type: numbe
   return { classid: id, gradeid: grade_id, schoolid: school_id, ...(memcodes.length && { memcodes }) }
 }
 
+/** A forgotten price must not make the item free: it goes out as no number, which the service refuses. */
+const priceOf = (typed: unknown): number => (toText(typed).trim() ? toFen(toText(typed)) : NaN)
+
 /** A new record, so that a refused form still holds yuan. */
 export function toRequest(form: PayForm, classes: ClassEntry[]) {
   const type = Number(form.type)
@@ -128,7 +131,7 @@ export function toRequest(form: PayForm, classes: ClassEntry[]) {
     type,
     attach: getAttachData(form.attach),
     pay_amount: toFen(form.pay_amount),
-    goods: Object.fromEntries(prices.map(([name, price]) => [name, toFen(toText(price))])),
+    goods: Object.fromEntries(prices.map(([name, price]) => [name, priceOf(price)])),
     classids: billed.map(({ id }) => id).join(),
     gradeids: billed.map(({ grade_id }) => grade_id).join(),
     mems: JSON.stringify(billed.map((entry) => memsEntry(entry, type))),

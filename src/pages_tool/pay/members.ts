@@ -82,14 +82,17 @@ export type ItemSales = ChosenItem & { list: { username: string; num: number; to
 
 export const lineTotal = ({ price, num }: ChosenItem): string => toYuan(toFen(price) * Math.trunc(num))
 
+const getList = (paid: MemberRow[], name: string): ItemSales['list'] =>
+  paid.flatMap(({ username, goods }) =>
+    goods
+      .filter(({ text }) => text === name)
+      .map((item) => ({ username, num: item.num, total: lineTotal(item) })),
+  )
+
 export function getGoodsList(collection: Collection, rows: MemberRow[]): ItemSales[] {
   const paid = rows.filter((row) => isPaidCode(row.pay_status) && !isOrderRefunded(row))
   return goodsOf(collection.goods).map(([text, price]) => {
-    const list = paid.flatMap(({ username, goods }) =>
-      goods
-        .filter((item) => item.text === text)
-        .map((item) => ({ username, num: item.num, total: lineTotal(item) })),
-    )
+    const list = getList(paid, text)
     return { text, price: toYuan(price), num: list.reduce((sum, { num }) => sum + num, 0), list }
   })
 }

@@ -8,6 +8,9 @@ export const toYuan = (fen?: Loose): string => ((Number(fen) || 0) / 100).toFixe
 
 export const hasAmount = (yuan?: Loose): boolean => Boolean(toFen(yuan))
 
+/** Typed, but negative or no number, such as "45,5" or "30元". */
+export const isMistyped = (yuan?: Loose): boolean => !Number.isFinite(toFen(yuan)) || toFen(yuan) < 0
+
 /** A typed amount with two decimals; anything else stays as typed. */
 export const tidy = (yuan = ''): string => (hasAmount(yuan) ? toYuan(toFen(yuan)) : yuan)
 

@@ -43,6 +43,11 @@ describe('the form', () => {
     expect(toRequest(typed, [billed(1), billed(2)])).toMatchObject({ pay_amount: 29, gradeids: '8,8' })
   })
 
+  it('tells a forgotten price from a price of 0', () => {
+    const typed = form({ type: 3, goods: { 书本: '19.99', 校服: '', 校徽: '0' } })
+    expect(toRequest(typed, [billed(1)]).goods).toEqual({ 书本: 1999, 校服: NaN, 校徽: 0 })
+  })
+
   it('bills by person only those with an amount', () => {
     const classes = [billed(1, '30.00', '0.00', '45.50')]
     expect(JSON.parse(toRequest(form({ type: 2 }), classes).mems)[0].memcodes).toEqual([

@@ -1,26 +1,12 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import type { Phone } from '../phone.ts'
-
-const HOME = '/pages_tool/pay/index'
-const CHILD = '陆子墨'
-
-const card = ({ page }: Phone, text: string) =>
-  page.locator('.qor-card', { hasText: text }).filter({ visible: true })
-
-async function act(phone: Phone, text: string, action: string) {
-  await card(phone, text).getByRole('button', { name: '更多' }).click()
-  await phone.tap(action)
-}
-
-const agree = ({ page }: Phone) => page.getByRole('button', { name: '确定', exact: true }).click()
+import { act, agree, card, CHILD, HOME, openForm } from './steps.ts'
 
 journey('a fee is raised, paid at the cashier and refunded', async ({ phone: parent, anotherPhone }) => {
   const teacher = await anotherPhone()
   await comeBackAs(teacher, 'teacher', HOME)
-  await teacher.tap('发布')
-  await teacher.sees('选择班级')
+  await openForm(teacher)
   await teacher.type('请输入标题', '秋游车费')
   await teacher.tap('七年级1班')
   await teacher.tap('提交')
@@ -125,7 +111,7 @@ journey(
   'amounts by person outlive the gender filter and a search without a hit',
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', HOME)
-    await phone.tap('发布')
+    await openForm(phone)
     await phone.tap('人均收款')
     await phone.tap('按人收款')
     await phone.type('请输入标题', '校车费')
@@ -138,9 +124,12 @@ journey(
     await phone.tap('确认')
     await phone.tap('按性别筛选')
     await phone.tap('男生')
-    await phone.type(`${CHILD}的金额`, '30')
+    await phone.type(`${CHILD}的金额`, '30元')
     await phone.tap('按性别筛选')
     await phone.tap('全部')
+    await phone.tap('确定')
+    await phone.sees(`${CHILD}的金额不正确`)
+    await phone.type(`${CHILD}的金额`, '30')
     await phone.type('请输入姓名', '没有这个人')
     await phone.page.keyboard.press('Enter')
     await phone.sees('无数据')
