@@ -1,6 +1,15 @@
-import { Done, found, list, mine, pageOf, refuse, text } from '../core/index.ts'
+import { Done, found, isStaff, list, mine, pageOf, refuse, text } from '../core/index.ts'
 import type { Call, Family, School } from '../core/index.ts'
-import { alsoForGuests, AUTHOR, collectnumOf, follows, ownAuthor, startReview, tablesOf, type Author } from './tables.ts'
+import {
+  alsoForGuests,
+  AUTHOR,
+  collectnumOf,
+  follows,
+  ownAuthor,
+  startReview,
+  tablesOf,
+  type Author,
+} from './tables.ts'
 
 const PROFILE_FIELDS = ['nick', 'avatar', 'background', 'note', 'label'] as const
 
@@ -54,13 +63,15 @@ export const courseLecturer: Family = {
 
   'POST /Course.Lecturer/cancelFocus': ({ params, member, school }) => {
     const viewer = ownAuthor(school, member)
-    viewer.focus = list(viewer.focus).filter((id) => id !== text(params.id)).join(',')
+    viewer.focus = list(viewer.focus)
+      .filter((id) => id !== text(params.id))
+      .join(',')
     return new Done('已取消关注', viewer.focus)
   },
 
   'POST /Course.Lecturer/appeal': (call) => {
     const author = editable(call)
-    if (!author.memcode.startsWith('usr')) refuse('只有教师可以成为微课作者')
+    if (!isStaff(call.member)) refuse('只有教师可以成为微课作者')
     if (author.status === AUTHOR.active) refuse('已通过审核，无需申诉')
     Object.assign(author, { status: AUTHOR.inReview, appeal: text(call.params.appeal) })
     startReview(call.school, author)

@@ -1,4 +1,4 @@
-import { list, MINUTE, nextId, refuse } from '../core/index.ts'
+import { isStaff, list, MINUTE, nextId, refuse } from '../core/index.ts'
 import type { Call, Member, Operation, School } from '../core/index.ts'
 
 export const AUTHOR = { inReview: 0, suspended: 1, banned: 2, active: 3 }
@@ -87,7 +87,7 @@ export function ownAuthor(school: School, member: Member): Author {
   const known = authors.find(({ memcode }) => memcode === member.uniquecode)
   if (known) return known
   const author = newAuthor(nextId(school), member)
-  if (!member.guest && member.uniquecode.startsWith('usr')) startReview(school, author)
+  if (!member.guest && isStaff(member)) startReview(school, author)
   authors.push(author)
   return author
 }
@@ -102,7 +102,9 @@ export function markOf<Row extends Mark>(marks: Row[], lessonid: number, member?
 export function liveLessons(school: School): Lesson[] {
   const { authors, lessons } = tablesOf(school)
   const active = new Set(authors.filter(({ status }) => status === AUTHOR.active).map(({ id }) => id))
-  return lessons.filter(({ draft, status, lectureid }) => draft && status === LESSON.live && active.has(lectureid))
+  return lessons.filter(
+    ({ draft, status, lectureid }) => draft && status === LESSON.live && active.has(lectureid),
+  )
 }
 
 export function collectnumOf(school: School, lesson: Lesson): number {

@@ -24,15 +24,27 @@ export default function lessons(): Promise<Figure[]> {
     await comeBackAs(page, address, 'leader')
     await page.goto(`${address}#/pages/lesson/lesson`)
     for (let lesson = 1; lesson <= SWIPES; lesson++) {
-      await page.locator('.swiper-slide-next').getByText(`第${lesson + 1}课`).waitFor()
+      await page
+        .locator('.swiper-slide-next')
+        .getByText(`第${lesson + 1}课`)
+        .waitFor()
+      // A swipe that catches the slides early in their move only completes that move.
+      await page.waitForFunction(() => !document.querySelector('.swiper-wrapper')?.getAnimations().length)
       await page.mouse.move(120, 500)
       await page.mouse.down()
       await page.mouse.move(120, 100, { steps: 4 })
       await page.mouse.up()
     }
-    await page.locator('.swiper-slide-active').getByText(`第${SWIPES + 1}课`).waitFor()
-    await page.waitForFunction(() => [...document.querySelectorAll('video')].some((video) => video.currentTime > 0))
-    const paused = await page.locator('video').evaluateAll((videos: HTMLVideoElement[]) => videos.map((video) => video.paused))
+    await page
+      .locator('.swiper-slide-active')
+      .getByText(`第${SWIPES + 1}课`)
+      .waitFor()
+    await page.waitForFunction(() =>
+      [...document.querySelectorAll('video')].some((video) => video.currentTime > 0),
+    )
+    const paused = await page
+      .locator('video')
+      .evaluateAll((videos: HTMLVideoElement[]) => videos.map((video) => video.paused))
     const playing = paused.filter((isPaused) => !isPaused).length
     return [
       { what: `Video elements after ${SWIPES} swipes`, value: paused.length, unit: '', budget: 3 },

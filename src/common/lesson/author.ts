@@ -39,6 +39,11 @@ export async function getLecturer(): Promise<boolean> {
   return true
 }
 
+/** The store doesn't keep the record, so it is missing after a sign-in or a reload of the browser. */
+export async function ensureLecturer(): Promise<boolean> {
+  return !empty(ownAuthor()) || getLecturer()
+}
+
 /** Saves fields of the profile, and on success puts them into the store. */
 export async function saveProfile(id: Loose, changes: Author): Promise<Reply> {
   const reply = await api.lecturerUpdate({ id, ...changes })

@@ -18,7 +18,8 @@ interface Progress {
 
 /** Reports to the service how far the lessons of a list were watched. */
 export class WatchRecords {
-  private current?: Progress
+  /** The lesson being watched. */
+  private videonew?: Progress
   private hasCounted = false
   /** By lesson, while its first report is unanswered: the latest progress, which follows as an update. */
   private readonly waiting = new Map<string, Progress | undefined>()
@@ -27,26 +28,26 @@ export class WatchRecords {
 
   start(lesson: Lesson): void {
     const lesson_id = lessonIdOf(lesson)
-    if (sameId(lesson_id, this.current?.lesson_id)) return
+    if (sameId(lesson_id, this.videonew?.lesson_id)) return
     this.report()
-    this.current = { lesson_id, looktime: 0, total: 0 }
+    this.videonew = { lesson_id, looktime: 0, total: 0 }
     this.hasCounted = false
   }
 
   advance(position: number, duration: number): void {
-    if (!this.current) return
+    if (!this.videonew) return
     const total = Number.isFinite(duration) ? Math.ceil(duration) : 0
-    this.current = { ...this.current, looktime: Math.ceil(position), total }
+    this.videonew = { ...this.videonew, looktime: Math.ceil(position), total }
     if (this.hasCounted || position <= WATCHED_AFTER) return
     this.hasCounted = true
-    if (empty(findLesson(this.list(), this.current.lesson_id)?.lookid)) this.report()
+    if (empty(findLesson(this.list(), this.videonew.lesson_id)?.lookid)) this.report()
   }
 
   /** Sends the position of the current lesson. */
   report(): void {
-    const { current } = this
-    const entry = findLesson(this.list(), current?.lesson_id)
-    if (entry && current?.looktime && current.total) void this.send(current, entry.lookid)
+    const { videonew } = this
+    const entry = findLesson(this.list(), videonew?.lesson_id)
+    if (entry && videonew?.looktime && videonew.total) void this.send(videonew, entry.lookid)
   }
 
   private async send(progress: Progress, lookid?: Loose): Promise<void> {
@@ -64,7 +65,8 @@ export class WatchRecords {
     const added = hasData(reply) ? reply.data : undefined
     // The list may have been reloaded meanwhile, with the new record already counted.
     const entry = findLesson(this.list(), key)
-    if (added && entry && empty(entry.lookid)) Object.assign(entry, { lookid: added, looknum: count(entry.looknum) + 1 })
+    if (added && entry && empty(entry.lookid))
+      Object.assign(entry, { lookid: added, looknum: count(entry.looknum) + 1 })
     if (latest) await this.send(latest, added)
   }
 }

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
@@ -12,7 +13,8 @@ const FIRST = '次北固山下'
 const slide = ({ page }: Phone) => page.locator('.swiper-slide-active').filter({ visible: true })
 const star = (phone: Phone, pressed: boolean) => slide(phone).getByRole('button', { name: '收藏', pressed })
 const tiles = ({ page }: Phone) => page.locator('.lesson-tile').filter({ visible: true })
-const counter = ({ page }: Phone, value: number) => page.getByRole('button', { name: new RegExp(`^(${value} ?关注|关注 ?${value})$`) })
+const counter = ({ page }: Phone, value: number) =>
+  page.getByRole('button', { name: new RegExp(`^(${value} ?关注|关注 ?${value})$`) })
 
 async function swipeTo(phone: Phone, description: string) {
   await phone.page.locator('.swiper-slide-next').getByText(description).waitFor()
@@ -24,7 +26,8 @@ async function swipeTo(phone: Phone, description: string) {
 
 const playsPast = ({ page }: Phone, seconds: number) =>
   page.waitForFunction(
-    (seconds) => [...document.querySelectorAll('video')].some((video) => !video.paused && video.currentTime > seconds),
+    (seconds) =>
+      [...document.querySelectorAll('video')].some((video) => !video.paused && video.currentTime > seconds),
     seconds,
   )
 
@@ -56,8 +59,15 @@ journey('a teacher publishes a lesson once, and it goes live after its review', 
   await phone.sees('已提交审核')
   await phone.tap('审核')
   await phone.page.locator('.qor-card', { hasText: '日出的成因' }).getByText('审核中...').waitFor()
-  expect(school.school.lessons.lessons.filter(({ description }) => description === '日出的成因')).toMatchObject([
-    { subject_id: 10, label: '天文,易错题', groupname: '写作小课堂', poster: expect.stringContaining('/screenshot/') },
+  expect(
+    school.school.lessons.lessons.filter(({ description }) => description === '日出的成因'),
+  ).toMatchObject([
+    {
+      subject_id: 10,
+      label: '天文,易错题',
+      groupname: '写作小课堂',
+      poster: expect.stringContaining('/screenshot/'),
+    },
   ])
 
   await phone.tap('申诉')
@@ -166,7 +176,10 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   const { rows } = (await (await answered).json()).data
   // The list must not have the second page by itself: the player has to ask for it.
   const release = await holdRequests(phone.page, '/Course.Lesson/index')
-  await phone.page.locator('.paging .scroller').filter({ visible: true }).evaluate((list) => list.scrollTo(0, list.scrollHeight))
+  await phone.page
+    .locator('.paging .scroller')
+    .filter({ visible: true })
+    .evaluate((list) => list.scrollTo(0, list.scrollHeight))
   await phone.tap(rows[8].description)
   await slide(phone).getByText(rows[8].description).waitFor()
   const further = phone.page.waitForResponse(/Lesson\/index.*total=/)
@@ -177,19 +190,125 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   await playsPast(phone, 0)
 })
 
-journey('a lesson left during its first report has one record, and a broken video holds nothing up', async ({ phone, school }) => {
-  phone.expectTrouble(/404/)
-  await phone.page.route('**/triangle.webm', (route) => route.fulfill({ status: 404 }))
-  const release = await holdRequests(phone.page, '/Course.LessonLook/add')
-  await comeBackAs(phone, 'office', FEED)
-  await phone.tap('推荐')
-  await playsPast(phone, 4.5)
-  await swipeTo(phone, '三角形内角和')
-  await phone.sees('视频无法播放')
-  release()
-  const looks = () => school.school.lessons.looks.filter(({ lesson_id }) => lesson_id === 1)
-  await vi.waitFor(() => expect(looks()[0]?.looktime).toBeGreaterThan(4), PATIENCE)
-  expect(looks()).toHaveLength(1)
-  await swipeTo(phone, '一般过去时')
-  await playsPast(phone, 0)
+journey(
+  'a lesson left during its first report has one record, and a broken video holds nothing up',
+  async ({ phone, school }) => {
+    phone.expectTrouble(/404/)
+    await phone.page.route('**/triangle.webm', (route) => route.fulfill({ status: 404 }))
+    const release = await holdRequests(phone.page, '/Course.LessonLook/add')
+    await comeBackAs(phone, 'office', FEED)
+    await phone.tap('推荐')
+    await playsPast(phone, 4.5)
+    await swipeTo(phone, '三角形内角和')
+    await phone.sees('视频无法播放')
+    release()
+    const looks = () => school.school.lessons.looks.filter(({ lesson_id }) => lesson_id === 1)
+    await vi.waitFor(() => expect(looks()[0]?.looktime).toBeGreaterThan(4), PATIENCE)
+    expect(looks()).toHaveLength(1)
+    await swipeTo(phone, '一般过去时')
+    await playsPast(phone, 0)
+  },
+)
+
+journey(
+  'a new video sends a live lesson back to review, with the text typed during the upload',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'teacher', MINE)
+    await tiles(phone).filter({ hasText: '陋室铭' }).click()
+    await phone.tap('删除视频')
+    await phone.sees('确认删除吗?')
+    await phone.tap('确定')
+    await phone.seesNo('陋室铭')
+
+    await tiles(phone).filter({ hasText: FIRST }).click()
+    await phone.tap('编辑视频')
+    await phone.tap('重新选择')
+    await phone.sees('更换视频将重新审核')
+    await phone.tap('确定')
+    await phone.pickFile('相册中选择', CLIP)
+    await phone.page.locator('video[src^="blob:"]').waitFor()
+    const release = await holdRequests(phone.page, '/Base/upload')
+    await phone.tap('发布视频')
+    await phone.tap('视频标签')
+    await phone.sees('请等待上传完成')
+    await phone.type('添加作品描述...', '重新录制的一课')
+    release()
+    await tiles(phone).filter({ hasText: '重新录制的一课' }).getByText('审核中').waitFor()
+    expect(school.school.lessons.lessons.find(({ id }) => id === 1)).toMatchObject({
+      status: 0,
+      description: '重新录制的一课',
+    })
+  },
+)
+
+journey(
+  'a lesson waits for a tap where sound is refused, fills the screen and is reported',
+  async ({ phone }) => {
+    await phone.page.addInitScript(() => {
+      const { play } = HTMLMediaElement.prototype
+      HTMLMediaElement.prototype.play = () =>
+        Promise.reject(new DOMException('No tap yet', 'NotAllowedError'))
+      addEventListener('pointerdown', () => (HTMLMediaElement.prototype.play = play), true)
+    })
+    await comeBackAs(phone, 'student', FEED)
+    await slide(phone).getByText(FIRST).waitFor()
+    await phone.tap('播放')
+    await playsPast(phone, 0)
+    await phone.tap('全屏观看')
+    await phone.page.waitForFunction(() => document.querySelector('video:fullscreen[controls]'))
+    await phone.back()
+    await phone.page.waitForFunction(() => !document.fullscreenElement)
+
+    await phone.tap('更多')
+    await phone.tap('举报')
+    await phone.type('请描述您要举报的内容', '讲解有错误')
+    const sent = phone.page.waitForRequest((request) => !!request.postData()?.includes('whereinfo'))
+    await phone.tap('提交')
+    expect((await sent).postDataJSON()).toMatchObject({
+      category: 'lesson',
+      whereinfo: 'table|course_lecturer#id|1',
+    })
+  },
+)
+
+journey('the feed forgets a member who leaves, and the next one appeals', async ({ phone }) => {
+  await comeBackAs(phone, 'student', FEED)
+  await star(phone, false).click()
+  await star(phone, true).waitFor()
+  await phone.tap('我的')
+  await phone.tap('陆子墨')
+  await phone.tap('退出当前账号')
+  await phone.tap('确定')
+  await phone.tap('未登录')
+  await phone.type('账号或手机号', 'office')
+  await phone.type('请输入密码', PASSWORD)
+  await phone.tap('我已阅读并同意')
+  await phone.page.getByRole('button', { name: '登录', exact: true }).last().click()
+  await phone.page.getByPlaceholder('请输入密码').waitFor({ state: 'detached' })
+  await phone.page.getByRole('tab', { name: '微课' }).click()
+  await star(phone, false).getByText('1').waitFor()
+  await phone.page.getByRole('tab', { name: '数学' }).waitFor()
+  await phone.tap('我的微课')
+  await phone.tap('因多次上传重复视频被禁闭')
+  await phone.tap('确定')
+  await phone.sees('申诉已提交')
+  await phone.sees('审核中')
+})
+
+journey('a student tidies the search history', async ({ phone, school }) => {
+  await comeBackAs(phone, 'student', '/pages_index/lesson/search')
+  await phone.sees('一般过去时')
+  await phone.type('请输入', '折射')
+  await phone.page.keyboard.press('Enter')
+  await tiles(phone).filter({ hasText: '光的折射' }).waitFor()
+  await phone.tap('清空')
+  await phone.tap('展开')
+  await phone.tap('删除')
+  for (const name of ['折射', '古诗']) {
+    await phone.tap(name)
+    await phone.page.getByRole('button', { name, exact: true }).waitFor({ state: 'detached' })
+  }
+  expect(school.school.lessons.searches).toHaveLength(17)
+  await phone.tap('清空')
+  await phone.sees('没有最近在搜内容')
 })
