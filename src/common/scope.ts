@@ -16,6 +16,8 @@ export function scopeNames(gradeids: unknown, classids: unknown): string[] {
 export const timeText = (time: unknown, format = 'yy-mm-dd'): string =>
   empty(time) ? '' : date(format, time)
 
+export const minuteText = (time: unknown): string => timeText(time, 'yy-mm-dd hh:ii')
+
 /** "2026-03-02 至 2026-03-06" */
 export function periodText(first: unknown, last: unknown): string {
   return empty(first) && empty(last) ? '' : `${timeText(first)} 至 ${timeText(last)}`.trim()

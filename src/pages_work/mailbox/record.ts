@@ -2,8 +2,6 @@ import { splitMedia } from '@/common/attachments'
 import type { AttachItem } from '@/kit/attach/item'
 import { readMedia } from '@/kit/attach/rich-text'
 import { getText } from '@/lib/html'
-import { date } from '@/lib/time'
-import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 
 export const LETTER_TYPES = ['建议', '表扬', '咨询', '投诉'].map((text, at) => ({ value: at + 1, text }))
@@ -59,5 +57,3 @@ export const toRow = (letter: Letter): LetterRow => ({
   replyTime: letter.receipt_time,
   rateValue: Number(letter.satisfaction) || 0,
 })
-
-export const timeText = (time?: Loose): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))

@@ -1,4 +1,4 @@
-import { date } from '@/lib/time'
+import { minuteText } from '@/common/scope'
 import { empty, parse } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { entriesOf } from './slips'
@@ -27,8 +27,7 @@ export function marksOf({ census }: AttendanceMonth): Record<string, { title: st
 }
 
 export function getTime({ out_time, start_time, back_time }: DayLeave): string {
-  const written = (time?: Loose) => date('yy-mm-dd hh:ii', time)
-  return `${written(empty(out_time) ? start_time : out_time)}  至  ${empty(back_time) ? '今天' : written(back_time)}`
+  return `${minuteText(empty(out_time) ? start_time : out_time)}  至  ${empty(back_time) ? '今天' : minuteText(back_time)}`
 }
 
 export function approversOf({ approver }: DayLeave): { name?: string }[] {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { timeText } from '@/common/scope'
 import { getTime, marksOf } from './attendance'
-import { dateFilter, getAttendance, getUnit, monthText, payOf } from './slips'
+import { dateFilter, getAttendance, getUnit, payOf } from './slips'
 
 const SLIP = { id: 1, yearmonth: '2024-05', status: 0 }
 
@@ -28,7 +29,7 @@ test('months are sent without a leading zero, and read from text', () => {
     { year: 2024 },
     {},
   ])
-  expect(monthText('yy年m月', SLIP.yearmonth)).toBe('2024年5月')
+  expect(timeText(SLIP.yearmonth, 'yy年m月')).toBe('2024年5月')
 })
 
 test('the unit leaves out what is not found', () => {

@@ -1,6 +1,5 @@
 import { sameId } from '@/common/list'
 import { money } from '@/lib/str'
-import { date } from '@/lib/time'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import type { Loose, User } from '@/store'
 
@@ -77,9 +76,6 @@ export function getUnit({ userInfo, school, depart }: User): string {
   const department = depart?.find(({ id }) => sameId(id, userInfo?.depart_id))
   return (empty(userInfo?.school_id) ? '' : toText(school?.name)) + toText(department?.departname)
 }
-
-export const monthText = (format: string, yearmonth?: Loose) =>
-  empty(yearmonth) ? '' : date(format, yearmonth)
 
 /** The query's date; none until one is chosen. */
 export function dateFilter(chosen: Date | undefined, isByMonth: boolean) {

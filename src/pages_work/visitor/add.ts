@@ -1,12 +1,13 @@
 import { required } from '@/common/editing'
 import { uploadConfig } from '@/common/files'
 import { sameId } from '@/common/list'
+import { minuteText } from '@/common/scope'
 import { $base } from '@/config/base'
 import type { AttachItem } from '@/kit/attach/item'
 import type { UploadOptions } from '@/lib/upload'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { photoText, STATUS, timeText, toRow, type VisitRecord, type VisitRow } from './record'
+import { photoText, STATUS, toRow, type VisitRecord, type VisitRow } from './record'
 
 export interface Reason {
   value: Loose
@@ -76,7 +77,7 @@ export function sentRecord({ type, ...form }: VisitForm, photos: AttachItem[], n
   return {
     ...form,
     visittype: type,
-    start_time: form.start_time || timeText(now),
+    start_time: form.start_time || minuteText(now),
     photo: photoText(photos),
     number: empty(form.number) ? 1 : form.number,
   }

@@ -1,6 +1,7 @@
+import { minuteText } from '@/common/scope'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText, writeAttachText } from '@/kit/attach/text'
-import { date, getDate } from '@/lib/time'
+import { getDate } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 
@@ -42,8 +43,6 @@ export const toRow = (record: VisitRecord): VisitRow => ({
 export const photoText = (photos: AttachItem[]): string =>
   writeAttachText(photos, { kind: 'image', pair: '|,' })
 
-export const timeText = (time?: Loose): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))
-
 /** Agreed for an earlier day, and never seen at the gate. */
 export function hasNotArrived({ status, result_time, start_time }: VisitRow, now: number): boolean {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
@@ -59,6 +58,6 @@ export function factsOf(visit: Omit<VisitRecord, 'photo'>, side: 'host' | 'visit
     name: { label: `${word}姓名:`, text: name },
     tel: { label: '联系方式:', text: tel },
     number: { label: `${word}人数:`, text: `${visit.number ?? 1}人` },
-    time: { label: `${word}时间:`, text: timeText(visit.start_time) },
+    time: { label: `${word}时间:`, text: minuteText(visit.start_time) },
   }
 }

@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
+import { named, nextId } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { card, isOnTab, tapInCard, uploadPhoto } from './cards.ts'
 
 const MAILBOX = '/pages_work/mailbox/mailbox'
@@ -18,8 +20,13 @@ journey(
     await parent.type('请输入标题', TITLE)
     await parent.type('内容', '希望加个保温桶')
     await uploadPhoto(parent)
+    const release = await holdRequests(parent.page, '/Electronic.Suggest/add')
     await parent.tap('提交')
+    await parent.tap('正在提交...')
+    await parent.sees('请等待提交结束')
+    release()
     await card(parent, TITLE).waitFor()
+    expect(school.school.mailbox.letters.filter(({ title }) => title === TITLE)).toHaveLength(1)
 
     await tapInCard(office, TITLE, '(详情)')
     await card(office, '匿名:是').locator('img[src*="/uploads/"]').waitFor()
@@ -68,5 +75,27 @@ journey(
     await comeBackAs(phone, 'admin', `${MAILBOX}?msgid=${answered?.id}`)
     await isOnTab(phone, '待评价')
     await phone.sees('修改回复')
+  },
+)
+
+journey(
+  'scrolling closes the open letter, and a withdrawn one leaves the badge',
+  async ({ phone, school }) => {
+    const { letters } = school.school.mailbox
+    const memcode = named(school.school, 'office').uniquecode
+    letters.unshift(
+      ...letters.slice(0, 3).map((letter) => ({ ...letter, id: nextId(school.school), memcode })),
+    )
+    await comeBackAs(phone, 'office', MAILBOX)
+    await phone.tap('(详情)')
+    await phone.sees('匿名:')
+    await phone.page.locator('.middle > .scroller').evaluate((list) => list.scrollBy(0, 200))
+    await phone.seesNo('匿名:')
+
+    await isOnTab(phone, '未回复 6')
+    await phone.tap('更多')
+    await phone.tap('撤回')
+    await phone.tap('确定')
+    await isOnTab(phone, '未回复 5')
   },
 )

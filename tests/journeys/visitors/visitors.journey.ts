@@ -3,6 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { GATE_CODES } from '../../../service/visitors/seed.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { bringPlugin } from '../plugin.ts'
 import { card, isOnTab, tapInCard, uploadPhoto } from './cards.ts'
 
@@ -28,10 +29,15 @@ journey(
     await phone.tap('事由')
     await phone.tap('拜访')
     await phone.tap('请输入车牌号 (选填)')
-    for (const key of ['京', 'A', '1', '2', '3', '4', '5', '确认', '提交']) await phone.tap(key)
+    for (const key of ['京', 'A', '1', '2', '3', '4', '5', '确认']) await phone.tap(key)
+    for (const key of ['京A12345', '删除', '取消']) await phone.tap(key)
+    await phone.page.getByText(/^\d{4}-\d\d-\d\d \d\d:\d\d$/).click()
+    await phone.tap('确定')
+    await phone.tap('提交')
     await phone.sees('访客照片不能为空')
     await uploadPhoto(phone)
-    await phone.tap('提交')
+    const [request] = await Promise.all([phone.page.waitForRequest(/Visit\/add/), phone.tap('提交')])
+    expect(String(request.postDataJSON().start_time)).toMatch(/^\d{13}$/)
     await phone.sees('预约成功')
 
     await phone.tap('我的预约')
@@ -68,9 +74,15 @@ journey(
     school.answer('POST /Electronic.Visit/add', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
     await phone.tap('提交')
     await phone.sees('请稍后再试')
+    const { visits } = school.school.visitors
+    const before = visits.length
+    const release = await holdRequests(phone.page, '/Electronic.Visit/add')
     await phone.tap('提交')
+    await phone.page.getByRole('button', { name: '提交' }).press('Enter')
+    release()
     await phone.sees('已经进行来访登记')
-    const [visit] = school.school.visitors.visits
+    expect(visits).toHaveLength(before + 1)
+    const [visit] = visits
     expect(visit).toMatchObject({ name: '许文博', type: '53', number: 1 })
 
     await comeBackAs(phone, 'office', `/pages_work/visitor/appoint?msgid=${visit.id}`)
@@ -80,3 +92,14 @@ journey(
     await phone.sees('暂无数据')
   },
 )
+
+journey('a visitor whose key is refused is told so and led back', async ({ phone, school }) => {
+  school.answer('GET /Base/getOpenidkey', { body: { status: 400, msg: '授权失败' } })
+  await bringPlugin(phone, 'CapacitorWechat', { isInstalled: { installed: true }, auth: { code: 'wei' } })
+  await phone.open('/pages/workbench/workbench')
+  await phone.tap('来访登记')
+  await phone.tap('确定')
+  await phone.sees('未登录需要授权')
+  await phone.page.waitForURL(/workbench/)
+  await phone.seesNo('预约登记')
+})
