@@ -1,0 +1,13 @@
+// `npm run picture` takes the README's picture anew, from the built app.
+import { ensurePackages } from './packages.mjs'
+
+ensurePackages()
+const { build } = await import('vite')
+await build({ logLevel: 'warn' })
+
+const { startVitest } = await import('vitest/node')
+await startVitest('test', [], {
+  config: 'tests/journeys/vitest.config.ts',
+  include: ['tests/journeys/readme/picture.ts'],
+  watch: false,
+})
