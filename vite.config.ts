@@ -3,6 +3,7 @@ import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 import { licenceNotices } from './scripts/notices.ts'
+import { oldEngines } from './scripts/old-engines.ts'
 import { simulatedDevices } from './service/devices/index.ts'
 import { schoolService } from './service/index.ts'
 
@@ -28,13 +29,13 @@ export default defineConfig({
     schoolService(),
     simulatedDevices(),
     licenceNotices(),
+    oldEngines(),
   ],
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.
   optimizeDeps: { entries: ['index.html', 'src/kit/**/qor-*.vue'] },
   // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
   build: {
-    target: 'es2022',
     chunkSizeWarningLimit: 1500,
     modulePreload: { polyfill: false },
     // The helpers only define functions: a screen that uses one of them needn't load them all.

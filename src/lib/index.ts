@@ -7,6 +7,7 @@ import * as file from './file'
 import './globals'
 import * as html from './html'
 import { http } from './http'
+import { toMoney } from './money-words'
 import * as str from './str'
 import * as time from './time'
 import * as uniapi from './uniapi'
@@ -34,7 +35,8 @@ export const $fn = {
   file,
   time,
   arr,
-  str,
+  // Apart from the others, which come with the first screen.
+  str: { ...str, toMoney },
   html,
   http,
   uniapi,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { toMoney } from './money-words'
 import { failuresOf } from './odd-input.fixture'
 import * as str from './str'
 import { parse, replaceAll, split, trim } from './str'
@@ -98,7 +99,7 @@ it.each([
   [12345678901, ''],
   ['abc', ''],
   ['', ''],
-])('toMoney(%j) is %s', (amount, text) => expect(str.toMoney(amount)).toBe(text))
+])('toMoney(%j) is %s', (amount, text) => expect(toMoney(amount)).toBe(text))
 
 it.each([
   [null, '0.00'],
@@ -230,4 +231,4 @@ it('makes identifiers that differ and fit an element id', () => {
   expect(ids.every((id) => /^[\w-]{36}$/.test(id))).toBe(true)
 })
 
-it('no helper throws, whatever it gets', () => expect(failuresOf(str)).toEqual([]))
+it('no helper throws, whatever it gets', () => expect(failuresOf({ ...str, toMoney })).toEqual([]))

@@ -2,7 +2,7 @@ import { anyOf, encodeReg, split } from './text'
 import { attempt, stringify, toNumber, toText } from './utils'
 
 export { parse, type ContactText } from './contact-text'
-export { toChinese, toMoney } from './numerals'
+export { toChinese } from './numerals'
 export { encodeReg, split, trim, type TrimMode } from './text'
 
 /** Replaces every occurrence of a text, of each text of a list, or of a pattern; the replacement is taken literally. */

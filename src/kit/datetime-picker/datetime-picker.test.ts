@@ -1,9 +1,15 @@
 import { nextTick } from 'vue'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
 import { show } from '../testing'
 import QorDatetimePicker from './qor-datetime-picker.vue'
 
+// Once the wheels have come, every picker has them at once.
+beforeAll(async () => {
+  open({})
+  await vi.dynamicImportSettled()
+  document.body.replaceChildren()
+})
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2024, 2, 31, 14, 30) })
 })

@@ -1,4 +1,4 @@
-import type Squire from 'squire-rte'
+import Squire from 'squire-rte'
 import { changes } from './changes'
 import { fromSurface, toSurface } from './content'
 import { CHECKED, formatsAt, type Formats } from './formats'
@@ -24,9 +24,8 @@ export class Surface {
     private readonly root: HTMLElement,
   ) {}
 
-  static async open(root: HTMLElement, domain: () => string | null, hooks: SurfaceHooks): Promise<Surface> {
-    const { default: Editor } = await import('squire-rte')
-    const editor = new Editor(root, {
+  static open(root: HTMLElement, domain: () => string | null, hooks: SurfaceHooks): Surface {
+    const editor = new Squire(root, {
       blockTag: 'P',
       addLinks: false,
       undo: UNDO,

@@ -1,6 +1,6 @@
 // Everything that needs the map's libraries; `qor-map` loads this file when it is shown.
 import { Map as MapView, setWorkerUrl, type GeoJSONSource, type StyleSpecification } from 'maplibre-gl'
-import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
+import workerUrl from './map-worker?worker&url'
 import {
   TerraDraw,
   TerraDrawCircleMode,

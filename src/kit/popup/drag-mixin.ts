@@ -74,7 +74,7 @@ export const dragMixin = defineComponent({
       )
       this.finger = { x, y }
       this.moved = { x: this.moved.x + this.dragged.left - left, y: this.moved.y + this.dragged.top - top }
-      this.qordragStyle = { translate: `${this.moved.x}px ${this.moved.y}px` }
+      this.qordragStyle = { transform: `translate(${this.moved.x}px, ${this.moved.y}px)` }
     },
     endDrag(event: TouchEvent) {
       const isMoved = drag === 'moving' && this.qordragabled

@@ -2,9 +2,17 @@ import { addressOf } from './addresses'
 import type { Disk, Entries } from './disk'
 import { failure, isInside, nameOf, parentOf } from './paths'
 
+/** A file in Safari's private session, whose database takes buffers but no blob. */
+interface Bytes {
+  parts: BlobPart[]
+  type: string
+  size: number
+}
+type Content = Blob | Bytes
+
 /** As it lies in the database; without a blob it is a folder. */
 interface Stored {
-  blob?: Blob
+  blob?: Content
   time: number
 }
 type Tree = Map<string, Stored>
@@ -19,6 +27,15 @@ let lastTime = 0
 function newTime(): number {
   lastTime = Math.max(Date.now(), lastTime + 1)
   return lastTime
+}
+
+const partsOf = (content: Content) => ('parts' in content ? content.parts : [content])
+
+const blobOf = (content: Content) => ('parts' in content ? new Blob(content.parts, content) : content)
+
+function joined(start: Content, end: Content): Content {
+  const bytes = { parts: [start, end].flatMap(partsOf), type: start.type, size: start.size + end.size }
+  return 'parts' in end ? bytes : blobOf(bytes)
 }
 
 function openDatabase(): Promise<IDBDatabase> {
@@ -132,6 +149,13 @@ export function browserDisk(): Disk {
     apply(fresh, tree)
   }
 
+  const store = (path: string, data: Content, append?: boolean) =>
+    change([path], (tree) => {
+      const old = tree.get(path)?.blob
+      const blob = append && old ? joined(old, data) : data
+      return withParents(new Map([[path, { blob, time: newTime() }]]), path, tree)
+    })
+
   return {
     folders: {
       _doc: '/data/doc',
@@ -154,15 +178,13 @@ export function browserDisk(): Disk {
     async read(path) {
       const blob = tree.get(path)?.blob
       if (!blob) throw failure(`read:fail "${path}" is gone`)
-      return blob
+      return blobOf(blob)
     },
 
     write: (path, data, append) =>
-      change([path], (tree) => {
-        const old = tree.get(path)
-        const blob = append && old?.blob ? new Blob([old.blob, data], { type: old.blob.type }) : data
-        return withParents(new Map([[path, { blob, time: newTime() }]]), path, tree)
-      }),
+      store(path, data, append).catch(async () =>
+        store(path, { parts: [await data.arrayBuffer()], type: data.type, size: data.size }, append),
+      ),
 
     mkdir: (path) =>
       change([path], (tree) => withParents(new Map([[path, { time: newTime() }]]), path, tree)),
@@ -183,7 +205,7 @@ export function browserDisk(): Disk {
       if (!stored?.blob) return ''
       const known = urls.get(path)
       if (known && known.time === stored.time) return known.url
-      const url = addressOf(stored.blob, nameOf(path))
+      const url = addressOf(blobOf(stored.blob), nameOf(path))
       urls.set(path, { time: stored.time, url })
       return url
     },

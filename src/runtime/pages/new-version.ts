@@ -8,7 +8,8 @@ const MISSED_PAGE = 'missedPage'
 const CHECK_TIMEOUT = 5000
 
 /** The entry script's name changes with every build. */
-const versionOf = (page: Document) => page.querySelector('script[type="module"][src]')?.getAttribute('src')
+const versionOf = (page: Document) =>
+  page.querySelector('script[type="module"][src]:not(#stand-ins)')?.getAttribute('src')
 
 /** The deployed version, if it differs from the running one. */
 async function newerVersion(): Promise<string | undefined> {

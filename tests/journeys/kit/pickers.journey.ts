@@ -9,6 +9,7 @@ const LIFT_TIME = 200
 /** What stands in the middle of the wheels. */
 async function onWheels({ page }: Phone): Promise<string> {
   const chosen = page.locator('.van-picker-column__item--selected:visible')
+  await chosen.first().waitFor()
   return (await chosen.allInnerTexts()).join('')
 }
 

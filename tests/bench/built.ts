@@ -1,0 +1,41 @@
+import type { Browser } from 'playwright-core'
+import { preview, type Plugin } from 'vite'
+import { schoolService } from '../../service/index.ts'
+import { launchBrowser } from '../browser.ts'
+import type { Figure } from './figure.ts'
+
+export const KILOBYTE = 1024
+/** Served beside the app, to compare with: a word, and nothing else. */
+export const EMPTY_PAGE = 'empty.html'
+
+const emptyPage: Plugin = {
+  name: 'empty-page',
+  configurePreviewServer({ middlewares }) {
+    middlewares.use(`/${EMPTY_PAGE}`, (_, reply) => {
+      reply.setHeader('Content-Type', 'text/html; charset=utf-8')
+      reply.end(
+        '<!doctype html><html lang="zh-Hans"><meta name="viewport" content="width=device-width"><p>主页',
+      )
+    })
+  },
+}
+
+/** Measures the built app, which is served with its school at `address`. */
+export async function onBuiltApp(
+  measure: (browser: Browser, address: string) => Promise<Figure[]>,
+): Promise<Figure[]> {
+  const app = await preview({
+    configFile: false,
+    base: './',
+    logLevel: 'silent',
+    plugins: [schoolService(), emptyPage],
+    preview: { host: '127.0.0.1', port: 0 },
+  })
+  const browser = await launchBrowser()
+  try {
+    return await measure(browser, app.resolvedUrls?.local[0] ?? '')
+  } finally {
+    await browser.close()
+    await app.close()
+  }
+}
