@@ -70,7 +70,7 @@ export const GROUPS = [
 /** The codes of a comma list, which may also be one number. */
 export const codesOf = (list: unknown): number[] => toText(list).split(',').filter(Boolean).map(Number)
 
-export const groupsOf = ({ res_group }: Resource) =>
+export const getResgroup = ({ res_group }: Resource) =>
   GROUPS.filter(({ value }) => codesOf(res_group || '2').includes(value))
 
 export const filesOf = (resource: Resource, field: FileField): AttachItem[] =>

@@ -1,11 +1,14 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
 import type { Reply } from '@/lib/http'
+import { events as bus } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
+import { listenFor } from '@/runtime/pages/hooks'
 import { $uStore, state } from '@/store'
 import { mountPage } from '../page.fixture'
 import { dateSearch, getImages, stripOf, toRow, type Article } from './article'
 import { articleEditor, isOwn, type ArticleKind } from './editor'
+import { newsEditor } from './news-editor'
 
 test.each([
   ['2024-05-12', { yearmonth: '2024-5' }],
@@ -45,7 +48,11 @@ describe('the editor', () => {
   })
 
   /** The service shows the record and refuses every write. */
-  async function open(params?: Article, mark: object = { menuid: 843 }) {
+  async function open(
+    params?: Article,
+    mark: object = { menuid: 843 },
+    editor: typeof articleEditor | typeof newsEditor = articleEditor,
+  ) {
     const send = vi.fn(async (action: string, _params: object): Promise<Reply<unknown>> =>
       action === 'view' ? { status: 200, data: RECORD } : { status: 400, msg: '稍后再试' },
     )
@@ -58,8 +65,9 @@ describe('the editor', () => {
       fields: {},
       types: [{ value: 31, text: '通知' }],
     }
-    const page = mountPage(defineComponent({ extends: articleEditor, render: () => null }))
-      .page as InstanceType<typeof articleEditor>
+    const page = mountPage(defineComponent({ extends: editor, render: () => null })).page as InstanceType<
+      typeof articleEditor
+    >
     page.choices = { type_id: 0, upfrom: 0 }
     page.openArticle(kind, params)
     await vi.waitFor(() => expect(Boolean(page.detaildata)).toBe(Boolean(params)))
@@ -97,6 +105,13 @@ describe('the editor', () => {
       'update',
       expect.objectContaining({ id: 5, attach: '', upfrom: 41 }),
     )
+  })
+
+  test('a bureau notice of the same number reloads the news, and no other article', async () => {
+    const editors = [await open({ id: 5 }, {}, newsEditor), await open({ id: 5 }, {})]
+    for (const { page } of editors) onTestFinished(listenFor(page))
+    bus.emit('server-message', { type: 'BureauNotice', id: '4,5' })
+    expect(editors.map(({ send }) => send.mock.calls.length)).toEqual([2, 1])
   })
 
   test('a new record names what is missing, and never asks on leaving', async () => {

@@ -10,7 +10,6 @@
 import { defineComponent } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
 import { succeeded, type Reply } from '@/lib/http'
-import { split } from '@/lib/text'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -20,7 +19,6 @@ import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
 import { sameId } from '../list'
 import { canSend, closePage, sending } from '../sending'
-import { takeSharedFile } from '../shared-file'
 import type { Article } from './article'
 import { differs, dropDraft, keepDraft, keptDraft } from './draft'
 
@@ -103,18 +101,6 @@ export const articleEditor = defineComponent({
     // A file can be shared into the preview, but only the form shows its upload and waits for it.
     hasOtherFiles(hasOtherFiles: boolean) {
       if (hasOtherFiles) this.isedit = true
-    },
-  },
-
-  events: {
-    'repost-message'(file) {
-      const isReader = this.params && this.noedit
-      if (this.kind?.hasAttachments && !isReader) void takeSharedFile(this, file, 'attach')
-    },
-    'server-message'(notice) {
-      const isMeant =
-        notice?.type === 'BureauNotice' && split(notice.id).some((id) => sameId(id, this.params?.id))
-      if (isMeant && !this.isSending) void this.getData({ refresh: 1 })
     },
   },
 

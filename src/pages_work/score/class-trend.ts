@@ -73,7 +73,8 @@ export function calcData({ exams }: ClassTrend, subject: string, type: number): 
   }))
 }
 
-export function countChart(trend: ClassTrend, counted: Sitting<TrendRow>[], codes: string[]): ChartData {
+/** How many students of each class moved, exam by exam. */
+export function setChart1(trend: ClassTrend, counted: Sitting<TrendRow>[], codes: string[]): ChartData {
   const all = ({ classes }: Sitting<TrendRow>) =>
     Object.values(classes).reduce((sum, rows = []) => sum + rows.length, 0)
   return {
@@ -90,7 +91,8 @@ export function countChart(trend: ClassTrend, counted: Sitting<TrendRow>[], code
   }
 }
 
-export function averageChart(
+/** The classes' averages against the school's. */
+export function setChart2(
   { exams, classes, avgs, avgs2 }: ClassTrend,
   subject: string,
   codes: string[],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChartData } from '@/kit/chart/data'
 import { columnsOf, parseDataList, setFlagArr, shownRows, startingSubject } from './class-detail'
-import { averageChart, calcData, countChart, saveData, studentsOf } from './class-trend'
+import { setChart2, calcData, setChart1, saveData, studentsOf } from './class-trend'
 import { AVERAGE, BACKWARD, FORWARD, getExamSubject, itemOf, listOf, setExamSubject } from './exam'
 import { classChart, teacherChart, teacherTip, trendChart, type GradeDetail } from './grade'
 import { examList, lineOf, RANKS, SCORES, studentChart } from './student'
@@ -60,14 +60,14 @@ test('in a class’s trend a held rank is progress, no earlier rank is none, and
     avgs: [{ examtime: 10, classcode: 'a', avg2: { m: 80 } }],
     rows: { 10: { a: [held, both] }, 9: { a: [{ stucode: 'new' }] } },
   })
-  const chart = (type: number) => drawn(countChart(trend, calcData(trend, '数学', type), ['a', 'b']))
+  const chart = (type: number) => drawn(setChart1(trend, calcData(trend, '数学', type), ['a', 'b']))
   expect(chart(FORWARD)).toEqual({ a: [0, 2], b: [0, 0], 合计: [0, 2] })
   expect(chart(BACKWARD).a).toEqual([0, 1])
   expect(studentsOf(trend, calcData(trend, '', FORWARD), '10', 'a').map(({ stuname }) => stuname)).toEqual([
     'both',
     '甲',
   ])
-  expect(drawn(averageChart(trend, '数学', ['a']))).toEqual({ a: [0, 80], 校平均分: [0, 0] })
+  expect(drawn(setChart2(trend, '数学', ['a']))).toEqual({ a: [0, 80], 校平均分: [0, 0] })
 })
 
 test('a teacher is credited only with the classes in which they teach the subject', () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { groupsOf } from '@/common/resource'
+import { getResgroup } from '@/common/resource'
 import { $uStore } from '@/store'
 import { previewHtml, readItem, searchField, submissionsOf, withGroups } from './teaching'
 
@@ -41,7 +41,7 @@ test('only a whole name searches for a grade, a class or a subject', () => {
 })
 
 test('a resource has the tags of its groups in their order, and none without', () => {
-  const tags = (res_group: string) => groupsOf(withGroups({ res_group })).map(({ text }) => text)
+  const tags = (res_group: string) => getResgroup(withGroups({ res_group })).map(({ text }) => text)
   expect([tags('3,1'), tags('')]).toEqual([['课前', '课后'], []])
 })
 

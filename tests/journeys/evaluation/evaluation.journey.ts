@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { card, chooseInMenu, select, write } from '../office/steps.ts'
@@ -17,6 +18,11 @@ async function openProject(phone: Phone, account: string, project: string) {
 const openTab = ({ page }: Phone, name: string) => page.getByRole('tab', { name }).click()
 const openItem = ({ page }: Phone, name: string) =>
   page.getByRole('button', { name: new RegExp(`^${name} ?\\d+分`) }).click()
+
+async function loseRequest(phone: Phone, operation: string) {
+  phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
+  await phone.page.route(`**/Electronic.${operation}*`, (route) => route.abort(), { times: 1 })
+}
 
 journey(
   'a teacher files a lesson with a PDF; the bureau reads it and publishes a rule',
@@ -130,8 +136,7 @@ journey(
     await phone.sees('学年格式2022-2023')
     await phone.type('请输入学年', year)
 
-    phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
-    await phone.page.route('**/Electronic.EvaluateResource/add*', (route) => route.abort(), { times: 1 })
+    await loseRequest(phone, 'EvaluateResource/add')
     await phone.tap('提交')
     await phone.sees('请检查网络是否正常')
     await phone.tap('提交')
@@ -144,3 +149,88 @@ journey(
     await phone.seesNo('大课间跑操记录')
   },
 )
+
+journey('the bureau looks at another school, and keeps its items and rules in order', async ({ phone }) => {
+  await openProject(phone, 'bureau', '教学管理')
+  await openTab(phone, '作业管理')
+  await phone.sees('林晓琳')
+  await phone.tap('青禾实验学校')
+  await phone.tap('晨光初级中学')
+  await phone.sees('暂无数据')
+  await phone.seesNo('林晓琳')
+
+  await phone.tap('学情分析的更多操作')
+  await phone.tap('修改')
+  await phone.type('请输入名称', '错题整理')
+  await phone.type('请输入分值,如:40', '二十')
+  await phone.tap('提交')
+  await phone.sees('分数需为整数')
+  await phone.type('请输入分值,如:40', '25分')
+  await loseRequest(phone, 'Evaluate/update')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('提交')
+  await phone.sees('25分')
+  await phone.tap('错题整理的更多操作')
+  await phone.tap('删除')
+  await phone.sees('删除成功')
+  await phone.seesNo('错题整理')
+
+  await openTab(phone, '备课与教研')
+  await phone.tap('查看更多')
+  await phone.seesNo('听课评课')
+  await chooseInMenu(phone, '教学常规检查办法', '修改')
+  await phone.sees('每学期检查两次')
+  await phone.type('请输入标题', '教学常规抽查办法')
+  await loseRequest(phone, 'EvaluateRule/update')
+  await phone.tap('提交')
+  await phone.tap('修改')
+  await phone.seesNo('细则要求')
+  await card(phone, '教学常规抽查办法').waitFor()
+  await phone.back()
+  await phone.sees('听课评课')
+  await phone.sees('教学常规抽查办法')
+  await phone.tap('查看更多')
+  await phone.seesNo('听课评课')
+  await chooseInMenu(phone, '教学常规抽查办法', '删除')
+  await phone.tap('确定')
+  await phone.seesNo('教学常规抽查办法')
+})
+
+journey('a teacher changes evidence: a lesson loses its file, a draft waits', async ({ phone, school }) => {
+  const stored = (wanted: string) => school.school.evaluation.evidence.find(({ title }) => title === wanted)
+  await openProject(phone, 'teacher', '教学管理')
+  await openItem(phone, '备课')
+  await chooseInMenu(phone, '写景散文单元教学设计', '修改')
+  await phone.sees('统编版')
+  await phone.seesNo('请求中...')
+  await phone.tap('删除工作计划')
+  await phone.tap('确定')
+  await phone.seesNo('工作计划')
+  await phone.tap('提交')
+  await phone.seesNo('添加章节')
+  expect(stored('写景散文单元教学设计')).toMatchObject({ attach: '', version_id: 1 })
+  await phone.back()
+
+  await openItem(phone, '教研活动')
+  await chooseInMenu(phone, '语文组集体备课记录', '修改')
+  await phone.sees('研讨整本书阅读')
+  await phone.type('请输入标题', '整本书阅读研讨')
+  await phone.tap('提交')
+  await card(phone, '整本书阅读研讨').waitFor()
+  expect(stored('整本书阅读研讨')).toMatchObject({ grade_id: 8, subject_id: 1 })
+  await phone.back()
+  await phone.sees('听课评课')
+  await phone.back()
+
+  await phone.tap('德育工作')
+  await card(phone, '劳动实践').click()
+  await phone.tap('修改')
+  await phone.type('请输入标题', '苗圃劳动周')
+  await phone.back()
+  await phone.sees('未提交,是否退出?')
+  await phone.tap('确定')
+  await card(phone, '劳动实践').click()
+  await phone.tap('提交')
+  await card(phone, '苗圃劳动周').waitFor()
+})
