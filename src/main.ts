@@ -47,7 +47,6 @@ async function start(): Promise<void> {
     tabs: appConfig.tabBar.list,
     title: appConfig.navigationBar.titleText,
     load,
-    fallback: () => import('./pages/unwritten.vue'),
     pageMixins: [pageMixin],
     preload,
   })

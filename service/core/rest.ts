@@ -14,7 +14,7 @@ const MAX_BODY = 8 * 1024 * 1024
 const TOKEN_LIFE = 12 * 3600 * 1000
 const RENEWED = '101'
 const SIGN_IN_AGAIN = '102'
-const UPLOADS = ['POST /Base/upload', 'POST /Base/uploadBykey']
+export const UPLOADS = ['POST /Base/upload', 'POST /Base/uploadBykey']
 
 export async function answerRest(
   service: SchoolService,

@@ -21,8 +21,7 @@ export function openApp(methods: ComponentOptions['methods'] = {}) {
     routes: routeTable,
     tabs: appConfig.tabBar.list,
     title: '',
-    load: () => undefined,
-    fallback: async () => ({ default: { render: () => null } }),
+    load: async () => ({ default: { render: () => null } }),
   })
   const app = host.mount(document.createElement('div')) as App
   const stopListening = listenFor(app)

@@ -140,7 +140,6 @@ test('pages have their fields, and the store knows which one is shown and which 
     tabs: [{ pagePath: 'pages/contact/index', text: '', iconPath: '', selectedIconPath: '' }],
     title: '',
     load: async () => ({ default: screen }),
-    fallback: async () => ({ default: screen }),
     pageMixins: [pageMixin],
   })
   app.mount(document.createElement('div'))

@@ -23,8 +23,7 @@ it('shows tabs, bar and pages as a person meets them, and answers callbacks', as
     ],
     tabs: [tab('pages/home', 'Home'), tab('pages/me', 'Me')],
     title: 'School',
-    load: () => undefined,
-    fallback: async () => ({ default: { render: () => 'screen' } }),
+    load: async () => ({ default: { render: () => 'screen' } }),
   })
   app.mount(document.body.appendChild(document.createElement('div')))
   await vi.waitFor(() => expect(pages.current()?.route).toBe('pages/home'))

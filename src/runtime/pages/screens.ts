@@ -19,8 +19,8 @@ export class Screens {
   async fetch(route: string): Promise<Component> {
     const known = this.known.get(route)
     if (known) return known
-    const { load, fallback, pageMixins = [] } = this.setup
-    const module = await this.inTime(Promise.resolve(load(route)).then((screen) => screen ?? fallback()))
+    const { load, pageMixins = [] } = this.setup
+    const module = await this.inTime(load(route))
     const component = asPage(module.default, pageMixins, this.onLoaded)
     this.known.set(route, component)
     return component

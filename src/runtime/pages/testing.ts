@@ -102,7 +102,6 @@ export function openApp(screens: Record<string, Component> = {}, window = new Fa
     tabs: TABS.map((pagePath) => ({ pagePath, text: pagePath, iconPath: '', selectedIconPath: '' })),
     title: 'School',
     load: async (route) => ({ default: screens[route] ?? { render: () => route } }),
-    fallback: async () => ({ default: { render: () => 'none' } }),
     pageMixins: [
       {
         onLoad: note('load'),

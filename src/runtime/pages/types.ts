@@ -92,10 +92,8 @@ export interface PagesSetup {
   tabs: TabItem[]
   /** The title of a page that has none of its own. */
   title: string
-  /** Gives the screen's module, or nothing for a route without a screen. */
-  load(route: string): Promise<{ default: Component } | undefined> | undefined
-  /** The screen of a route that has none. */
-  fallback(): Promise<{ default: Component }>
+  /** Gives the screen's module. */
+  load(route: string): Promise<{ default: Component }>
   /** Mixed into pages alone, before their own options. */
   pageMixins?: ComponentOptionsMixin[]
   /** A page's route, and the folders whose screens are loaded in advance once it is open. */

@@ -28,7 +28,7 @@ journey('after a deployment a tap loads the new version and opens its screen', a
 journey('a new version asks before it takes away what was typed', async ({ phone }) => {
   phone.expectTrouble(/404/)
   await phone.open('/pages/login/login')
-  await deployWithout(phone, /assets\/(unwritten|password)-.*\.js/)
+  await deployWithout(phone, /assets\/password-.*\.js/)
   await phone.type('账号或手机号', 'teacher')
   await phone.tap('忘记密码')
   await phone.tap('稍后')

@@ -1,17 +1,26 @@
 // These functions run in the browser, so each stands alone.
 
-/** Types an address and resolves once another page is on top: that route's, or the one it redirects to. */
-export function openAddress([address, timeout]: readonly [string, number]): Promise<void> {
+/**
+ * Types an address and resolves once another page is on top: that route's, or the one it redirects to. A screen that
+ * closes again at once is known by its `refusal`.
+ */
+export function openAddress([address, timeout, refusal]: readonly [string, number, string]): Promise<void> {
   const topPage = () => document.querySelector('.host > .page:not([inert])')
   const before = topPage()
   if (location.hash === `#${address}`) return Promise.resolve()
   return new Promise((resolve, reject) => {
     setTimeout(() => reject(new Error("the page didn't open")), timeout)
     new MutationObserver((_, observer) => {
-      if (topPage() === before) return
+      const isDone = refusal ? document.body.textContent?.includes(refusal) : topPage() !== before
+      if (!isDone) return
       observer.disconnect()
       resolve()
-    }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
+    }).observe(document.body, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+      attributeFilter: ['inert'],
+    })
     location.hash = address
   })
 }

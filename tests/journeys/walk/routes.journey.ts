@@ -1,7 +1,5 @@
-import { existsSync } from 'node:fs'
 import { expect } from 'vitest'
 import { routeTable } from '../../../src/config/routes.ts'
-import { screenFile } from '../../../src/config/screen-files.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -12,7 +10,7 @@ const { ROUTES = '', ACCOUNT = 'admin', PICTURES, WIDTH = '320' } = process.env
 
 const HEIGHT = 720
 /** One phone takes so many routes, which keeps each journey within its time limit. */
-const ROUTES_A_JOURNEY = 40
+const ROUTES_A_JOURNEY = 20
 
 /** Screens that go straight back when they are opened without a query. */
 const NEEDED_QUERIES: Record<string, string | undefined> = {
@@ -24,15 +22,16 @@ const NEEDED_QUERIES: Record<string, string | undefined> = {
   '/pages_index/leave/releave': `item=${encodeURIComponent('{"id":1}')}`,
 }
 
-const written = routeTable
-  .map(({ path }) => `/${path}`)
-  .filter((route) => existsSync(screenFile(route.slice(1))))
+/** Screens that no address can open, and what they say as they go back. */
+const REFUSALS: Record<string, string | undefined> = { '/pages_index/message/chat': '没有聊天对象' }
+
+const allRoutes = routeTable.map(({ path }) => `/${path}`)
 
 /** "repair" gives every route that holds the word; "repair/add?id=3" also opens them with that query. */
 function addressesFor(choice: string): string[] {
   const [word, query] = choice.split('?')
-  const routes = written.filter((route) => route.includes(word))
-  if (!routes.length) throw new Error(`No written route holds "${word}"`)
+  const routes = allRoutes.filter((route) => route.includes(word))
+  if (!routes.length) throw new Error(`No route holds "${word}"`)
   return routes.map((route) => [route, query || NEEDED_QUERIES[route]].filter(Boolean).join('?'))
 }
 
@@ -49,7 +48,7 @@ async function walk(phone: Phone, addresses: string[], service: 'well' | 'failin
   if (service === 'failing') await breakService(phone)
   const faults: string[] = []
   for (const address of addresses) {
-    const found = await walker.visit(address)
+    const found = await walker.visit(address, REFUSALS[address])
     faults.push(...found)
     if (PICTURES) {
       const name = address.slice(1).replaceAll(/\W+/g, '-')

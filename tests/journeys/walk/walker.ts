@@ -27,11 +27,20 @@ export class Walker {
     phone.page.on('requestfinished', ended).on('requestfailed', ended)
   }
 
-  async visit(address: string): Promise<string[]> {
-    const faults = await this.inspect(address).catch((error) => [String(error).split('\n')[0]])
+  visit(address: string, refusal = ''): Promise<string[]> {
+    return this.reach(address, () =>
+      this.phone.page.evaluate(openAddress, [address, PATIENCE, refusal] as const),
+    )
+  }
+
+  /** The faults of the screen that `open` brings, each headed by `name`. */
+  async reach(name: string, open: () => Promise<void>): Promise<string[]> {
+    const faults = await open()
+      .then(() => this.inspect())
+      .catch((error) => [String(error).split('\n')[0]])
     const troubles = this.phone.unexpectedTroubles().slice(this.reported)
     this.reported += troubles.length
-    return [...faults, ...troubles].map((fault) => `${address}: ${fault}`)
+    return [...faults, ...troubles].map((fault) => `${name}: ${fault}`)
   }
 
   hasDialog(): Promise<boolean> {
@@ -48,9 +57,8 @@ export class Walker {
     await this.settle()
   }
 
-  private async inspect(address: string): Promise<string[]> {
+  private async inspect(): Promise<string[]> {
     const { page } = this.phone
-    await page.evaluate(openAddress, [address, PATIENCE] as const)
     await this.settle()
     const deadline = Date.now() + FAULT_TIME
     for (;;) {
@@ -60,7 +68,7 @@ export class Walker {
     }
   }
 
-  private async settle() {
+  async settle() {
     this.lastActivity = Date.now()
     await vi.waitFor(
       () => {
