@@ -4,7 +4,7 @@ import { dateText, DAY, named } from '../../../service/core/index.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
-import { bringPlugin } from '../plugin.ts'
+import { acceptShares, shareIntoApp } from '../plugin.ts'
 
 const LIST = '/pages_index/homework/homework'
 const TASK = '背诵打卡'
@@ -264,7 +264,10 @@ journey(
     await phone.tap('所有学期')
     await phone.sees('返回本学期')
     const asked = phone.page.waitForRequest(/schoolStat.*start_time_start/)
-    await phone.page.getByText(/\d[上下]学期/).last().click()
+    await phone.page
+      .getByText(/\d[上下]学期/)
+      .last()
+      .click()
     expect((await asked).url()).not.toContain('timeflag')
     await card(phone, '任务发布排行榜').locator('.rank').nth(1).waitFor({ state: 'detached' })
   },
@@ -320,7 +323,10 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   const task = tasks.find(({ title }) => title === '随堂默写')!
   const own = submissions.find(({ homeworkid, stuid }) => homeworkid === task.id && stuid === uniquecode)!
   const actOn = async (text: string, action: string) => {
-    const row = page.getByRole('dialog').locator('div', { hasText: text, has: page.getByLabel('更多') }).last()
+    const row = page
+      .getByRole('dialog')
+      .locator('div', { hasText: text, has: page.getByLabel('更多') })
+      .last()
     await row.getByText(text).click({ trial: true })
     await phone.drag(text, { x: -150 })
     await tapIn(row, action)
@@ -367,12 +373,18 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   expect(own).toMatchObject({ level: 0, review: '请重写一遍' })
   expect(own.reviewaudio).toMatch(/,audio,\d+$/)
   expect(own.reviewlist).toContain(photos[0].name)
-  await vi.waitUntil(() => quickComments.some(({ text, quotes }) => text === '请重写一遍' && quotes), PATIENCE)
+  await vi.waitUntil(
+    () => quickComments.some(({ text, quotes }) => text === '请重写一遍' && quotes),
+    PATIENCE,
+  )
 
   await page.getByRole('tab', { name: /^批改/ }).click()
   await tapIn(card(phone, name), '点评')
   await tapIn(page.getByRole('dialog'), `删除${photos[0].name}`)
-  await tapIn(page.getByRole('alertdialog').or(page.getByRole('dialog')).filter({ hasText: '确定删除' }), '确定')
+  await tapIn(
+    page.getByRole('alertdialog').or(page.getByRole('dialog')).filter({ hasText: '确定删除' }),
+    '确定',
+  )
   await page.getByRole('dialog').locator('.picker li').waitFor({ state: 'detached' })
   await tapInPanel(phone, '确定')
   await vi.waitUntil(() => own.reviewlist === '', PATIENCE)
@@ -428,21 +440,11 @@ journey('a wider pen stays chosen, and a stroke that is erased again leaves no m
 })
 
 journey('a file from another app becomes the answer of a task', async ({ phone, school: { school } }) => {
-  await bringPlugin(phone, 'FileReceiver', { pending: {}, clear: {} })
+  await acceptShares(phone)
   await openFromHome(phone)
   await phone.tap('普通任务')
   await phone.type('请输入作业内容', '做完对答案')
-  await phone.page.evaluate(() => {
-    const shared = { fileName: '答案.txt', filePath: `${URL.createObjectURL(new Blob(['一、B']))}#/答案.txt` }
-    const bridge = Reflect.get(window, 'Capacitor')
-    const { nativePromise } = bridge
-    bridge.nativePromise = async (plugin: string, method: string) =>
-      method === 'pending' ? shared : nativePromise(plugin, method)
-    for (const value of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-  })
+  await shareIntoApp(phone, '答案.txt', '一、B')
   await phone.sees('导入答案.txt吗')
   await phone.tap('确定')
   await phone.tap('答案附件')
@@ -450,5 +452,8 @@ journey('a file from another app becomes the answer of a task', async ({ phone, 
   await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
   await phone.tap('提交')
   await card(phone, '做完对答案').getByText('提交率').waitFor()
-  expect(school.homework.tasks.at(-1)).toMatchObject({ annexlist: '', answerlist: expect.stringContaining('答案.txt') })
+  expect(school.homework.tasks.at(-1)).toMatchObject({
+    annexlist: '',
+    answerlist: expect.stringContaining('答案.txt'),
+  })
 })

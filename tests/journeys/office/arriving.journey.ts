@@ -1,31 +1,18 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import type { Phone } from '../phone.ts'
-import { bringPlugin } from '../plugin.ts'
+import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { card } from './steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 
-/** Another app hands a file over, and this one comes to the front. */
-async function shareIn({ page }: Phone, fileName: string) {
-  await page.evaluate((fileName) => {
-    const filePath = `${URL.createObjectURL(new Blob(['%PDF-1.4']))}#/${fileName}`
-    Reflect.get(window, 'Capacitor').nativePromise = async () => ({ fileName, filePath })
-    for (const value of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-  }, fileName)
-}
-
 journey('a file from another app is handed in with a task', async ({ phone, school }) => {
-  await bringPlugin(phone, 'FileReceiver', { pending: {}, clear: {} })
+  await acceptShares(phone)
   await comeBackAs(phone, 'teacher', BOARD)
   await phone.tap('期中复习计划')
   await phone.tap('(点击上传)')
   await phone.sees('上传说明')
-  await shareIn(phone, '50%.pdf')
+  await shareIntoApp(phone, '50%.pdf', '%PDF-1.4')
   await phone.sees('导入50%.pdf吗')
   await phone.tap('确定')
   await phone.page.getByRole('button', { name: '删除50%.pdf' }).waitFor()
