@@ -1,4 +1,5 @@
 // The filter of the course lists: school year, grade, subject, textbook edition and volume.
+import { currentClass } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { VOLUMES } from '@/common/resource'
 import { split } from '@/lib/text'
@@ -50,7 +51,8 @@ export function versionList({ grade_id, subject_id }: Filter, editions: Editions
 /** The current class's grade with its first subject; for a guest, what the link names. */
 export function startFilter(guestLink?: { grade_id?: string; subject_id?: string }): Filter {
   const grades = gradeList()
-  const ownGrade = empty(state.vuex_classes) ? grades[0]?.value : state.vuex_classes.grade_id
+  const ownClass = currentClass()
+  const ownGrade = empty(ownClass) ? grades[0]?.value : ownClass.grade_id
   const grade_id = valueOf(entryOf(grades, guestLink ? guestLink.grade_id : ownGrade))
   const subject = guestLink
     ? entryOf(knownSubjects(grade_id), guestLink.subject_id)

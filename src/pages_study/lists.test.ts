@@ -17,6 +17,12 @@ test('the filter starts from the class’s grade and a subject of its stage, or 
   expect(chosenFields(startFilter({ grade_id: '8', subject_id: '12' }))).toEqual({ grade_id: '8' })
 })
 
+test('a student’s filter starts from the grade of their own class', () => {
+  $uStore('vuex_user.role', 'stu')
+  $uStore('vuex_user.classArr', [{ id: 3, classname: '八年级1班', grade_id: 9 }])
+  expect(startFilter()).toMatchObject({ grade_id: '9', subject_id: '4' })
+})
+
 test('a new grade keeps the subject if it is taught there; a lone edition is picked', () => {
   const physics = { ...startFilter(), grade_id: '9', subject_id: '12' }
   expect(withGrade(physics, '8', 'own')).toMatchObject({ subject_id: '4', version_id: '1' })

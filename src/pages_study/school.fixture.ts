@@ -5,6 +5,7 @@ const subject = (value: number, text: string, stage: number) => ({ value, text, 
 /** Signs in member 41, who teaches subject 1 in grade 8, with small dictionaries. */
 export function signInTeacher() {
   $uStore('vuex_classes', {})
+  $uStore('vuex_user.role', 'teach')
   $uStore('vuex_user.userInfo', {
     mem_id: 41,
     uniquecode: 'usr41',

@@ -24,7 +24,9 @@ export type EvaluateResource = EvaluateRule & {
   gradename?: string
   subject_id?: Loose
   version_id?: Loose
+  /** The textbook's chapter, and the module that it stands in. */
   title_id?: Loose
+  modulename?: string
   /** What it was taken over from. */
   homeworkid?: Loose
   plan_id?: Loose

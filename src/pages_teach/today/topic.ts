@@ -8,6 +8,9 @@ export type Topic = {
   id?: Loose
   type?: Loose
   typetext?: string
+  /** The type above, where the topic's type has one. */
+  pid?: Loose
+  pidtext?: string
   title?: string
   /** Comma lists: of ids in a list's row, of texts in the single record. */
   grade_id?: Loose

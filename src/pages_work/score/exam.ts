@@ -31,6 +31,8 @@ export type ResultRow = Ranks & {
   name?: string
   total?: Loose
   result?: BySubject
+  countyrank?: Loose
+  cityrank?: Loose
   /** In the school; with the 2, in the class. */
   subjectrank?: BySubject
   subjectrank2?: BySubject
