@@ -234,3 +234,27 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await phone.tap('提交')
   await card(phone, '苗圃劳动周').waitFor()
 })
+
+journey('a title of the menu whose load failed can be tapped again', async ({ phone, school }) => {
+  await signIn(phone, 'bureau')
+  for (const [project, title, text] of [
+    ['备课', '写景散文单元教学设计', '范读、圈画'],
+    ['课堂教学', '朗读与品析', '看图说话'],
+  ]) {
+    const { evaluate, school_id, mem_id } = school.school.evaluation.evidence.find((row) =>
+      row.title.includes(title),
+    )!
+    await phone.open(
+      `/pages_work/teaching/detail?title=${project}&evaluate=${evaluate}&school_id=${school_id}&mem_id=${mem_id}`,
+    )
+    await phone.sees(title)
+    phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
+    await phone.page.route('**/api/**', (route) => route.abort(), { times: 1 })
+    await phone.tap(title)
+    await phone.sees('请检查网络是否正常')
+    await phone.seesNo('目录')
+    await phone.page.locator('.qor-icon-button').filter({ visible: true }).last().click()
+    await phone.tap(title)
+    await phone.sees(text)
+  }
+})
