@@ -16,6 +16,7 @@ import {
   SUBJECTS,
   termAt,
   text,
+  textOf,
   UPLOAD_LIMITS,
   VERSIONS,
   whole,
@@ -138,7 +139,7 @@ function accountOf(school: School, member: Member) {
     ...member,
     ...termAt(school.clock.now()),
     grade_names: list(member.grade_ids)
-      .map((id) => GRADES.find(({ value }) => value === Number(id))?.text)
+      .map((id) => textOf(GRADES, Number(id)))
       .join(','),
     applebind: [...school.apple.values()].includes(member.uniquecode) ? 1 : 0,
     wxbind: Number([...school.weixin.values()].includes(member.uniquecode)),

@@ -1,7 +1,7 @@
 // Class records: how they are made, and what each viewer gets to see of them.
 import { randomInt } from 'node:crypto'
 import { encodeQR } from 'qr'
-import { classCode, GRADES, isStaff, memberById, unitOf } from '../core/index.ts'
+import { classCode, GRADES, isStaff, memberById, textOf, unitOf } from '../core/index.ts'
 import type { Member, School, SchoolClass } from '../core/index.ts'
 import { belongsTo, IN_USE, isSelfOrChild, JOINED, placeOf, placesIn, STUDENT, WAITING } from './roster.ts'
 
@@ -11,7 +11,7 @@ const firstGradeOf = (stage: number) => GRADES.find((grade) => grade.stage === s
 export const newPassword = () => String(randomInt(100_000, 1_000_000))
 
 export function usualName({ grade_id, class_name }: Pick<SchoolClass, 'grade_id' | 'class_name'>): string {
-  return `${GRADES.find(({ value }) => value === grade_id)?.text}${class_name}班`
+  return `${textOf(GRADES, grade_id)}${class_name}班`
 }
 
 export type ClassFields = Pick<

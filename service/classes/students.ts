@@ -9,7 +9,7 @@ export const PARENT_PASSWORD = '246813'
 const MOBILE = /^1[1-9]\d{9}$/
 const FEMALE_RELATION = /[妈母奶婆姥姐姑姨]/
 
-export interface Guardian {
+interface Guardian {
   name: string
   relation: string
   mobile: string

@@ -9,7 +9,7 @@ const SHEET_TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml
 const MAX_PART_SIZE = 20 * 1024 * 1024
 const ENTITIES: Partial<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
-export interface SheetRow {
+interface SheetRow {
   /** as Excel counts it, from 1 */
   row: number
   /** by column letter */

@@ -17,6 +17,8 @@ export function memberOf(school: School, uniquecode: string): Member | undefined
   return school.members.find((member) => member.uniquecode === uniquecode)
 }
 
+export const nameOf = (school: School, uniquecode: string) => memberOf(school, uniquecode)?.name ?? ''
+
 export function memberById(school: School, mem_id: number): Member | undefined {
   return school.members.find((member) => member.mem_id === mem_id)
 }

@@ -77,3 +77,8 @@ export function removeRow<Row>(rows: Row[], row: Row) {
   const index = rows.indexOf(row)
   if (index >= 0) rows.splice(index, 1)
 }
+
+/** The text of an entry of `GRADES`, `SUBJECTS` and their like; empty for an unknown id. */
+export function textOf<Id>(entries: readonly { value: Id; text: string }[], id: Id): string {
+  return entries.find(({ value }) => value === id)?.text ?? ''
+}

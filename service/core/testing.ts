@@ -9,7 +9,7 @@ import type { Fields } from './fields.ts'
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests read replies as a peer does
 export type Json = any
 
-export interface Reply {
+interface Reply {
   status: number | string
   msg: string
   data: Json

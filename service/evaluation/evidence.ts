@@ -14,6 +14,7 @@ import {
   studentsOf,
   SUBJECTS,
   text,
+  textOf,
   unitOf,
   whole,
 } from '../core/index.ts'
@@ -83,9 +84,6 @@ const ownEvidence = (call: Call, id: unknown) =>
 const chapterOf = (book: Pick<Evidence, 'grade_id' | 'subject_id' | 'semester' | 'title_id'>) =>
   chaptersOf(book).find(({ title_id }) => title_id === book.title_id)
 
-const nameIn = (choices: { value: number; text: string }[], id: number) =>
-  choices.find(({ value }) => value === id)?.text ?? ''
-
 /** A lesson's form has no title: its chapter gives it one, else its grade and subject. */
 function formFields(params: Fields, stored?: Evidence) {
   const book = {
@@ -103,7 +101,7 @@ function formFields(params: Fields, stored?: Evidence) {
     year,
     version_id: whole(params.version_id),
     title:
-      title || nameIn(GRADES, book.grade_id) + nameIn(SUBJECTS, book.subject_id) || refuse('标题不可为空'),
+      title || textOf(GRADES, book.grade_id) + textOf(SUBJECTS, book.subject_id) || refuse('标题不可为空'),
     content: text(params.content),
     attach: text(params.attach),
   }
@@ -139,7 +137,7 @@ function evidenceRow(school: School, one: Evidence) {
     ...one,
     // As a filter, no ids at all would let every resource of the chapter pass.
     planres_ids: one.planres_ids.join() || (one.plan_id ? '0' : ''),
-    gradename: nameIn(GRADES, one.grade_id),
+    gradename: textOf(GRADES, one.grade_id),
     mem_code: memberById(school, one.mem_id)?.uniquecode,
     schoolname: unitOf(school, one.school_id)?.name,
   }

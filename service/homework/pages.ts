@@ -17,7 +17,7 @@ const RED_PEN =
   '<g fill="none" stroke="red" stroke-width="11" stroke-linecap="round" stroke-linejoin="round">' +
   '<path d="M720 330l40 45 90-120M720 570l40 45 90-120M100 505q40-22 80 0t80 0t80 0"/></g>'
 
-export interface BookPage {
+interface BookPage {
   /** names the file */
   name: string
   writer: string

@@ -6,9 +6,9 @@ import {
   guardiansOf,
   isStaff,
   list,
-  memberOf,
   MINUTE,
   moment,
+  nameOf,
   refuse,
   studentsOf,
   text,
@@ -104,8 +104,6 @@ export const UNTOUCHED = {
 }
 
 export const minuteText = (time: number) => (time ? `${dateText(time)} ${timeText(time)}` : '')
-
-export const nameOf = (school: School, code: string) => memberOf(school, code)?.name ?? ''
 
 /** The texts of these fields that the request carries: null clears a field, an absent one is kept. */
 export function givenTexts<Name extends string>(params: Fields, ...names: Name[]) {

@@ -4,13 +4,15 @@ import {
   GRADES,
   hasPosition,
   isStaff,
+  nameOf,
   ofMySchool,
   passes,
   refuse,
   SUBJECTS,
+  textOf,
 } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
-import { classesOfTask, nameOf, startsWithin } from './records.ts'
+import { classesOfTask, startsWithin } from './records.ts'
 
 const OVERSEERS = [1, 2, 3, 15]
 
@@ -25,9 +27,6 @@ function boundsOf({ school, member, params }: Call): Fields {
   const { starttime, endtime } = currentSemester(school, member.school_id) ?? refuse('未设置学期时间')
   return { start_time_start: starttime, start_time_end: dateText(endtime) }
 }
-
-const textOf = (dictionary: { value: number; text: string }[], id: number) =>
-  dictionary.find(({ value }) => value === id)?.text ?? ''
 
 export const statistics: Family = {
   // Answers every publisher whatever `limit` says: the page widens its ranking without asking again.

@@ -9,6 +9,7 @@ import {
   list,
   mine,
   moment,
+  nameOf,
   nextId,
   notify,
   pageOf,
@@ -19,6 +20,7 @@ import {
   studentsOf,
   SUBJECTS,
   text,
+  textOf,
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields, Member, School } from '../core/index.ts'
@@ -29,7 +31,6 @@ import {
   FINISHED,
   givenTexts,
   minuteText,
-  nameOf,
   ORDINARY,
   ownStudent,
   startsWithin,
@@ -259,7 +260,7 @@ export const tasks: Family = {
       .flatMap(({ id }) => studentsOf(school, id))
       .filter((one) => named.includes(one.uniquecode))
     if (!students.length) refuse('没有可以提醒的学生')
-    const subject = SUBJECTS.find(({ value }) => value === task.subjectid)?.text ?? ''
+    const subject = textOf(SUBJECTS, task.subjectid)
     notify(call, withGuardians(school, students), {
       title: '作业提醒',
       content: `${member.name}老师提醒：${subject}任务「${task.title}」还没有提交，${minuteText(task.endtime)}截止。`,

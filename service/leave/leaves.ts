@@ -69,7 +69,7 @@ function spanOf({ duration, durationno }: Stage): number {
 export const endOf = (leave: Leave): number => leave.start_time + spanOf(leave)
 
 /** A guardian answers with the member id and is listed under the member code. */
-export const isEntryOf = (member: Member, { id }: Pick<Entry, 'id'>) =>
+const isEntryOf = (member: Member, { id }: Pick<Entry, 'id'>) =>
   id === String(member.mem_id) || id === member.uniquecode
 
 export const entryOf = (entries: Entry[], member: Member) => entries.find((entry) => isEntryOf(member, entry))
@@ -94,7 +94,8 @@ export function applicantsOf(school: School, leave: Leave): Member[] {
   return [...people, ...guardiansOfLeave(school, leave)]
 }
 
-export const isApplicant = ({ school, member }: Call, leave: Leave) => applicantsOf(school, leave).includes(member)
+export const isApplicant = ({ school, member }: Call, leave: Leave) =>
+  applicantsOf(school, leave).includes(member)
 
 export const isApprover = ({ member }: Call, leave: Leave) =>
   Boolean(entryOf([...leave.approver, ...stageOf(leave).approver], member))

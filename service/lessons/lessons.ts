@@ -1,6 +1,30 @@
-import { Done, found, list, nextId, pageOf, refuse, removeRow, SUBJECTS, text, whole } from '../core/index.ts'
+import {
+  Done,
+  found,
+  list,
+  nextId,
+  pageOf,
+  refuse,
+  removeRow,
+  SUBJECTS,
+  text,
+  textOf,
+  whole,
+} from '../core/index.ts'
 import type { Call, Family, Fields, OpenCall, School } from '../core/index.ts'
-import { alsoForGuests, AUTHOR, follows, LESSON, lessonRow, liveLessons, ownAuthor, startReview, tablesOf, UNREVIEWED, type Lesson } from './tables.ts'
+import {
+  alsoForGuests,
+  AUTHOR,
+  follows,
+  LESSON,
+  lessonRow,
+  liveLessons,
+  ownAuthor,
+  startReview,
+  tablesOf,
+  UNREVIEWED,
+  type Lesson,
+} from './tables.ts'
 import { rememberSearch } from './viewers.ts'
 
 const CHANNEL = { recommended: -2, followed: -1 }
@@ -8,7 +32,7 @@ const USUAL_TAGS = ['知识点精讲', '例题讲解', '易错题', '实验演�
 
 const distinct = (texts: string[]) => [...new Set(texts.filter(Boolean))]
 const albumsOf = (lessons: Lesson[]) => distinct(lessons.map(({ groupname }) => groupname))
-const subjectName = (id: number) => SUBJECTS.find(({ value }) => value === id)?.text ?? ''
+const subjectName = (id: number) => textOf(SUBJECTS, id)
 
 function lessonPage({ school, member, params }: OpenCall, lessons: Lesson[]) {
   const { rows, total } = pageOf(lessons, params)
@@ -68,7 +92,10 @@ function submit(school: School, lesson: Lesson): Done {
 export const courseLesson: Family = {
   'GET /Course.Subject/index': ({ params }) => {
     const ids = [...new Set(SUBJECTS.map(({ value }) => value))].sort((a, b) => a - b)
-    return pageOf(ids.map((subject_id) => ({ subject_id, subject_name: subjectName(subject_id) })), params)
+    return pageOf(
+      ids.map((subject_id) => ({ subject_id, subject_name: subjectName(subject_id) })),
+      params,
+    )
   },
 
   'GET /Course.Lesson/index': {
@@ -86,20 +113,34 @@ export const courseLesson: Family = {
   },
 
   'GET /Course.Lesson/getHotvideos': alsoForGuests((call) =>
-    lessonPage(call, liveLessons(call.school).sort((a, b) => b.looknum - a.looknum)),
+    lessonPage(
+      call,
+      liveLessons(call.school).sort((a, b) => b.looknum - a.looknum),
+    ),
   ),
 
   // With `lectureid` an author's live lessons; without, all of the caller's own.
   'GET /Course.Lesson/lessonlist': alsoForGuests((call) => {
     const author = whole(call.params.lectureid)
     const album = text(call.params.groupname)
-    const all = author ? liveLessons(call.school).filter(({ lectureid }) => lectureid === author) : ownLessons(call)
+    const all = author
+      ? liveLessons(call.school).filter(({ lectureid }) => lectureid === author)
+      : ownLessons(call)
     const shown = all.filter(({ groupname }) => !album || groupname === album)
-    return { ...lessonPage(call, shown.sort((a, b) => b.topstatus - a.topstatus)), groupes: albumsOf(all) }
+    return {
+      ...lessonPage(
+        call,
+        shown.sort((a, b) => b.topstatus - a.topstatus),
+      ),
+      groupes: albumsOf(all),
+    }
   }),
 
   'GET /Course.Lesson/auditlist': alsoForGuests((call) =>
-    lessonPage(call, ownLessons(call).filter(({ draft, status }) => draft && status !== LESSON.live)),
+    lessonPage(
+      call,
+      ownLessons(call).filter(({ draft, status }) => draft && status !== LESSON.live),
+    ),
   ),
 
   'GET /Course.Lesson/view': (call) => lessonRow(call.school, ownLesson(call), call.member),
@@ -112,7 +153,14 @@ export const courseLesson: Family = {
   'POST /Course.Lesson/add': (call) => {
     const { school, params } = call
     const lectureid = activeAuthor(call).id
-    const lesson = { ...contentOf(params), ...UNREVIEWED, id: nextId(school), lectureid, topstatus: 0, looknum: 0 }
+    const lesson = {
+      ...contentOf(params),
+      ...UNREVIEWED,
+      id: nextId(school),
+      lectureid,
+      topstatus: 0,
+      looknum: 0,
+    }
     school.lessons.lessons.unshift(lesson)
     return submit(school, lesson)
   },

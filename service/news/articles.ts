@@ -46,8 +46,7 @@ export function isInScope(
   return isMeant && isBelow(school, member.school_id, school_id)
 }
 
-export const typeOf = (school: School, { type_id }: Article) =>
-  school.datatypes.find(({ id }) => id === type_id)
+const typeOf = (school: School, { type_id }: Article) => school.datatypes.find(({ id }) => id === type_id)
 
 export const isCalendarEntry = (school: School, article: Article) =>
   typeOf(school, article)?.typegroup === GROUPS.calendar

@@ -70,7 +70,7 @@ export const electronicClassNotice: Family = {
 }
 
 /** One's own notices, and the published ones that concern the caller. */
-export function visibleNotices(call: Call): ClassNotice[] {
+function visibleNotices(call: Call): ClassNotice[] {
   return ofMySchool(call.school.office.classNotices, call.member).filter(
     ({ memcode, status, gradeids, classids }) =>
       memcode === call.member.uniquecode || (status && isAddressed(call, gradeids, classids)),

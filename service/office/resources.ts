@@ -80,7 +80,7 @@ export const coursePlanRes: Family = {
 }
 
 /** One's own resources, and those meant for the caller unless their chapter is switched off. */
-export function visibleResources(call: Call): Resource[] {
+function visibleResources(call: Call): Resource[] {
   const open = [0, ...visiblePlans(call).map(({ id }) => id)]
   return ofMySchool(call.school.office.resources, call.member).filter(
     ({ plan_id, gradeids, classids }) => open.includes(plan_id) && isAddressed(call, gradeids, classids),
@@ -103,7 +103,7 @@ export function ownResource({ member, school }: Call, id: unknown): Resource {
   )
 }
 
-export function resourceRow(school: School, resource: Resource) {
+function resourceRow(school: School, resource: Resource) {
   const synced = school.evaluation.evidence.find(({ planres_ids }) => planres_ids.includes(resource.id))
   return { ...resource, resourceid: synced?.id ?? 0 }
 }

@@ -1,4 +1,4 @@
-export interface Textbook {
+interface Textbook {
   grade_id: number
   subject_id: number
   semester: number

@@ -12,13 +12,14 @@ import {
   removeRow,
   SUBJECTS,
   text,
+  textOf,
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
 import { isAddressed, period, required, requireStaff } from './checks.ts'
 import type { Topic } from './tables.ts'
 
-export const TOPIC_TYPES = ['今日评论', '今日诵读', '今日思考'].map((name, index) => ({
+const TOPIC_TYPES = ['今日评论', '今日诵读', '今日思考'].map((name, index) => ({
   id: index + 1,
   datavalue: name,
   name,
@@ -43,7 +44,7 @@ export const courseToday: Family = {
     return {
       ...topicRow(topic),
       grade_id: grades.map(({ text }) => text).join(),
-      subject_id: SUBJECTS.find(({ value }) => value === topic.subject_id)?.text ?? '',
+      subject_id: textOf(SUBJECTS, topic.subject_id),
     }
   },
 
@@ -76,7 +77,7 @@ export const topicRow = (topic: Topic) => ({
   typetext: TOPIC_TYPES.find(({ id }) => id === topic.type)?.datavalue ?? '',
 })
 
-export function visibleTopics(call: Call): Topic[] {
+function visibleTopics(call: Call): Topic[] {
   return ofMySchool(call.school.office.topics, call.member).filter(({ grade_id, classids }) =>
     isAddressed(call, grade_id, classids),
   )

@@ -1,4 +1,4 @@
-import { memberOf } from '../core/index.ts'
+import { memberOf, nameOf } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { isPaid, JOIN } from './tables.ts'
 import type { Bill, Collection, Goods } from './tables.ts'
@@ -17,7 +17,7 @@ export function billView(school: School, bill: Bill) {
     isHidden: undefined,
     goods: goodsText(bill.goods),
     pay_status: bill.order_status,
-    pay_name: memberOf(school, bill.paycode)?.name ?? '',
+    pay_name: nameOf(school, bill.paycode),
     pay_expire_time: bill.pay_time,
     gender: memberOf(school, bill.memcode)?.gender,
   }

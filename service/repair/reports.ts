@@ -35,7 +35,7 @@ export const UNHANDLED = { status: STATUS.reported, repaierid: 0, info: '', eval
 
 export const isDispatcher = (member: Member) => hasPosition(member, DISPATCHER)
 
-export const isWorker = (school: School, member: Member) => school.repair.workers.has(member.mem_id)
+const isWorker = (school: School, member: Member) => school.repair.workers.has(member.mem_id)
 
 export const isRepairStaff = (school: School, member: Member) =>
   isDispatcher(member) || isWorker(school, member)

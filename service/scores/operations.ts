@@ -1,16 +1,17 @@
 import {
   GRADES,
   list,
-  memberOf,
+  nameOf,
   ofMySchool,
   pageOf,
   passes,
   refuse,
   teachersOf,
   text,
+  textOf,
   whole,
 } from '../core/index.ts'
-import type { Call, Family, Fields, School, SchoolClass } from '../core/index.ts'
+import type { Call, Family, Fields, SchoolClass } from '../core/index.ts'
 import { readableClasses, readsGrade, resultFilter } from './access.ts'
 import {
   averages,
@@ -143,8 +144,6 @@ const examsOf = ({ school, member }: Call) => ofMySchool(school.scores.exams, me
 const examsOfYear = (call: Call, grade: number) =>
   examsOf(call).filter(({ grade_id, year }) => grade_id === grade && passes(call.params.year, year))
 
-const nameOf = (school: School, code: string) => memberOf(school, code)?.name ?? ''
-
 const className = ({ fromid, classname, class_name }: SchoolClass) => ({
   classcode: fromid,
   classname,
@@ -152,7 +151,7 @@ const className = ({ fromid, classname, class_name }: SchoolClass) => ({
 })
 
 function examRow({ school_id, grade_id, year, title, examtime }: Exam) {
-  const grade_name = GRADES.find(({ value }) => value === grade_id)?.text ?? ''
+  const grade_name = textOf(GRADES, grade_id)
   return { school_id, grade_id, grade_name, year, title, examtime }
 }
 

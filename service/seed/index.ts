@@ -20,8 +20,9 @@ import type { Datatype } from './units.ts'
 export { SAMPLES } from './files.ts'
 export type { ChatGroup } from './groups.ts'
 export { ACCOUNTS, CLUB_ID, PASSWORD } from './people.ts'
-export { POSITIONS, Register } from './register.ts'
+export { Register } from './register.ts'
 export type { Member } from './register.ts'
+export { scene } from './scenes.ts'
 export type { Semester } from './semesters.ts'
 export {
   BUREAU_ID,

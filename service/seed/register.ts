@@ -66,7 +66,7 @@ export interface Name {
   gender: 1 | 2
 }
 
-export const POSITIONS: Record<string, string> = {
+const POSITIONS: Record<string, string> = {
   1: '校长',
   2: '教务主任',
   5: '班主任',

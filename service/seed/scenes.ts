@@ -212,3 +212,6 @@ export function drawScene(name: string, seed: number): string | undefined {
     `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" viewBox="0 0 ${WIDTH} ${HEIGHT}">${body}</svg>`
   )
 }
+
+/** The address of a scene's picture. */
+export const scene = (name: string) => `/uploads/image/scene/${name}.jpg`

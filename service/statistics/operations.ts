@@ -1,4 +1,14 @@
-import { DICTIONARY, GRADES, list, memberById, memberOf, passes, SUBJECTS } from '../core/index.ts'
+import {
+  DICTIONARY,
+  GRADES,
+  list,
+  memberById,
+  memberOf,
+  nameOf,
+  passes,
+  SUBJECTS,
+  textOf,
+} from '../core/index.ts'
 import type { Call, Family, School } from '../core/index.ts'
 import { isCalendarEntry } from '../news/articles.ts'
 import type { Resource } from '../office/tables.ts'
@@ -56,7 +66,7 @@ export const counts: Family = {
     tally(
       inWindow(call, call.school.office.classNotices)
         .filter(({ status }) => status)
-        .map(({ type, memcode }) => ({ type, memcode, memname: memberOf(call.school, memcode)?.name ?? '' })),
+        .map(({ type, memcode }) => ({ type, memcode, memname: nameOf(call.school, memcode) })),
     ),
 
   'GET /Course.Plan/schoolStat': (call) => {
@@ -82,17 +92,14 @@ export const counts: Family = {
     ),
 }
 
-const nameIn = (entries: { value: number; text: string }[], id: number) =>
-  entries.find(({ value }) => value === id)?.text
-
 const byGrade = (resources: Resource[]) =>
-  tally(resources.map(({ grade_id }) => ({ gradeid: grade_id, gradename: nameIn(GRADES, grade_id) }))).sort(
+  tally(resources.map(({ grade_id }) => ({ gradeid: grade_id, gradename: textOf(GRADES, grade_id) }))).sort(
     (a, b) => a.gradeid - b.gradeid,
   )
 
 const bySubject = (resources: Resource[]) =>
   tally(
-    resources.map(({ subject_id }) => ({ subjectid: subject_id, subjectname: nameIn(SUBJECTS, subject_id) })),
+    resources.map(({ subject_id }) => ({ subjectid: subject_id, subjectname: textOf(SUBJECTS, subject_id) })),
   ).sort((a, b) => a.subjectid - b.subjectid)
 
 /** A resource is used once a class has had it on its day, or has watched it. */

@@ -1,6 +1,6 @@
-import { DAY, named, nextId, SAMPLES, SCHOOL_ID, SUBJECTS, termAt } from '../core/index.ts'
+import { DAY, named, nextId, SAMPLES, scene, SCHOOL_ID, SUBJECTS, termAt } from '../core/index.ts'
 import type { School } from '../core/index.ts'
-import { imageOf, pastReactions, scene } from './resources.ts'
+import { imageOf, pastReactions } from './resources.ts'
 import type { Course, Entry } from './resources.ts'
 
 type Draft = Omit<Entry, 'id'>

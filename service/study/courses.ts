@@ -7,6 +7,7 @@ import {
   SCHOOL_ID,
   SUBJECTS,
   text,
+  textOf,
   unitOf,
   VERSIONS,
   whole,
@@ -57,8 +58,8 @@ function courseRow(school: School, course: Course) {
   return {
     ...{ id, title, plan_name, module_name, year, semester, school_id, mem_name, create_time },
     school_name: unitOf(school, school_id)?.name,
-    grade_name: GRADES.find(({ value }) => value === course.grade_id)?.text,
-    subject_name: SUBJECTS.find(({ value }) => value === course.subject_id)?.text,
+    grade_name: textOf(GRADES, course.grade_id),
+    subject_name: textOf(SUBJECTS, course.subject_id),
     version_name: VERSIONS.find(({ version_id }) => version_id === course.version_id)?.version_name,
   }
 }

@@ -1,12 +1,9 @@
-import { GRADES, nextId, pdfOf, SUBJECTS, termAt } from '../core/index.ts'
+import { GRADES, nextId, pdfOf, SUBJECTS, termAt, textOf } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { PAPER_TYPES, type Paper } from './papers.ts'
 
 const YEARS = 12
 const PROVINCES = ['安徽省', '黑龙江省', '江苏省', '内蒙古自治区', '浙江省']
-
-const nameOf = (choices: { value: number; text: string }[], id: number) =>
-  choices.find(({ value }) => value === id)?.text
 
 /** One paper a year in each of the three main subjects, the newest first. */
 export function seedPapers(school: School): Paper[] {
@@ -18,7 +15,7 @@ export function seedPapers(school: School): Paper[] {
     const grade_id = [8, 8, 9, 10][age % 4]
     const type = PAPER_TYPES[age % PAPER_TYPES.length]
     const province = PROVINCES[(age + subject_id) % PROVINCES.length]
-    const name = `${nameOf(GRADES, grade_id)}${nameOf(SUBJECTS, subject_id)}${type.text}`
+    const name = `${textOf(GRADES, grade_id)}${textOf(SUBJECTS, subject_id)}${type.text}`
     const file = (kind: string, lines: string[]) =>
       school.files.put(`/uploads/file/${kind}${id}.pdf`, () => pdfOf([lines]))
     const questions = file('paper', [`Test paper ${year}`, 'Time: 120 minutes', 'Full marks: 150'])

@@ -1,4 +1,4 @@
-import { GRADES, pageOf, passes, SUBJECTS, text } from '../core/index.ts'
+import { GRADES, pageOf, passes, SUBJECTS, text, textOf } from '../core/index.ts'
 import type { Family } from '../core/index.ts'
 
 export interface Paper {
@@ -44,7 +44,7 @@ export const schoolPapers: Family = {
         .filter(({ title }) => title.includes(text(params.title).trim()))
       const subjectes = valuesOf(papers, 'subject_id').map((subject_id) => ({
         subject_id,
-        subject_name: SUBJECTS.find(({ value }) => value === subject_id)?.text,
+        subject_name: textOf(SUBJECTS, subject_id),
       }))
       return { ...pageOf(rows, params), subjectes, ...filtersOf(ofSubject) }
     },

@@ -65,8 +65,6 @@ export interface Title extends Resource {
 
 export const imageOf = (...urls: string[]) => JSON.stringify({ ...urls.map((url) => ({ url })) })
 
-export const scene = (name: string) => `/uploads/image/scene/${name}.jpg`
-
 /** Reactions of earlier readers, who have no account here. */
 export function pastReactions(stars: number[]) {
   const ratings = Object.fromEntries(stars.map((level, index) => [`reader${index}`, level]))

@@ -17,6 +17,7 @@ import {
   staffOf,
   startOfDay,
   text,
+  textOf,
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Member, School } from '../core/index.ts'
@@ -40,7 +41,7 @@ function view(timetable: Timetable) {
   const { type, items, gradeid } = timetable
   return {
     ...timetable,
-    gradename: GRADES.find(({ value }) => value === gradeid)?.text,
+    gradename: textOf(GRADES, gradeid),
     items: type === GRADE_TIMETABLE ? Object.fromEntries(items.map((day) => [day.numth, day])) : items,
   }
 }

@@ -1,6 +1,6 @@
-import { DAY, nextId, SAMPLES, wavOf } from '../core/index.ts'
+import { DAY, nextId, SAMPLES, scene, wavOf } from '../core/index.ts'
 import type { School } from '../core/index.ts'
-import { imageOf, pastReactions, scene } from './resources.ts'
+import { imageOf, pastReactions } from './resources.ts'
 import type { Entry, Title } from './resources.ts'
 
 type Draft = Omit<Entry, 'id'>

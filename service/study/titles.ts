@@ -1,4 +1,4 @@
-import { found, GRADES, passes, SUBJECTS, text, whole } from '../core/index.ts'
+import { found, GRADES, passes, SUBJECTS, text, textOf, whole } from '../core/index.ts'
 import type { Family, OpenCall } from '../core/index.ts'
 import { addLevel, addPlay, addPraise, reactionsOf } from './resources.ts'
 import type { Title } from './resources.ts'
@@ -12,7 +12,7 @@ function titleRow({ id, title_name, module_id, module_name, topic_type, topic_id
 const subjectTile = (subject_id: number) => ({
   subject_id,
   avatar: `/static/app/images/subject${subject_id}.png`,
-  subject_name: SUBJECTS.find(({ value }) => value === subject_id)?.text,
+  subject_name: textOf(SUBJECTS, subject_id),
 })
 
 export const courseTitle: Family = {

@@ -1,4 +1,4 @@
-import { list, memberOf, text } from '../core/index.ts'
+import { list, memberOf, text, textOf } from '../core/index.ts'
 import type { Member, OpenCall, School } from '../core/index.ts'
 
 export const STATUS = { pending: 0, agreed: 1, refused: 2 }
@@ -76,7 +76,7 @@ export function visitRecord(school: School, visit: Visit) {
 
 /** In a list `visittype` is the reason in words. */
 export function visitRow(school: School, visit: Visit) {
-  const reason = REASONS.find(({ value }) => value === visit.type)?.text ?? ''
+  const reason = textOf(REASONS, visit.type)
   return {
     ...visitRecord(school, visit),
     visittype: visit.visittext ? `${reason}(${visit.visittext})` : reason,

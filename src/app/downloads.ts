@@ -3,7 +3,7 @@ import { empty, parse } from '@/lib/utils'
 import { $uStore, state, type DownloadedFile } from '@/store'
 import { appService } from './app'
 
-export interface Downloads {
+interface Downloads {
   getDownData(): DownloadedFile[]
   /** Without those whose file is gone. */
   getDownlist(): Promise<DownloadedFile[]>

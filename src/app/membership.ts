@@ -17,7 +17,7 @@ import {
 } from './user-contact'
 
 /** The member's schools, classes, family and leave roles, kept in the store whichever page is open. */
-export interface Membership {
+interface Membership {
   /** Derives them from the address book; from the stored one unless another is given. */
   getUserContact(contact?: ContactBook): void
   /** Makes a child the current one (`vuex_child`), and its class with it (`vuex_classes`). */

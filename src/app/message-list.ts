@@ -24,7 +24,7 @@ import {
 import { CHAT_PAGE } from './mixin-apppush'
 import { listOf, settingsOf } from './user-record'
 
-export interface MessageList {
+interface MessageList {
   /** Files a message from the socket in the list of conversations, and tells the member of it. */
   _getChatMessage(message: ChatMessage): void
   /** Fetches the conversations, the address book and the chat settings. */
@@ -47,7 +47,7 @@ declare module './app' {
   interface App extends MessageList {}
 }
 
-export interface MsgListData extends Open {
+interface MsgListData extends Open {
   /** The member's chat settings. */
   chat?: Open
   contact?: ContactBook

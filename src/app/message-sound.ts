@@ -5,7 +5,7 @@ import { toast, vibrate } from '@/lib/uniapi'
 import { state } from '@/store'
 import { appService } from './app'
 
-export interface MessageSound {
+interface MessageSound {
   /** Tells of a new message as the settings say: a sound, or the phone vibrates. */
   sendAudio(src?: string): void
   /** Whether the member left a switch of the chat settings on ("tixing": sounds for new messages). */

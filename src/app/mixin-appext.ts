@@ -3,7 +3,7 @@ import type { ShortcutItem } from '@/runtime/shortcuts'
 import type { SharedFile } from '@/store'
 import { appService } from './app'
 
-export interface AppExtras {
+interface AppExtras {
   initDir(): Promise<void>
   /** The file that another app shared into this one; it stays until `removeSchemes`. */
   registerSchemes(): Promise<SharedFile | undefined>

@@ -21,13 +21,13 @@ declare module '@/runtime/events' {
   }
 }
 
-export interface KeyPress {
+interface KeyPress {
   keyCode?: number
   which?: number
   charCode?: number
 }
 
-export interface AppInit {
+interface AppInit {
   /** When the network was last looked at, and the service last asked (ms). */
   appNetworkTime: number
   getNetworkTime: number

@@ -23,7 +23,7 @@ export interface PushPayload extends Open {
   page?: string
 }
 
-export interface LocalNotice {
+interface LocalNotice {
   title?: string
   content?: string
   payload?: PushPayload
@@ -31,7 +31,7 @@ export interface LocalNotice {
   cover?: boolean
 }
 
-export interface SignInFacts extends Open {
+interface SignInFacts extends Open {
   os: string
   brand: string
   model: string
@@ -39,7 +39,7 @@ export interface SignInFacts extends Open {
   type: string
 }
 
-export interface PushServices {
+interface PushServices {
   /** Rejects where no push service knows this device. */
   getPushid(): Promise<string>
   /** Rejects "content is empty" when there is nothing to read. */

@@ -31,7 +31,7 @@ declare module '@/runtime/events' {
   }
 }
 
-export interface SocketDispatch {
+interface SocketDispatch {
   /** Takes over what comes in on the socket; called on every `socketOpen`. */
   _onMessage(): void
   /** Whether a connection is there, or a member on any. */

@@ -11,13 +11,13 @@ import { chatTarget, type ChatTarget } from './chat-target'
 import messageList from './message-list'
 
 /** A message as it goes out: the sender's identity with the message's own fields. */
-export interface OutgoingMessage extends ChatIdentity {
+interface OutgoingMessage extends ChatIdentity {
   uuid?: string
   content?: string
   msg?: Loose
 }
 
-export interface ChatServices {
+interface ChatServices {
   /** The chat target for whatever was tapped: a person, a group or a conversation. */
   getChatTo(record?: Open): ChatTarget | false
   /**

@@ -4,7 +4,7 @@ import { late } from '@/runtime/late'
 import { state, type Open } from '@/store'
 import { appService } from './app'
 
-export interface ClockService {
+interface ClockService {
   /** Runs the assistant once: it reminds of the punch that is due, or makes it. The callback gets today's rule. */
   clockinIndex(callback?: (rule: Rule) => void): Promise<void>
   /** Ends the assistant's run, and with it its watch of the position. */

@@ -14,7 +14,7 @@ declare module '@/runtime/events' {
   }
 }
 
-export interface ContactStore {
+interface ContactStore {
   /** Takes in the address book as the service sends it; without one the stored book is worked out anew. */
   preContact(payload?: ContactBook): void
   /** Every chat group of the member, with its people; stores nothing. */

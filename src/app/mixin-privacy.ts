@@ -2,7 +2,7 @@ import { feedback } from '@/runtime/feedback'
 import { storage } from '@/runtime/storage'
 import { appService } from './app'
 
-export interface PrivacyConsent {
+interface PrivacyConsent {
   /** Whether the person agreed to the privacy terms; with `show` they are asked unless they did. */
   isPrivacy(show?: boolean): Promise<boolean>
 }

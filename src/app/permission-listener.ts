@@ -15,7 +15,7 @@ declare module '@/runtime/events' {
 /** Android's permission names and what became of them: "grant", "denied" … */
 export type PermissionAnswers = Record<string, string>
 
-export interface PermissionReasons {
+interface PermissionReasons {
   registerPermissionListenerable: boolean
   /** From now on the app says what a permission is for while Android asks, and where a refusal can be undone. */
   registerPermissionListener(

@@ -18,7 +18,7 @@ declare module '@/runtime/events' {
   }
 }
 
-export interface PushTaps {
+interface PushTaps {
   /** Makes the device known to the push service, and hears what comes from there. */
   _startPush(): Promise<void>
   /** Hears of every notification that comes or is tapped. */

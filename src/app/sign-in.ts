@@ -32,7 +32,7 @@ export interface Account extends UserInfo {
   totalconfig?: User['totalconfig']
 }
 
-export interface SignIn {
+interface SignIn {
   /** A silent sign-in is under way. */
   logining: boolean
   /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */

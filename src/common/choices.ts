@@ -7,14 +7,20 @@
  */
 import { unique } from '@/lib/arr'
 import { split } from '@/lib/text'
-import { isRecord, parse, toText, type Row } from '@/lib/utils'
+import { toText, type Row } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import { state } from '@/store'
+import { state, type Loose } from '@/store'
+import { rowsIn } from './stored'
 
 export type Choice = { value: number; text: string }
 
 /** A grade or subject, with the school stage that it belongs to. */
 export type StageChoice = Choice & { stage: string }
+
+/** The text of the choice with that value, be it a number or its digits; empty when there is none. */
+export function textOf(choices: readonly { value: Loose; text: string }[], value: unknown): string {
+  return choices.find((choice) => toText(choice.value) === toText(value))?.text ?? ''
+}
 
 /** As `Date` counts months. */
 const AUGUST = 7
@@ -24,12 +30,6 @@ export function schoolYears(): Choice[] {
   const today = new Date(clock.now())
   const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
   return [0, 1, 2].map((value) => ({ value, text: `${start - value}-${start - value + 1}` }))
-}
-
-/** A stored list may be missing, or JSON text. */
-function rowsOf(stored: unknown): Row[] {
-  const list = parse<unknown>(stored, [])
-  return Array.isArray(list) ? list.filter(isRecord) : []
 }
 
 /** Each value once, ascending. */
@@ -48,14 +48,14 @@ function limitedTo(ids: unknown, choices: StageChoice[]): StageChoice[] {
   return wanted.length ? choices.filter(({ value }) => wanted.includes(value)) : choices
 }
 
-export const gradeChoices = (): StageChoice[] => choicesOf(rowsOf(state.vuex_user.grade))
+export const gradeChoices = (): StageChoice[] => choicesOf(rowsIn(state.vuex_user.grade))
 
-export const subjectChoices = (): StageChoice[] => choicesOf(rowsOf(state.vuex_user.subject))
+export const subjectChoices = (): StageChoice[] => choicesOf(rowsIn(state.vuex_user.subject))
 
 /** The subjects of these stages, a comma list such as the school's `stage`; all when it is empty. */
 export function subjectsOfStages(stages: unknown): StageChoice[] {
   const wanted = split(stages)
-  const rows = rowsOf(state.vuex_user.subject)
+  const rows = rowsIn(state.vuex_user.subject)
   return choicesOf(wanted.length ? rows.filter(({ stage }) => wanted.includes(toText(stage))) : rows)
 }
 
@@ -68,7 +68,7 @@ export const ownSubjects = (): StageChoice[] =>
 
 /** The member's classes, in the contact book's order. */
 export function classChoices(): (Choice & { grade_id: number })[] {
-  return rowsOf(state.vuex_contact.classes).map(({ id, username, grade_id }) => ({
+  return rowsIn(state.vuex_contact.classes).map(({ id, username, grade_id }) => ({
     value: Number(id),
     text: toText(username),
     grade_id: Number(grade_id) || 0,

@@ -9,8 +9,8 @@
 import { api } from '@/lib/api'
 import { succeeded, type Paged } from '@/lib/http'
 import { date, getDays, getUnix } from '@/lib/time'
-import { parse } from '@/lib/utils'
 import { state, type Loose } from '@/store'
+import { listIn } from './stored'
 
 /** A working period. It has no windows until the service has filled them. */
 export type Period = {
@@ -89,15 +89,9 @@ export interface Slot {
 export type PunchPlace = { title: string; lng: Loose; lat: Loose; dist?: Loose; dist2?: string }
 
 export const ON_DUTY = 1
-export const OFF_DUTY = 2
+const OFF_DUTY = 2
 /** How the service refuses a second punch of a slot. */
 export const ALREADY_PUNCHED = '已打卡'
-
-/** The list in a JSON text; none in anything else. */
-export function listIn<Item>(value: string | Item[] | undefined): Item[] {
-  const list = parse<Item[]>(value, [])
-  return Array.isArray(list) ? list : []
-}
 
 export function toRule(row: RuleRow): Rule {
   return { ...row, mems: row.mems ?? '', times: listIn(row.times), location: listIn(row.location) }

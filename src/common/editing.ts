@@ -5,7 +5,7 @@
  *   await saveRecord(this, () => this.$fn.api.addToday(record), 'addTodayData')
  */
 import type { ComponentPublicInstance } from 'vue'
-import type { FormRule } from '@/kit/forms/rules'
+import { required, type FormRule } from '@/kit/forms/rules'
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -16,8 +16,6 @@ import { closePage, sending } from './sending'
 import { takeSharedFile } from './shared-file'
 
 export const WAITING = { busy: '正在提交...', uploading: '请稍等上传完成' }
-
-export const required = (errorMessage: string): FormRule[] => [{ required: true, errorMessage }]
 
 /** For a select, where 0 means that nothing is chosen. */
 export const chosen = (errorMessage: string): FormRule[] => [
@@ -48,7 +46,8 @@ export async function saveRecord(
 }
 
 /** A write that the service confirmed with a result. */
-export const isDone = (reply?: Reply<unknown>): boolean => reply !== undefined && succeeded(reply) && !empty(reply.data)
+export const isDone = (reply?: Reply<unknown>): boolean =>
+  reply !== undefined && succeeded(reply) && !empty(reply.data)
 
 /** Of the owner fields that a record carries, the last one decides. */
 export function isAuthor({

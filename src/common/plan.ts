@@ -1,6 +1,5 @@
 // Lesson plans: their record, their types and the choices of their forms.
-import { gradeChoices, subjectChoices, subjectsOfStages, type Choice } from './choices'
-import { sameId } from './list'
+import { gradeChoices, subjectChoices, subjectsOfStages, textOf, type Choice } from './choices'
 import { codesOf } from './resource'
 import { unique } from '@/lib/arr'
 import type { Paged } from '@/lib/http'
@@ -46,8 +45,6 @@ export const PLAN_TYPES = typesOf(
   ['章节', '单元', '月考', '期中', '期末', '专题'].map((text, index) => [text, index + 1]),
 )
 
-export const textOf = (choices: Choice[], id: unknown) => choices.find(({ value }) => sameId(value, id))?.text
-
 /** Textbook editions, the highest value first; those that fit, when a subject or a grade is named. */
 export function versionChoices(subject?: Loose, grade?: Loose): Choice[] {
   const fits = (ids: unknown, id?: Loose) => empty(id) || codesOf(ids).includes(Number(id))
@@ -69,7 +66,7 @@ export function getInfo({ grade_id, subject_id, version_id, semester }: Plan): s
     textOf(subjectChoices(), subject_id),
     textOf(versionChoices(), version_id),
   ]
-  return [...names.flatMap((name) => name ?? []), Number(semester) === 1 ? '下册' : '上册']
+  return [...names.filter(Boolean), Number(semester) === 1 ? '下册' : '上册']
 }
 
 export type TextbookTitle = { title_id: Loose; title_name: string; module_id: Loose; module_name: string }

@@ -4,8 +4,9 @@
  *   hasPosition(10)   hasPosition([5, 6, 7], colleague)   hasNode('electronic.task/add')   mayAdd('notice')
  */
 import { split } from '@/lib/text'
-import { parse, toText } from '@/lib/utils'
+import { toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
+import { listIn } from './stored'
 
 /** Whether `role_id`, a comma list of staff positions, holds one of these. */
 export function hasPosition(
@@ -23,11 +24,7 @@ const GRADE_HEAD = 4
 export const mayAddressSchool = (): boolean => hasPosition(SCHOOL_POSITIONS)
 export const mayAddressGrade = (): boolean => mayAddressSchool() || hasPosition(GRADE_HEAD)
 
-/** The list may have been stored as JSON text. */
-function nodes(): string[] {
-  const list = parse<unknown>(state.vuex_user.nodes, [])
-  return Array.isArray(list) ? list.map(toText) : []
-}
+const nodes = () => listIn(state.vuex_user.nodes).map(toText)
 
 /** Whether the member has exactly this permission. */
 export const hasNode = (node: string): boolean => nodes().includes(node)

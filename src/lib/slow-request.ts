@@ -2,7 +2,7 @@ import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 
-export interface LoadingSettings {
+interface LoadingSettings {
   loadingText: string
   /** In ms, how long a request may take before the indicator shows. */
   loadingTime: number

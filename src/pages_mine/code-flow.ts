@@ -1,7 +1,7 @@
 /**
  * Asking for an SMS code, for the phone, password and registration pages.
  *
- *   <CodeLink :hold-time="holdTime" :inited="inited" :ready="…" @click="clickCode" />
+ *   <MobileField v-model="…" :hold-time="holdTime" :inited="inited" :ready="…" @ask="clickCode" />
  *
  *   if (this.mayRequestCode()) await this.requestCode(this.formData, params)
  */

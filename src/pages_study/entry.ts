@@ -31,7 +31,7 @@ export type Entry = {
 export type EntryFile = { url: string; name: string }
 
 /** "pdf" and "ppt" can be previewed, "doc" only saved. */
-export type FileClass = 'ppt' | 'doc' | 'pdf' | 'fileother'
+type FileClass = 'ppt' | 'doc' | 'pdf' | 'fileother'
 
 const FILE_CLASSES = new Map<string, FileClass>([
   ['ppt', 'ppt'],

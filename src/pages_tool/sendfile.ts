@@ -28,7 +28,7 @@ export function terminalIn(text: string): string | undefined {
   return TERMINAL_CODES.includes(command) ? clientid : undefined
 }
 
-export interface DeliveryPorts {
+interface DeliveryPorts {
   /** Why nothing can be sent now; empty when it can. */
   obstacle(): string
   /** The target's connections; empty when it is offline. */

@@ -1,5 +1,5 @@
 import { sameId } from '@/common/list'
-import { timeText } from '@/common/scope'
+import { timeText } from '@/common/times'
 import type { Loose } from '@/store'
 
 export const SEMESTERS = [

@@ -9,7 +9,7 @@ export interface ToastOptions extends Partial<ToastLook> {
   duration?: number
 }
 
-export interface LoadingOptions {
+interface LoadingOptions {
   title?: string
   /** Keeps taps from the page below. */
   mask?: boolean

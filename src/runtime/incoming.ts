@@ -2,7 +2,7 @@ import { files } from './files'
 import { fileUri, nameOf, plainName, withoutScheme } from './files/paths'
 import { shell } from './shell'
 
-export interface Incoming {
+interface Incoming {
   fileName?: string
   filePath?: string
   /** What came is a text or a link to another app's content, and no file. */

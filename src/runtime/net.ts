@@ -12,12 +12,12 @@ export interface NetReply {
   errMsg: string
 }
 
-export interface DownloadReply extends NetReply {
+interface DownloadReply extends NetReply {
   /** The whole file; only with status 200. */
   blob?: Blob
 }
 
-export interface RequestOptions {
+interface RequestOptions {
   url: string
   method?: string
   header?: HeaderRecord
@@ -29,7 +29,7 @@ export interface RequestOptions {
   responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
 }
 
-export interface UploadOptions {
+interface UploadOptions {
   url: string
   file: Blob | string
   fileName?: string
@@ -39,7 +39,7 @@ export interface UploadOptions {
   timeout?: number
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   url: string
   header?: HeaderRecord
   timeout?: number
@@ -53,7 +53,7 @@ export interface Progress {
   total: number
 }
 
-export interface Transfer<T> {
+interface Transfer<T> {
   /** Never rejects. */
   done: Promise<T>
   abort(): void

@@ -5,7 +5,7 @@ import type { PermissionKind, PermissionState } from './permissions/sources'
 export type { PermissionKind, PermissionState }
 
 /** What a phone switches on and off for all its apps together. */
-export type SystemSwitch = 'location' | 'bluetooth'
+type SystemSwitch = 'location' | 'bluetooth'
 
 const snapshot = new Map<PermissionKind, PermissionState>()
 const switches: Record<SystemSwitch, boolean> = { location: true, bluetooth: false }

@@ -14,13 +14,13 @@ export interface Fix {
   altitude?: number
 }
 
-export interface FixOptions {
+interface FixOptions {
   /** How old a cached position may be, in ms. */
   maximumAge?: number
   timeout?: number
 }
 
-export interface PlaceError {
+interface PlaceError {
   errMsg: string
 }
 

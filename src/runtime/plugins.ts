@@ -49,14 +49,14 @@ export interface NativeFilePicker {
 }
 
 /** `@capgo/capacitor-wechat`, set up with the id that the platform gave the school's app. */
-export interface Messenger {
+interface Messenger {
   isInstalled(): Promise<{ installed: boolean }>
   auth(options: { scope: string }): Promise<{ code: string }>
   openMiniProgram(options: { username: string }): Promise<unknown>
 }
 
 /** `@capacitor-community/apple-sign-in` */
-export interface AppleSignIn {
+interface AppleSignIn {
   authorize(): Promise<{ response: AppleAccount }>
 }
 

@@ -15,7 +15,7 @@ export interface PushMessage {
   }
 }
 
-export interface Notice {
+interface Notice {
   title?: string
   content: string
   payload?: object

@@ -2,7 +2,7 @@ import { clock } from './clock'
 import { files } from './files'
 import { pages } from './pages'
 
-export interface WaterMark {
+interface WaterMark {
   text?: string
   /** 0 to 1 */
   opacity?: number

@@ -1,5 +1,5 @@
-export const paragraphs = (...lines: string[]) => lines.map((line) => `<p>${line}</p>`).join('')
+import { scene } from '../../core/index.ts'
 
-export const scene = (name: string) => `/uploads/image/scene/${name}.jpg`
+export const paragraphs = (...lines: string[]) => lines.map((line) => `<p>${line}</p>`).join('')
 
 export const picture = (name: string) => `<p><img src="${scene(name)}" alt=""></p>`

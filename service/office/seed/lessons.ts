@@ -1,9 +1,9 @@
-import { DAY, HOUR, named, nextId, SAMPLES, SCHOOL_ID, startOfDay, termAt } from '../../core/index.ts'
+import { DAY, HOUR, named, nextId, SAMPLES, scene, SCHOOL_ID, startOfDay, termAt } from '../../core/index.ts'
 import type { School } from '../../core/index.ts'
 import { planFields } from '../plans.ts'
 import type { Plan, Resource } from '../tables.ts'
 import { chaptersOf } from '../textbooks.ts'
-import { paragraphs, scene } from './html.ts'
+import { paragraphs } from './html.ts'
 
 const NO_CONTENT = { doc: '', image: '', audio: '', video: '', file: '', web: '' }
 

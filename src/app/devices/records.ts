@@ -6,7 +6,7 @@ import { getDeviceitem, getIndex, getIndex2, getMac } from './identity'
 import { KINDS, typeDevices2, type Kind } from './kinds'
 
 /** 0 none, 1 connecting, 2 connected, -1 dropped. */
-export type ConnectStatus = 0 | 1 | 2 | -1
+type ConnectStatus = 0 | 1 | 2 | -1
 
 /** A slot's `connected` while the link is up. */
 export const CONNECTED = 2

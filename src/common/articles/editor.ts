@@ -23,7 +23,7 @@ import type { Article } from './article'
 import { differs, dropDraft, keepDraft, keptDraft } from './draft'
 
 /** What is chosen beside title and content. */
-export type Choices = { type_id?: number; upfrom?: number; scope?: number }
+type Choices = { type_id?: number; upfrom?: number; scope?: number }
 
 export interface ArticleKind {
   send(action: 'view' | 'add' | 'update' | 'delete', params: object): Promise<Reply<unknown>>

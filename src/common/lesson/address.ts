@@ -16,7 +16,7 @@ export function withDomain(path?: string): string {
 }
 
 /** An mp4 plays from the object store or the CDN; everything else stays on the service's domain. */
-export function getUrl(path?: string): string {
+function getUrl(path?: string): string {
   const { baseUrl, obsUrl, cdnUrl } = $base
   const address = withDomain(path)
   if (!mp4Name(address)) return address
@@ -39,4 +39,3 @@ export function playable(row: Lesson): Lesson {
   const url = getUrl(row.video || row.url)
   return { ...row, url, poster: getPoster({ ...row, url }) }
 }
-

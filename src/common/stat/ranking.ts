@@ -55,7 +55,7 @@ export const NO_FIGURES: Figures = { dataArr: [], teachArr: [] }
 
 export const countOf = (value: unknown): number => Math.trunc(Number(value)) || 0
 
-export const sumOf = (rows: StatRow[]): number => rows.reduce((sum, { total }) => sum + countOf(total), 0)
+const sumOf = (rows: StatRow[]): number => rows.reduce((sum, { total }) => sum + countOf(total), 0)
 
 export const labelsOf = (names: string[], first = 0): Label[] =>
   names.map((name, at) => ({ key: first + at, name }))

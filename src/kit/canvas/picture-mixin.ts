@@ -7,8 +7,8 @@ import { fitsOf, type FitMode, type Fits, type Size } from './fit'
 import { numberOr, type Context, type Point } from './shapes'
 import { snapshotMixin } from './snapshot-mixin'
 
-export type PictureInfo = Size & Fits & { path: string; image: HTMLImageElement }
-export type DrawnPicture = PictureInfo & { draw: Point & Size & { deg: number; translate: Point } }
+type PictureInfo = Size & Fits & { path: string; image: HTMLImageElement }
+type DrawnPicture = PictureInfo & { draw: Point & Size & { deg: number; translate: Point } }
 
 type ExportOptions = Partial<Point & Size> & { fileType?: string; quality?: number }
 

@@ -15,6 +15,8 @@ export interface FormRule {
   errorMessage: string
 }
 
+export const required = (errorMessage: string): FormRule[] => [{ required: true, errorMessage }]
+
 export interface Fault {
   errorMessage: string
 }

@@ -42,7 +42,7 @@ export function urlParams(address: unknown): Record<string, string> {
   return Object.fromEntries(new URLSearchParams(query))
 }
 
-export interface Address {
+interface Address {
   /** Scheme, host and port; '' for what can't be read. */
   domain: string
   path: string

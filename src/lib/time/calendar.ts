@@ -12,7 +12,7 @@ import {
 } from './days'
 import { getDate, getDateInfo, isdate } from './moment'
 
-export interface Quarter {
+interface Quarter {
   value: number
   text: string
   start: string

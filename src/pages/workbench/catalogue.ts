@@ -1,4 +1,5 @@
-import { empty, parse, toText } from '@/lib/utils'
+import { listIn } from '@/common/stored'
+import { empty, toText } from '@/lib/utils'
 import type { User } from '@/store'
 
 /** A module that the workbench can open. */
@@ -111,8 +112,7 @@ function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewe
 
 /** Only a teacher's permissions decide, and only when there are any. */
 function permissionsOf({ role, nodes }: Viewer): string[] {
-  const list = role === 'teach' ? parse<unknown>(nodes, []) : []
-  return Array.isArray(list) ? list.map(toText) : []
+  return role === 'teach' ? listIn(nodes).map(toText) : []
 }
 
 /** The catalogue for one person: `has` tells what they may use. */

@@ -1,4 +1,5 @@
-import { empty, isRecord, parse } from '@/lib/utils'
+import { listIn } from '@/common/stored'
+import { empty, isRecord } from '@/lib/utils'
 import type { WorkbenchItem, WorkbenchSection } from './catalogue'
 
 /** A section as it is kept on the server; its entries are known by their paths. */
@@ -7,15 +8,10 @@ interface SavedSection {
   functionList: Pick<WorkbenchItem, 'path' | 'show'>[]
 }
 
-const listOf = (value: unknown): unknown[] => {
-  const decoded = parse<unknown>(value, [])
-  return Array.isArray(decoded) ? decoded : []
-}
-
 /** The choice for one section: by path, whether the tile is in sight. */
 function choiceOf(saved: unknown, title: string): Map<unknown, boolean> {
   if (!isRecord(saved) || saved.title !== title) return new Map()
-  const entries = listOf(saved.functionList)
+  const entries = listIn(saved.functionList)
     .filter(isRecord)
     .filter(({ path }) => path)
   // Of two entries with one path the first counts.
@@ -24,7 +20,7 @@ function choiceOf(saved: unknown, title: string): Map<unknown, boolean> {
 
 /** The sections with the tiles that the person chose to see; what the choice doesn't know stays in sight. */
 export function withLayout(sections: WorkbenchSection[], saved: unknown): WorkbenchSection[] {
-  const kept = listOf(saved)
+  const kept = listIn(saved)
   return sections.map((section, position) => {
     const choice = choiceOf(kept[position], section.title)
     const functionList = section.functionList.map((entry) => ({

@@ -1,3 +1,4 @@
+import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { clock } from '@/runtime/clock'
@@ -7,7 +8,6 @@ import {
   FINISHED,
   isGraded,
   isWaiting,
-  minuteText,
   secondsOf,
   timeOf,
   WORK,

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { minuteText } from '@/common/times'
 import { advancedTab, endidsOf, getDataIndex } from './detail'
 import { answerOf, getAnswer, getSubmit } from './detail2'
 import { concernsList, detailLink, getRate, getState, getTime, timeBounds, withCounts } from './homework'
 import { getTimeList, lessonTimes } from './lessons'
-import { getAnnexList, getNum, isRecording, MINUTE, minuteText, readWorkFiles, type Task } from './record'
+import { getAnnexList, getNum, isRecording, MINUTE, readWorkFiles, type Task } from './record'
 import { rankingOf, sizesFor, timeFields } from './stat'
 import { emptyForm, getTitle, recordOf, withTime, type Extras, type TaskForm } from './submit'
 

@@ -1,6 +1,7 @@
 import type { Choice } from '@/common/choices'
 import { sameId } from '@/common/list'
 import type { Linked } from '@/common/notices'
+import { minuteText } from '@/common/times'
 import type { Paged } from '@/lib/http'
 import { split } from '@/lib/text'
 import { date, getMonth, getWeek, strtotime } from '@/lib/time'
@@ -19,7 +20,6 @@ import {
   isUpcoming,
   isWaiting,
   MINUTE,
-  minuteText,
   talliesOf,
   timeOf,
   WORK,

@@ -1,8 +1,7 @@
-import type { Choice } from '@/common/choices'
+import { textOf, type Choice } from '@/common/choices'
 import { split } from '@/lib/text'
 import { getDate, getDateTime } from '@/lib/time'
 import type { Loose } from '@/store'
-import { textOf } from './record'
 
 /** `numth` is 1 for Monday; `numtext` has "subject,member" for each period, joined by "|". */
 type TimetableDay = { numth: Loose; numtext?: string }

@@ -1,9 +1,11 @@
 import { SHARE_TIP } from '@/common/attachments'
+import { textOf } from '@/common/choices'
+import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText } from '@/kit/attach/text'
 import { split } from '@/lib/text'
-import { date, getDateTime } from '@/lib/time'
-import { empty, isRecord, parse, toText } from '@/lib/utils'
+import { getDateTime } from '@/lib/time'
+import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 
@@ -136,15 +138,9 @@ export const timeOf = (time: unknown): number => (empty(time) ? 0 : getDateTime(
 
 export const secondsOf = (time: unknown): number => Math.floor(timeOf(time) / 1000)
 
-export const minuteText = (time: unknown): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))
-
 export const isUpcoming = ({ starttime }: Pick<Task, 'starttime'>): boolean => timeOf(starttime) > clock.now()
 
 export const holds = (ids: unknown, id: unknown): boolean => split(toText(ids)).includes(toText(id))
-
-export function textOf(choices: readonly { value: Loose; text: string }[], value: unknown): string {
-  return choices.find((choice) => toText(choice.value) === toText(value))?.text ?? ''
-}
 
 export const getType = (method: unknown): string => textOf(methodArr, method)
 
@@ -227,11 +223,10 @@ export function readWorkFiles(text: unknown): AttachItem[] {
 
 /** `checkes` as a list, whether it is one or its JSON text. Anything else means no marks. */
 export function marksOf(checkes: unknown): Mark[] {
-  const marks = parse<unknown>(checkes, [])
-  return Array.isArray(marks) ? marks.filter((mark) => isRecord(mark) && mark.url) : []
+  return rowsIn<Mark>(checkes).filter(({ url }) => url)
 }
 
-export function getAnnexes(files: AttachItem[], checkes: unknown): AttachItem[] {
+function getAnnexes(files: AttachItem[], checkes: unknown): AttachItem[] {
   const marks = marksOf(checkes)
   return files.map((file) => {
     const result = marks.find(({ url }) => url === file.url)?.result

@@ -1,8 +1,8 @@
+import { minuteText } from '@/common/times'
 import { date, getDays, getMonth, getWeek } from '@/lib/time'
 import { isRecord, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
-import { minuteText } from './record'
 
 export const COLORS = [
   '#1890FF',

@@ -1,10 +1,11 @@
+import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { date, getDays } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
-import { ANSWER, COLLECTIVE, minuteText, timeOf, type Task } from './record'
+import { ANSWER, COLLECTIVE, timeOf, type Task } from './record'
 
 export type TimeField = 'starttime' | 'endtime' | 'answertime'
 

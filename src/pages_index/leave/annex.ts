@@ -1,13 +1,14 @@
 /** A `leaveAnnex`: "type|url|time|name" items joined by ",". Empty fields keep their place. */
+import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems } from '@/kit/attach/text'
 import { split } from '@/lib/text'
-import { date, getServerUnixTime } from '@/lib/time'
-import { empty, toText } from '@/lib/utils'
+import { getServerUnixTime } from '@/lib/time'
+import { toText } from '@/lib/utils'
 
 function itemOf(text: string): AttachItem {
   const [type, url, time = '', name] = text.split('|')
-  return { type, url, time, timestr: empty(time) ? '' : date('yy-mm-dd', time), ...(name && { name }) }
+  return { type, url, time, timestr: timeText(time), ...(name && { name }) }
 }
 
 /** Takes the text, or the items that were read from it before. */

@@ -1,9 +1,10 @@
 /** What the approver's list shows and offers for a row. */
 import { sameId } from '@/common/list'
+import { rowsIn } from '@/common/stored'
 import { toText } from '@/lib/utils'
 import { state } from '@/store'
 import { addapprover, applicantOf, proposalOf } from './chain'
-import { hasExtension, recordsOf, STATUS, type Entry, type LeaveRow } from './record'
+import { hasExtension, STATUS, type Entry, type LeaveRow } from './record'
 import { GATE } from './texts'
 
 const isOwn = ({ id }: Entry) => sameId(id, state.vuex_user.userInfo?.mem_id)
@@ -20,7 +21,9 @@ export function approveritem(row: LeaveRow): Entry | undefined {
 }
 
 export function isUndecided(row: LeaveRow): boolean {
-  return [row.status, row.levelstatus].some((status) => status === STATUS.pending || status === STATUS.running)
+  return [row.status, row.levelstatus].some(
+    (status) => status === STATUS.pending || status === STATUS.running,
+  )
 }
 
 export const isAdjustable = ({ status, status2 }: LeaveRow): boolean =>
@@ -37,7 +40,7 @@ export function getAddApprover(row: LeaveRow, xujia = hasExtension(row)): boolea
 
 /** The readers that the service offers. The gate keeper isn't asked again for an extension. */
 export function readerCandidates(offered: unknown, row: LeaveRow): Entry[] {
-  return recordsOf(offered)
+  return rowsIn(offered)
     .map(({ id, name, role_name }) => ({
       id: toText(id),
       name: (role_name === name ? '' : toText(role_name)) + toText(name),

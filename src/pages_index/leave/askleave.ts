@@ -1,5 +1,6 @@
 /** The application form's values and its request. */
 import { sameId } from '@/common/list'
+import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import type { FormRule } from '@/kit/forms/rules'
 import { getServerUnixTime } from '@/lib/time'
@@ -10,7 +11,6 @@ import { applicantOf, dormable, dormitoryKeeperOf, HEAD_TEACHER, holds, type App
 import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, positionsOf } from './duration'
 import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRow } from './record'
 import { getTemperatureArr, TEMPERATURE_RULES, withFirstValue } from './temperature'
-import { timeText } from './texts'
 
 export const RULES: Record<string, FormRule[]> = {
   memcode: [{ required: true, errorMessage: '姓名不能为空' }],
@@ -41,7 +41,7 @@ export function leaveForm(loaded?: LeaveRow) {
     dorm: field('dorm'),
     leavetype: field('leavetype'),
     temperature: getTemperatureArr(loaded ?? {}),
-    start_time: timeText(loaded?.start_time),
+    start_time: minuteText(loaded?.start_time),
     unitday: !loaded?.durationtext || loaded.durationtext.includes('天'),
     duration: positionsOf(loaded?.duration),
     durationno: positionsOf(loaded?.durationno),
@@ -86,7 +86,8 @@ function fieldFault({ formData, leaveclass, sendList, memitem }: Draft): string 
 function approversOf({ loaded, approvalList, leaveclass }: Draft): Entry[] {
   if (loaded) return approvalList
   const { role, userInfo } = state.vuex_user
-  const hasAgreed = (id: string) => leaveclass === STUDENT_LEAVE && role === 'teach' && sameId(id, userInfo?.mem_id)
+  const hasAgreed = (id: string) =>
+    leaveclass === STUDENT_LEAVE && role === 'teach' && sameId(id, userInfo?.mem_id)
   return approvalList.map(({ id, name }) =>
     hasAgreed(id) ? { id, name, result: 1, shendate: getServerUnixTime() } : { id, name, result: 0 },
   )
@@ -125,5 +126,9 @@ export function leaveRequest(draft: Draft): Row | string {
     ccer: (loaded || ccer.length > 0) && JSON.stringify(ccer),
   })
   // An edit has to say that these were cleared.
-  return { ...(loaded?.annex.length && { annex: '' }), ...(!empty(loaded?.durationno) && { durationno: '' }), ...fields }
+  return {
+    ...(loaded?.annex.length && { annex: '' }),
+    ...(!empty(loaded?.durationno) && { durationno: '' }),
+    ...fields,
+  }
 }

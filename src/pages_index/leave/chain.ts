@@ -1,12 +1,13 @@
 /** Proposes a leave's approvers and readers from the department tree, the duty roster and the school's settings. */
 import { dutyOn } from '@/app/contact-book'
 import { sameId } from '@/common/list'
+import { rowsIn } from '@/common/stored'
 import { unique } from '@/lib/arr'
 import { split } from '@/lib/text'
 import { date } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
 import { state, type ContactGroup, type ContactMember } from '@/store'
-import { hasExtension, recordsOf, STUDENT_LEAVE, type Entry, type LeaveClass, type LeaveRow } from './record'
+import { hasExtension, STUDENT_LEAVE, type Entry, type LeaveClass, type LeaveRow } from './record'
 import { GATE } from './texts'
 
 export const HEAD_TEACHER = '班主任'
@@ -25,7 +26,7 @@ export const holds = (list: Entry[], { id }: Pick<Row, 'id'>): boolean =>
 /** A setting of that school, else of the first school that has it. */
 export function unitSetting(name: string, school_id?: unknown): number {
   const settings = Object.values<unknown>(state.vuex_user.unitconfig ?? {}).flatMap((school) =>
-    recordsOf(school)
+    rowsIn(school)
       .filter((setting) => setting.name === name)
       .slice(0, 1),
   )
@@ -140,7 +141,7 @@ function guardiansOf(student: ContactMember): Entry[] {
 }
 
 const copyListOf = (memitem?: ContactMember) =>
-  recordsOf(state.vuex_user.sender).filter(({ school_id }) => sameId(school_id, memitem?.school_id))
+  rowsIn(state.vuex_user.sender).filter(({ school_id }) => sameId(school_id, memitem?.school_id))
 
 function readerOf(reader: Row): Entry {
   const [name, position] = [toText(reader.name), toText(reader.role_name)]

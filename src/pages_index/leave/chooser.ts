@@ -1,9 +1,10 @@
 /** Both ends of the page on which approvers or readers are ticked. */
 import type { ComponentPublicInstance } from 'vue'
 import { sameId } from '@/common/list'
+import { rowsIn } from '@/common/stored'
 import { split } from '@/lib/text'
 import { parse, toText, type Row } from '@/lib/utils'
-import { entriesOf, recordsOf, type Entry } from './record'
+import { entriesOf, type Entry } from './record'
 
 export const APPROVERS = 1
 export const READERS = 2
@@ -40,7 +41,7 @@ export interface Candidate {
 
 export function readCandidates(data?: string, idx?: string): Candidate[] {
   const ids = split(parse<unknown>(idx, []) || [])
-  return recordsOf(data).map((record) => ({
+  return rowsIn(data).map((record) => ({
     record,
     name: toText(record.name),
     pic: toText(record.pic),

@@ -5,7 +5,7 @@ import { state } from '@/store'
 import { headsClass } from './chain'
 import { BUSINESS_TRIP, LEAVE_CLASSES, STAFF_LEAVE, STUDENT_LEAVE, type LeaveClass } from './record'
 
-export interface Section {
+interface Section {
   title: string
   tiles: { name: string; icon: string; color: string; url: string }[]
 }

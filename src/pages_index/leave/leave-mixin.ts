@@ -4,10 +4,11 @@ import { openFile } from '@/common/files'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
 import { linkedTab, type Linked } from '@/common/notices'
 import { sending } from '@/common/sending'
+import { rowsIn } from '@/common/stored'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { getItemData, recordsOf, type Entry, type LeaveRecord, type LeaveRow } from './record'
+import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './record'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
@@ -53,7 +54,7 @@ export const leaveMixin = defineComponent({
       const data = await listReply(this, request)
       if (!data) return
       if (msgid) this.navIndex = linkedTab(data, '请假已经删除') ?? this.navIndex
-      const rows = recordsOf(data.rows).map(getItemData)
+      const rows = rowsIn(data.rows).map(getItemData)
       completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
     },
 

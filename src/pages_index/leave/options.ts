@@ -1,10 +1,11 @@
 /** What the selects of the application form offer. */
 import { sameId } from '@/common/list'
+import { rowsIn } from '@/common/stored'
 import { includes } from '@/lib/arr'
 import { empty, toText } from '@/lib/utils'
 import { state, type ContactGroup, type ContactMember } from '@/store'
 import { departmentOf, headsClass } from './chain'
-import { LEAVE_CLASSES, recordsOf, type LeaveClass } from './record'
+import { LEAVE_CLASSES, type LeaveClass } from './record'
 
 export interface Option<Item> {
   value: string
@@ -46,7 +47,7 @@ export function departmentOfClass(classitem?: ContactGroup): ContactGroup | unde
 }
 
 export function typeOptions(leaveclass: LeaveClass): { value: string; text: string }[] {
-  return recordsOf(state.vuex_user.dictionary)
+  return rowsIn(state.vuex_user.dictionary)
     .filter(({ datagroup }) => datagroup === LEAVE_CLASSES[leaveclass].datagroup)
     .map(({ id, dataalias, datavalue }) => ({ value: toText(id), text: toText(dataalias || datavalue) }))
 }

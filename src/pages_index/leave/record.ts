@@ -1,4 +1,5 @@
 /** The leave as the service sends it, and the row that the pages make of it. */
+import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { includes } from '@/lib/arr'
 import { getServerUnixTime } from '@/lib/time'
@@ -104,14 +105,8 @@ const MINUTE = 60
 
 export const hasExtension = ({ duration2 }: LeaveRecord): boolean => !empty(duration2)
 
-/** The records of a list that may be missing, JSON text, or broken. */
-export function recordsOf(stored: unknown): Row[] {
-  const list = parse<unknown>(stored, [])
-  return Array.isArray(list) ? list.filter(isRecord) : []
-}
-
 export function entriesOf(stored: unknown): Entry[] {
-  return recordsOf(stored).map((entry) => ({
+  return rowsIn(stored).map((entry) => ({
     ...entry,
     id: toText(entry.id),
     name: toText(entry.name),

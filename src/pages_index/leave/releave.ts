@@ -3,11 +3,19 @@ import type { AttachItem } from '@/kit/attach/item'
 import { getServerUnixTime } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
 import { writeAnnex } from './annex'
-import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, numberPart, positionsOf } from './duration'
+import {
+  BAD_UNCOUNTED,
+  durationCode,
+  isSet,
+  isWellFormed,
+  lengthFault,
+  numberPart,
+  positionsOf,
+} from './duration'
 import { withoutEmpty, type LeaveRow } from './record'
 import { withReport } from './temperature'
 
-export type ExtensionForm = ReturnType<typeof extensionForm>
+type ExtensionForm = ReturnType<typeof extensionForm>
 
 /** Empty, or filled from the leave whose extension is edited. */
 export function extensionForm(edited?: LeaveRow) {
@@ -23,7 +31,11 @@ export function extensionForm(edited?: LeaveRow) {
 }
 
 /** The request's fields, or why there is none. Not-counted wheels at 0 keep the stored part. */
-export function extensionRequest(leave: LeaveRow, form: ExtensionForm, annexList: AttachItem[]): Row | string {
+export function extensionRequest(
+  leave: LeaveRow,
+  form: ExtensionForm,
+  annexList: AttachItem[],
+): Row | string {
   const fault = lengthFault(form.duration2, '续假')
   if (fault) return fault
   const durationno2 = isSet(form.durationno2) ? form.durationno2.join('.') : (leave.durationno2 ?? '')
@@ -37,7 +49,8 @@ export function extensionRequest(leave: LeaveRow, form: ExtensionForm, annexList
     num2,
     teach2,
     reason2,
-    temperature: temperature && !empty(leave.temperature) && withReport(leave, getServerUnixTime(), temperature),
+    temperature:
+      temperature && !empty(leave.temperature) && withReport(leave, getServerUnixTime(), temperature),
     annex: writeAnnex(annexList),
   })
 }

@@ -1,8 +1,13 @@
 import { $uStore, type User } from '@/store'
 
-export const SCHOOL = 5
+const SCHOOL = 5
 
-const staff = (memid: number, username: string) => ({ memid, fromid: `usr${memid}`, username, school_id: SCHOOL })
+const staff = (memid: number, username: string) => ({
+  memid,
+  fromid: `usr${memid}`,
+  username,
+  school_id: SCHOOL,
+})
 
 export const STUDENT = {
   fromid: 'stu40',
@@ -14,7 +19,14 @@ export const STUDENT = {
   classes: [{ class_id: 9 }],
 }
 
-export const CLASS = { id: 9, header: 11, headers: [11], depart_id: 3, school_id: SCHOOL, classname: '七年级1班' }
+export const CLASS = {
+  id: 9,
+  header: 11,
+  headers: [11],
+  depart_id: 3,
+  school_id: SCHOOL,
+  classname: '七年级1班',
+}
 
 /** Department 4 has no head; 3 has two; 2 and 1 have the same one, and 1 lies under 2 again. */
 const DEPARTMENTS = [

@@ -1,5 +1,5 @@
 /** What a leave's card says. */
-import { date } from '@/lib/time'
+import { minuteText } from '@/common/times'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { hasExtension, STATUS, type Entry, type LeaveRow } from './record'
@@ -40,7 +40,8 @@ const GATE_RESULTS = [
 export const GATE = '门卫'
 export const SAFETY_ADVICE = '远离水源，防火防电防毒，注意交通安全'
 
-const lookUp = (looks: (Look | undefined)[], value: number, part: keyof Look) => looks[value + 1]?.[part] ?? ''
+const lookUp = (looks: (Look | undefined)[], value: number, part: keyof Look) =>
+  looks[value + 1]?.[part] ?? ''
 
 export const getStatus = (status: number, part: keyof Look): string => lookUp(STATUSES, status, part)
 
@@ -50,15 +51,12 @@ export const getItemResult = ({ result = 0 }: Entry, part: keyof Look): string =
 export const getSendResult = ({ name, result = 0 }: Entry, part: keyof Look): string =>
   lookUp(name.startsWith(GATE) ? GATE_RESULTS : READER_RESULTS, result, part)
 
-export const timeText = (time?: Loose, pattern = 'yy-mm-dd hh:ii'): string =>
-  empty(time) ? '' : date(pattern, time)
-
 /** When the leave was revoked or ended, else when it was asked for. */
 export function headTime(row: LeaveRow): string {
   const statuses = [row.status, row.status2]
-  if (statuses.includes(STATUS.revoked)) return timeText(row.back_time)
-  if (!statuses.includes(STATUS.ended)) return timeText(row.create_time)
-  return timeText([row.back_time, row.end_time2, row.end_time].find((time) => !empty(time)))
+  if (statuses.includes(STATUS.revoked)) return minuteText(row.back_time)
+  if (!statuses.includes(STATUS.ended)) return minuteText(row.create_time)
+  return minuteText([row.back_time, row.end_time2, row.end_time].find((time) => !empty(time)))
 }
 
 export function tagsOf(row: LeaveRow, view: View): Look[] {

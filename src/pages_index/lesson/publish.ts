@@ -1,6 +1,6 @@
+import { textOf } from '@/common/choices'
 import { screenshotOf } from '@/common/lesson/address'
 import { isLive, LESSON, withoutLastComma, type Lesson } from '@/common/lesson/record'
-import { sameId } from '@/common/list'
 import { empty, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 
@@ -38,7 +38,7 @@ export function getSubjectArr(dictionary: Open[] = []): SubjectChoice[] {
 
 /** A lesson without tags is tagged with its subject. */
 export function labelOf({ label, subjectid }: LessonForm, subjects: SubjectChoice[]): string {
-  return label || (subjects.find(({ value }) => sameId(value, subjectid))?.text ?? '')
+  return label || textOf(subjects, subjectid)
 }
 
 /** The first thing that keeps the form from being sent, or ''. */

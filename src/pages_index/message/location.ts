@@ -9,7 +9,7 @@ export interface Location {
   pois?: { title?: string }[]
 }
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }

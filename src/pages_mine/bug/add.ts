@@ -1,11 +1,10 @@
+import { SOFT_TYPES, SYSTEMS } from '@/common/clients'
 import { deviceKindWords } from '@/config/device-kinds'
+import { required } from '@/kit/forms/rules'
 import { empty, toText, type Row } from '@/lib/utils'
 import type { DevInfo } from '@/store/state'
-import { SOFT_TYPES, SYSTEMS } from './record'
 
-export type BugForm = Record<'os' | 'osversion' | 'softname' | 'softtype' | 'softversion' | 'note', string>
-
-const required = (errorMessage: string) => [{ required: true, errorMessage }]
+type BugForm = Record<'os' | 'osversion' | 'softname' | 'softtype' | 'softversion' | 'note', string>
 
 export const RULES = {
   os: required('操作系统不能为空'),

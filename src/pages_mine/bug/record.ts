@@ -1,3 +1,5 @@
+import { textOf } from '@/common/choices'
+import { SOFT_TYPES, SYSTEMS } from '@/common/clients'
 import type { AttachItem } from '@/kit/attach/item'
 import { delMedia, getVal } from '@/lib/html'
 import { escapeHtml } from '@/lib/html/escape'
@@ -19,23 +21,6 @@ export type BugReport = {
 
 /** As the list holds it: `note` is the text alone. */
 export type BugRow = BugReport & { note: string; annexList: AttachItem[]; fold: boolean }
-
-const coded = (texts: string[]) => texts.map((text, code) => ({ value: String(code), text }))
-
-export const SYSTEMS = coded(['Windows', 'Android', 'IOS', 'macOS', 'Linux'])
-export const SOFT_TYPES = coded([
-  'Web网页端',
-  'PC电脑端',
-  'Phone手机端',
-  'Pad平板端',
-  'TV电视端',
-  '微信小程序',
-  '其它小程序',
-  '快应用',
-])
-
-const textOf = (options: typeof SYSTEMS, code: unknown) =>
-  options.find(({ value }) => value === toText(code))?.text ?? ''
 
 export const systemText = ({ os, os_version }: BugReport) => `${textOf(SYSTEMS, os)} ${toText(os_version)}`
 

@@ -9,7 +9,7 @@ import { $uStore, state, type BlueDevice, type EvaluateRecord } from '@/store'
 import type { Samples } from './samples'
 import type { Targets } from './targets'
 
-export interface FinishedTest {
+interface FinishedTest {
   samples: Pick<Samples, 'heartRecords' | 'heartData' | 'percent'>
   targets: Targets
   seconds: number

@@ -1,18 +1,6 @@
+import { SOFT_TYPES, SYSTEMS } from '@/common/clients'
 import { empty, toText } from '@/lib/utils'
 import { state, type DevInfo, type Open } from '@/store'
-
-/** The service knows systems and kinds of client by their positions. */
-const osArr = ['windows', 'android', 'ios', 'macos', 'linux']
-const softtypeArr = [
-  'Web网页端',
-  'PC电脑端',
-  'Phone手机端',
-  'Pad平板端',
-  'TV电视端',
-  '微信小程序',
-  '其它小程序',
-  '快应用',
-]
 
 const DEVICE_WORDS: Record<string, string | undefined> = {
   h5: '网页端',
@@ -39,7 +27,7 @@ export function faultReport(message: string | undefined, url: string): Open {
     sysable: 1,
   }
   if (empty(devInfo)) return report
-  const os = osArr.indexOf(toText(devInfo.osName))
+  const os = SYSTEMS.findIndex(({ text }) => text.toLowerCase() === devInfo.osName)
   const word = getDeviceType(from, devInfo)
   return {
     ...report,
@@ -47,6 +35,6 @@ export function faultReport(message: string | undefined, url: string): Open {
     softname: devInfo.appName,
     os_version: devInfo.osVersion,
     soft_version: devInfo.appVersion,
-    softtype: String(softtypeArr.findIndex((text) => text.endsWith(word))),
+    softtype: String(SOFT_TYPES.findIndex(({ text }) => text.endsWith(word))),
   }
 }

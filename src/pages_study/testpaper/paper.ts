@@ -23,7 +23,7 @@ const NO_CHOICE = { subject_id: '', type: '', province: '', year: '', grade_id: 
 
 export type PaperField = keyof typeof NO_CHOICE
 
-export const getProvinceName = (name: string): string => (name === '黑龙江省' ? '黑龙江' : name.slice(0, 2))
+const getProvinceName = (name: string): string => (name === '黑龙江省' ? '黑龙江' : name.slice(0, 2))
 
 export const filesOf = ({ paperfile, answerfile }: Paper): EntryFile[] =>
   [paperfile, answerfile].flatMap(getFileArr)

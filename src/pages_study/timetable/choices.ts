@@ -14,7 +14,7 @@ const TEACHING_POSITIONS = [5, 6, 7]
 const CLASS_TEACHER_ROLES = [5, 7]
 
 export type ClassChoice = Named & { gradeid: number; head: boolean }
-export type Teacher = Named & { gradeids: string[]; subjectids: string[]; uniquecode?: string }
+type Teacher = Named & { gradeids: string[]; subjectids: string[]; uniquecode?: string }
 
 const member = () => state.vuex_user.userInfo ?? {}
 

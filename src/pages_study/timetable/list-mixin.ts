@@ -1,12 +1,12 @@
 import { defineComponent } from 'vue'
-import { ownGrades } from '@/common/choices'
+import { ownGrades, textOf } from '@/common/choices'
 import { confirm } from '@/common/dialogs'
 import { removeRow, replaceRow, sameId } from '@/common/list'
 import { sending } from '@/common/sending'
 import { succeeded, type Paged } from '@/lib/http'
 import type { Loose, Open } from '@/store'
 import { classArr, getSelf, memAll } from './choices'
-import { ACTS, getDataitem, nameOf, type Act, type Timetable, type TimetableReply } from './record'
+import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from './record'
 
 const RELOAD_DELAY = 100
 const FURTHER_TIMETABLES = 20
@@ -30,7 +30,7 @@ export const listMixin = defineComponent({
       const [classes, grades] = [classArr(), ownGrades()]
       return this.records.map((record) => ({
         ...getDataitem(record, classes, grades),
-        memname: nameOf(this.memAll, record.memid) ?? record.memname,
+        memname: textOf(this.memAll, record.memid) || record.memname,
       }))
     },
     dataitem(): Timetable | undefined {

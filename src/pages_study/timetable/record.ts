@@ -1,4 +1,5 @@
 // A timetable as the service keeps it, and the grid that its day texts stand for.
+import { textOf } from '@/common/choices'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
@@ -59,8 +60,6 @@ export type Act = keyof typeof ACTS
 
 const TITLE_WORDS = ['课程表', '课程', '课表', '班级', '年级']
 
-export const nameOf = (list: Named[], id: unknown) => list.find(({ value }) => sameId(value, id))?.text
-
 export const weekday = (day: number): string => '一二三四五六日'[day % 7]
 
 export const isOpen = (record?: TimetableReply): boolean => Number(record?.status) === 1
@@ -70,8 +69,8 @@ function displayTitle(record: TimetableReply, classes: Named[], grades: Named[])
   const isClass = sameId(record.type, CLASS_TIMETABLE)
   if (empty(isClass ? record.classid : record.gradeid)) return title
   const owner = isClass
-    ? record.classname || nameOf(classes, record.classid) || '班级'
-    : record.gradename || nameOf(grades, record.gradeid) || '年级'
+    ? record.classname || textOf(classes, record.classid) || '班级'
+    : record.gradename || textOf(grades, record.gradeid) || '年级'
   return `【${owner}】${title}课程表`
 }
 
@@ -93,7 +92,7 @@ export function getDataArr(numtext: string | undefined, nums?: Loose): Cell[] {
   })
 }
 
-export function getDatainfo(cells: Cell[]): string {
+function getDatainfo(cells: Cell[]): string {
   const parts = cells.map(({ subjectid, memid }) => (subjectid && memid ? `${subjectid},${memid}` : ''))
   return parts.some(Boolean) ? parts.join('|') : ''
 }

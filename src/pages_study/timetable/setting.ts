@@ -9,7 +9,7 @@ import type { ClassChoice } from './choices'
 import { CLASS_TIMETABLE, type Named, type TimetableReply } from './record'
 
 /** `starttime` is in milliseconds when it was picked here, in seconds when it was stored. */
-export type Form = Omit<TimetableReply, 'timelist'> & {
+type Form = Omit<TimetableReply, 'timelist'> & {
   type: Loose
   total: number
   nums: number

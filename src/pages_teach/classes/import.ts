@@ -11,7 +11,7 @@ const DONE_DELAY = 1500
 export type Workbook = { name: string; path: string; url?: string; percent?: number }
 
 /** What an import needs of the outside. */
-export interface ImportPorts {
+interface ImportPorts {
   /** Gives the file's path on the server; rejects with a reason. */
   upload(path: string, onProgress: (percent: number) => void): Promise<string>
   send(fields: object): Promise<Reply<unknown>>

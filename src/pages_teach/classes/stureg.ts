@@ -1,4 +1,4 @@
-import type { FormRule } from '@/kit/forms/rules'
+import { required, type FormRule } from '@/kit/forms/rules'
 import { checkForm, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { CODE_LENGTH, isCode, MEMBERSHIP, type Guardians } from './class-record'
@@ -6,14 +6,15 @@ import { CODE_LENGTH, isCode, MEMBERSHIP, type Guardians } from './class-record'
 export const ID_LENGTH = 18
 const UNREGISTERED = -1
 
-const required = (errorMessage: string): FormRule => ({ required: true, errorMessage })
-
 export const RULES: Record<string, FormRule[]> = {
-  name: [required('学生姓名不能为空')],
-  idcard: [required('学生身份证不能为空'), { format: 'idcard', errorMessage: '身份证格式不正确' }],
-  name1: [required('监护人姓名不能为空')],
-  relation1: [required('监护人关系不能为空')],
-  mobile1: [required('监护人电话不能为空'), { pattern: /^1[1-9]\d{9}$/, errorMessage: '手机号格式不正确' }],
+  name: required('学生姓名不能为空'),
+  idcard: [...required('学生身份证不能为空'), { format: 'idcard', errorMessage: '身份证格式不正确' }],
+  name1: required('监护人姓名不能为空'),
+  relation1: required('监护人关系不能为空'),
+  mobile1: [
+    ...required('监护人电话不能为空'),
+    { pattern: /^1[1-9]\d{9}$/, errorMessage: '手机号格式不正确' },
+  ],
 }
 
 export type Registration = Record<

@@ -1,5 +1,5 @@
-import { required } from '@/common/editing'
 import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
+import { required } from '@/kit/forms/rules'
 import { escapeHtml } from '@/lib/html/escape'
 import type { Loose } from '@/store'
 

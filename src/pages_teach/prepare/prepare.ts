@@ -1,10 +1,11 @@
 import { getAttachData } from '@/common/attachments'
 import { classChoices, gradeChoices, subjectChoices, type Choice } from '@/common/choices'
-import { chosen, required, YEAR_RULES } from '@/common/editing'
+import { chosen, YEAR_RULES } from '@/common/editing'
 import { codesOf, hasContent, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
-import { timeText } from '@/common/scope'
+import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems, writeImageData } from '@/kit/attach/text'
+import { required } from '@/kit/forms/rules'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 

@@ -1,7 +1,7 @@
 import { getAttachData, getAttachList } from '@/common/attachments'
-import { required } from '@/common/editing'
-import { timeText } from '@/common/scope'
+import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
+import { required } from '@/kit/forms/rules'
 import { strtotime } from '@/lib/time'
 import { num, type Task } from './record'
 
@@ -21,7 +21,7 @@ export const OVERALL = 0
 export type Receiver = { value: number; text: string }
 
 /** As it is sent: receiver id, label, requirement, start, end, attachments. */
-export type Row = [number, ...string[]]
+type Row = [number, ...string[]]
 
 const fullTime = (time: unknown) => timeText(time, 'yy-mm-dd hh:ii:ss')
 

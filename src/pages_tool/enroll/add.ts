@@ -1,6 +1,6 @@
-import { chosen, required } from '@/common/editing'
+import { chosen } from '@/common/editing'
 import { defaultPlace } from '@/config/place'
-import type { FormRule } from '@/kit/forms/rules'
+import { required, type FormRule } from '@/kit/forms/rules'
 import type { EnrollForm, Place } from './record'
 
 export const RULES: Record<string, FormRule[]> = {

@@ -1,17 +1,9 @@
+import { minuteText } from '@/common/times'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { studentName } from './people'
-import {
-  isMarked,
-  isPaid,
-  isRefunded,
-  isRefunding,
-  isUnpaid,
-  paidAt,
-  timeText,
-  type BillState,
-} from './record'
+import { isMarked, isPaid, isRefunded, isRefunding, isUnpaid, paidAt, type BillState } from './record'
 
 /** The payment provider's numbers for a payment or a refund. */
 export type Trade = {
@@ -35,7 +27,7 @@ export async function getDetailData(bill: BillState): Promise<Trade> {
 }
 
 export function paymentState(bill: BillState): string {
-  if (!timeText(bill.refund_time)) return '支付成功'
+  if (!minuteText(bill.refund_time)) return '支付成功'
   return isRefunding(bill) ? '退款中' : ''
 }
 
@@ -52,7 +44,7 @@ export type Line = [label: string, value?: string]
 export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
   ['姓名：', studentName(bill.memcode)],
   ['支付金额：', amount && `￥${amount}`],
-  ['支付时间：', timeText(paidAt(bill))],
+  ['支付时间：', minuteText(paidAt(bill))],
   ['支付项目：', items],
   ['支付备注：', bill.remark],
   ['支付方式：', bill.pay_method],
@@ -64,7 +56,7 @@ export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] =>
 export const refundLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
   ['姓名：', studentName(bill.memcode)],
   ['退款金额：', amount && `￥${amount}`],
-  ['退款时间：', timeText(bill.refund_time)],
+  ['退款时间：', minuteText(bill.refund_time)],
   ['退款项目：', items],
   ['退款说明：', bill.refund_remark],
   ['退款流水号：', trade.refund_seq_no],

@@ -1,4 +1,4 @@
-import { date, getDateTime } from '@/lib/time'
+import { getDateTime } from '@/lib/time'
 import { empty, isRecord, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
@@ -104,8 +104,6 @@ export const paidAt = (bill: BillState) => (isMarked(bill) && bill.pay_time) || 
 export const isOpen = (collection?: Collection) => Number(collection?.status) === STATUS.open
 export const isOverdue = (collection?: Collection) =>
   !empty(collection?.endtime) && getDateTime(collection?.endtime) < clock.now()
-
-export const timeText = (time?: Loose): string => (empty(time) ? '' : date('yy-mm-dd hh:ii', time))
 
 export const isPayNotice = (notice?: { _type?: unknown }) =>
   notice?._type === 'Electronic.Pay' || notice?._type === 'Electronic.Collection'

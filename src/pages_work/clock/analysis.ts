@@ -4,7 +4,7 @@ import { date } from '@/lib/time'
 import type { Loose } from '@/store'
 
 export type WorkingDates = { id: Loose; clocktime?: string[] }
-export type RuleConfig = { id: Loose; mems: string; times: Period[] }
+type RuleConfig = { id: Loose; mems: string; times: Period[] }
 export type MissingSlot = { period: string; clocktype: number; clockinfo: string }
 export type MissingDay = { id: Loose; date: string; missing: MissingSlot[] }
 export type MissingRecord = { uniquecode: string; data: MissingDay[] }

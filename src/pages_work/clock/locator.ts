@@ -7,11 +7,11 @@ import { clock, type Timer } from '@/runtime/clock'
 import { place, type Fix } from '@/runtime/place'
 import type { Loose } from '@/store'
 
-export interface Phone extends LocationService {
+interface Phone extends LocationService {
   getAccurace(fix: object): unknown
 }
 
-export type Position = Pick<Fix, 'longitude' | 'latitude'>
+type Position = Pick<Fix, 'longitude' | 'latitude'>
 
 const RETAKE_AFTER = 60000
 /** Metres from which the places are asked for again. */

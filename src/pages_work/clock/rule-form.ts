@@ -1,11 +1,11 @@
 import type { Rule } from '@/common/clock'
-import type { FormRule } from '@/kit/forms/rules'
+import { timeText } from '@/common/times'
+import { required, type FormRule } from '@/kit/forms/rules'
 import { getUnix } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import { state } from '@/store'
-import { dayText } from './rule-texts'
 
-export type RuleForm = Omit<Rule, 'id'> & {
+type RuleForm = Omit<Rule, 'id'> & {
   id?: Rule['id']
   starttime: string
   endtime: string
@@ -14,8 +14,6 @@ export type RuleForm = Omit<Rule, 'id'> & {
 }
 
 export type TimeSetting = Pick<Rule, 'weektime' | 'period' | 'holiday' | 'times'>
-
-const required = (errorMessage: string) => [{ required: true, errorMessage }]
 
 export const RULES: Record<string, FormRule[]> = {
   name: required('名称不能为空'),
@@ -43,8 +41,8 @@ export const emptyForm = (): RuleForm => ({
 export function toForm(rule: Rule): RuleForm {
   return {
     ...rule,
-    starttime: dayText(rule.starttime),
-    endtime: dayText(rule.endtime),
+    starttime: timeText(rule.starttime),
+    endtime: timeText(rule.endtime),
     nodate: rule.nodate ?? '',
     photoable: !empty(rule.photoable),
     downlocation: !empty(rule.downlocation),

@@ -1,4 +1,5 @@
 import type { Flag, Period, Place, Rule } from '@/common/clock'
+import { timeText } from '@/common/times'
 import { toChinese } from '@/lib/str'
 import { split } from '@/lib/text'
 import { date, getUnix, isdatestr, isstamp } from '@/lib/time'
@@ -49,12 +50,11 @@ export const windowsText = ({ onstart, onend, downstart, downend }: Period) => [
 export const cycleText = (period: Loose) => (Number(period) === 2 ? '两' : toChinese(Number(period) || 1))
 export const photoText = (photoable: Flag) => (empty(photoable) ? '否' : '是')
 export const offDutyText = (downlocation: Flag) => (empty(downlocation) ? '不限制位置' : '位置范围内')
-export const dayText = (time: Loose) => (empty(time) ? '' : date('yy-mm-dd', time))
 
 export function getNodate(nodate: string): string {
   return split(nodate)
     .filter((item) => isdatestr(item) || isstamp(item))
-    .map(dayText)
+    .map((time) => timeText(time))
     .join(',')
 }
 
@@ -67,6 +67,6 @@ export function memberText(mems: string): string {
 /** A rule is in force through its last day. */
 export function ruleStatus({ starttime, endtime }: Pick<Rule, 'starttime' | 'endtime'>) {
   if (!empty(starttime) && getUnix() < getUnix(starttime)) return { text: '未开始', color: '#808080' }
-  if (!empty(endtime) && date('yy-mm-dd') > dayText(endtime)) return { text: '已失效', color: '#ff5733' }
+  if (!empty(endtime) && date('yy-mm-dd') > timeText(endtime)) return { text: '已失效', color: '#ff5733' }
   return { text: '使用中', color: '#43cf7c' }
 }

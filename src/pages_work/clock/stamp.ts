@@ -1,6 +1,6 @@
 import { media } from '@/runtime/media'
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }
@@ -10,7 +10,7 @@ const FIRST_BASELINE = 78
 const LINE_HEIGHT = 28
 
 /** Scaled up or down until it touches the area. */
-export function fitted(photo: Size, area: Size): Size {
+function fitted(photo: Size, area: Size): Size {
   const scale = Math.min(area.width / photo.width, area.height / photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }

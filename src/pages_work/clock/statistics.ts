@@ -25,7 +25,7 @@ export interface Scope {
   school_id?: Loose
 }
 
-export interface Report extends Analysis {
+interface Report extends Analysis {
   rules: Rule[]
   clockinfoList: Punch[]
 }

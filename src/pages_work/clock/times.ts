@@ -14,7 +14,7 @@ type Refusal = string | undefined
 const OUT_OF_ORDER = '下班时间必须晚于上班时间!'
 const REACHES_NEXT = '下班时间需小于下一时段开始时间!'
 
-export function minutesToTime(minutes: number): string {
+function minutesToTime(minutes: number): string {
   return [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
 }
 

@@ -1,10 +1,10 @@
-import { required } from '@/common/editing'
 import type { AttachItem } from '@/kit/attach/item'
+import { required } from '@/kit/forms/rules'
 import { cleanHtml } from '@/kit/html/clean'
 import { parse } from '@/lib/utils'
 import type { Letter, LetterRow } from './record'
 
-export type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
+type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
 
 export const PRIVACY = [
   { value: 0, text: '匿名' },

@@ -1,3 +1,4 @@
+import { textOf } from '@/common/choices'
 import type { AttachItem } from '@/kit/attach/item'
 import { readMedia, writeMedia } from '@/kit/attach/rich-text'
 import type { Loose } from '@/store'
@@ -14,8 +15,7 @@ export const REPAIR_TYPES = [
   '其他',
 ].map((text, value) => ({ value, text }))
 
-export const typeName = (type: Loose) =>
-  REPAIR_TYPES.find(({ value }) => `${value}` === `${type}`)?.text ?? ''
+export const typeName = (type: Loose) => textOf(REPAIR_TYPES, type)
 
 /** A repair report as the service sends it. */
 export interface RepairRecord {

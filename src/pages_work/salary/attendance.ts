@@ -1,5 +1,6 @@
-import { minuteText } from '@/common/scope'
-import { empty, parse } from '@/lib/utils'
+import { rowsIn } from '@/common/stored'
+import { minuteText } from '@/common/times'
+import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { entriesOf } from './slips'
 
@@ -31,6 +32,5 @@ export function getTime({ out_time, start_time, back_time }: DayLeave): string {
 }
 
 export function approversOf({ approver }: DayLeave): { name?: string }[] {
-  const approvers = parse<unknown>(approver, [])
-  return Array.isArray(approvers) ? approvers : []
+  return rowsIn(approver)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { timeText } from '@/common/scope'
+import { timeText } from '@/common/times'
 import { getTime, marksOf } from './attendance'
 import { dateFilter, getAttendance, getUnit, payOf } from './slips'
 

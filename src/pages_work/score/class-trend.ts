@@ -51,7 +51,7 @@ export function saveData({ classes, subjectes, stues, avgs, avgs2, rows }: Class
   }
 }
 
-export type ClassTrend = ReturnType<typeof saveData>
+type ClassTrend = ReturnType<typeof saveData>
 
 /** Holding a rank counts as progress, having no earlier one doesn't. Class and school rank count separately. */
 function counts({ classrankT, schoolrankT }: Ranks, type: number): boolean {

@@ -1,5 +1,5 @@
 /** The records of the score pages, and what all of them do with a reply. */
-import { timeText } from '@/common/scope'
+import { timeText } from '@/common/times'
 import { isRecord, parse, toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 
@@ -83,11 +83,6 @@ export const figure = (value: unknown): number => Number(value) || 0
 export function itemOf<Item extends object>(text: unknown): Partial<Item> {
   const item = parse<Partial<Item>>(text, {})
   return isRecord(item) ? item : {}
-}
-
-export function listOf<Entry>(text: unknown): Entry[] {
-  const list = parse<Entry[]>(text, [])
-  return Array.isArray(list) ? list.filter(isRecord) : []
 }
 
 /** A subject map by subject name. It may come as JSON text. */

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'
 import { columnsOf, parseDataList, setFlagArr, shownRows, startingSubject } from './class-detail'
 import { setChart2, calcData, setChart1, saveData, studentsOf } from './class-trend'
-import { AVERAGE, BACKWARD, FORWARD, getExamSubject, itemOf, listOf, setExamSubject } from './exam'
+import { AVERAGE, BACKWARD, FORWARD, getExamSubject, itemOf, setExamSubject } from './exam'
 import { classChart, teacherChart, teacherTip, trendChart, type GradeDetail } from './grade'
 import { examList, lineOf, RANKS, SCORES, studentChart } from './student'
 
@@ -12,7 +13,7 @@ const drawn = ({ series = [] }: ChartData) => Object.fromEntries(series.map(({ n
 test('subject maps get their names, and broken queries are empty', () => {
   expect(getExamSubject('{"m":1,"x":2}', { ...subjectes, x: '' })).toEqual({ 数学: 1, x: 2 })
   for (const broken of [undefined, '{', 'null', '7'])
-    expect([itemOf(broken), listOf(broken)]).toEqual([{}, []])
+    expect([itemOf(broken), rowsIn(broken)]).toEqual([{}, []])
 })
 
 test('a class’s table counts by the total and filters by the chosen subject', () => {

@@ -36,7 +36,7 @@ const rounded = (value: unknown) => Math.round(figure(value)) || undefined
 const change = (before: unknown, now: unknown) =>
   figure(before) && figure(now) ? figure(before) - figure(now) : undefined
 
-export const fullMarks = (info?: BySubject) =>
+const fullMarks = (info?: BySubject) =>
   Object.values(getExamSubject(info)).reduce((sum: number, marks) => sum + figure(marks), 0)
 
 function subjectLines(exam: StudentResult, info?: BySubject, previous?: StudentResult): ScoreLine[] {

@@ -1,9 +1,9 @@
-import { required } from '@/common/editing'
 import { uploadConfig } from '@/common/files'
 import { sameId } from '@/common/list'
-import { minuteText } from '@/common/scope'
+import { minuteText } from '@/common/times'
 import { $base } from '@/config/base'
 import type { AttachItem } from '@/kit/attach/item'
+import { required } from '@/kit/forms/rules'
 import type { UploadOptions } from '@/lib/upload'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -22,7 +22,7 @@ export interface VisitedUnit {
   bureauable?: Loose
 }
 
-export type VisitForm = Partial<Omit<VisitRow, 'photo'>>
+type VisitForm = Partial<Omit<VisitRow, 'photo'>>
 
 export const REASONS: Reason[] = [
   { value: '53', text: '业务' },

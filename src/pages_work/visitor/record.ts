@@ -1,4 +1,4 @@
-import { minuteText } from '@/common/scope'
+import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText, writeAttachText } from '@/kit/attach/text'
 import { getDate } from '@/lib/time'

@@ -1,7 +1,7 @@
 import { reactive, type Component } from 'vue'
 
 /** What is on show; `feedback` writes it, the host component draws it. */
-export interface Board {
+interface Board {
   toast?: ToastLook
   loading?: LoadingLook
   /** Only the first is visible, the others wait for their turn. */
@@ -15,7 +15,7 @@ export interface ToastLook {
   mask: boolean
 }
 
-export interface LoadingLook {
+interface LoadingLook {
   title: string
   mask: boolean
 }
@@ -47,9 +47,9 @@ export interface DialogAnswer {
   text?: string
 }
 
-export type Dialog = (ModalLook | SheetLook) & { id: number; settle(answer: DialogAnswer): void }
+type Dialog = (ModalLook | SheetLook) & { id: number; settle(answer: DialogAnswer): void }
 
-export interface PreviewLook {
+interface PreviewLook {
   /** Loaded with the first picture, not with the app. */
   viewer: Component
   urls: string[]

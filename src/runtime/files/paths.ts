@@ -4,7 +4,7 @@ import { decode } from '../decode'
 export const ROOTS = ['_doc', '_documents', '_downloads', '_www'] as const
 export type Root = (typeof ROOTS)[number]
 
-export interface Failure {
+interface Failure {
   errMsg: string
 }
 

@@ -1,6 +1,6 @@
 import { EventBus } from '../events'
 
-export type PlayerEvent =
+type PlayerEvent =
   'canplay' | 'play' | 'pause' | 'stop' | 'ended' | 'timeupdate' | 'error' | 'waiting' | 'seeking' | 'seeked'
 
 export interface PlayerError {

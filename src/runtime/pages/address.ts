@@ -1,6 +1,6 @@
 import { decode } from '../decode'
 
-export interface Address {
+interface Address {
   /** 'pages/index/index' */
   route: string
   /** 'id=7&name=%E5%BC%A0', without the question mark. */

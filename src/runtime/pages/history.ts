@@ -22,7 +22,7 @@ export interface TrailWindow {
   addEventListener(name: 'popstate', fn: (event: { state: unknown }) => void): void
 }
 
-export interface TrailEvents {
+interface TrailEvents {
   /** The person went so many entries back. The trail follows the stack again after the next `follow`. */
   onBack(steps: number): void
   /** An address was typed, or a link in a text followed. */

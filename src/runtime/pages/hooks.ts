@@ -5,7 +5,7 @@ import type { EventChannel } from './channel'
 import type { PageRecord } from './types'
 
 /** Options of a page, called by the page stack; those of the App are marked. A mixin's own runs first. */
-export interface LifeCycle {
+interface LifeCycle {
   /** The App: once, before the first page opens. */
   onLaunch?(options: LaunchOptions): void
   onLoad?(options: Record<string, string>): void

@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 const FIRST_SCREEN_TIME = 3000
 const BREATH = 50
 
-export interface FolderLoaderSetup {
+interface FolderLoaderSetup {
   clock: Clock
   /** Routes of a folder. */
   routesOf(folder: string): string[]

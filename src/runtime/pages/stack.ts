@@ -27,7 +27,7 @@ import type {
   PagesSetup,
 } from './types'
 
-export type Motion = 'open' | 'close' | 'none'
+type Motion = 'open' | 'close' | 'none'
 
 /** How to open a page again that could not be fetched. */
 export interface Missed {
@@ -50,7 +50,7 @@ export interface View {
   stuck: boolean
 }
 
-export interface Surroundings {
+interface Surroundings {
   clock: Clock
   window: TrailWindow
   onForeground(fn: () => void): void

@@ -4,6 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { bringPlugin } from '../plugin.ts'
+import { isOnTab } from '../steps.ts'
 
 const SIGN_IN = '/pages/login/login'
 const HOME = '主页'
@@ -24,7 +25,7 @@ async function submit(phone: Phone) {
 }
 
 async function isHome(phone: Phone) {
-  await phone.page.getByRole('tab', { name: HOME, selected: true }).waitFor()
+  await isOnTab(phone, HOME)
 }
 
 /** Who the app thinks is signed in. */

@@ -3,12 +3,9 @@ import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
+import { picture } from '../steps.ts'
 
-const SCREENSHOT = {
-  name: '截图.svg',
-  mimeType: 'image/svg+xml',
-  buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"/>'),
-}
+const SCREENSHOT = picture('截图.svg')
 
 const card = ({ page }: Phone, hasText: string) =>
   page.locator('.qor-card', { hasText, has: page.getByText('提交时间') })

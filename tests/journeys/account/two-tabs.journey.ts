@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { signIn } from '../sign-in.ts'
+import { isOnTab } from '../steps.ts'
 
 journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await signIn(phone, 'teacher')
@@ -16,7 +17,7 @@ journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await phone.tap('林晓琳')
   await phone.tap('退出当前账号')
   await phone.tap('确定')
-  await second.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+  await isOnTab(second, '主页')
   await second.tap('我的')
   await second.sees('未登录')
 

@@ -2,7 +2,8 @@ import { expect } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
-import { agree, arrive, beforeWork } from './steps.ts'
+import { answerDialog } from '../steps.ts'
+import { arrive, beforeWork } from './steps.ts'
 
 const EARLY = '未到打卡时间，是否提前打卡?'
 
@@ -13,18 +14,18 @@ journey('a punch at the school, lost once and then made', async ({ phone, school
   phone.expectTrouble(/Clockinfo\/add/)
   await phone.page.route(/Clockinfo\/add/, (route) => route.abort(), { times: 1 })
   await phone.tap('上班打卡')
-  await Promise.all([phone.page.waitForEvent('requestfailed'), agree(phone, EARLY)])
+  await Promise.all([phone.page.waitForEvent('requestfailed'), answerDialog(phone, EARLY)])
   const second = await anotherPhone()
   await arrive(second, school, 'teacher', CAMPUS)
   await second.sees('(位置微调)')
   await phone.tap('上班打卡')
-  await agree(phone, EARLY)
+  await answerDialog(phone, EARLY)
   await phone.sees('正常')
   await phone.sees('下班打卡')
 
   // This phone hasn't heard of the punch, just as after a lost reply.
   await second.tap('上班打卡')
-  await agree(second, EARLY)
+  await answerDialog(second, EARLY)
   await second.sees('正常')
   await second.tap('统计')
   await second.sees(/上班打卡时间: 07:5/)
@@ -40,7 +41,7 @@ journey(
     await arrive(phone, school, 'teacher', INSTITUTE)
     await phone.sees('外勤打卡')
     await phone.tap('外勤打卡')
-    await agree(phone, '外勤打卡?')
+    await answerDialog(phone, '外勤打卡?')
     await phone.sees('外勤待审核')
 
     const admin = await anotherPhone()
@@ -51,7 +52,7 @@ journey(
     await admin.tap('外勤')
     await admin.tap('林晓琳')
     await admin.longPress('待审核')
-    await agree(admin, '通过外出审核?')
+    await answerDialog(admin, '通过外出审核?')
     await admin.type('请输入更正备注', '参加教研')
     await admin.tap('提交')
     await admin.sees('已审核')
@@ -67,9 +68,9 @@ journey(
     await tile.click()
     await admin.tap('林晓琳')
     await admin.longPress(admin.page.getByText(/班时间\(/).first())
-    await agree(admin, '确认重置为正常状态?')
+    await answerDialog(admin, '确认重置为正常状态?')
     await admin.tap('请选择打卡时间')
-    await agree(admin, '选择时间')
+    await answerDialog(admin, '选择时间')
     await admin.type('请输入更正备注', '忘记打卡')
     await admin.tap('提交')
     await admin.sees('补卡成功')
@@ -95,7 +96,7 @@ journey('the gate keeper punches with a photo', async ({ phone, school }) => {
   await phone.pickFile('上班打卡', photo)
   await phone.page.locator('img[aria-busy=false]').waitFor()
   await phone.tap('确定')
-  await agree(phone, '确认打卡')
+  await answerDialog(phone, '确认打卡')
   await phone.sees(/迟到\d+分钟/)
   expect(school.school.clockin.punches.at(-1)?.image).toMatch(/\.png$/)
 })
@@ -113,7 +114,7 @@ journey('the assistant punches when the app opens at the school', async ({ phone
   const before = punches.length
   await arrive(phone, school, 'teacher', CAMPUS)
   await phone.tap('辅助打卡')
-  await agree(phone, '打开辅助自动打卡吗？')
+  await answerDialog(phone, '打开辅助自动打卡吗？')
   await phone.page.getByRole('switch', { checked: true }).waitFor()
   await phone.page.goto('about:blank')
   await phone.open()

@@ -2,7 +2,8 @@ import { expect } from 'vitest'
 import { CAMPUS } from '../../../service/clockin/places.ts'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
-import { agree, arrive, beforeWork } from './steps.ts'
+import { answerDialog } from '../steps.ts'
+import { arrive, beforeWork } from './steps.ts'
 
 const mapOf = (phone: Phone) => phone.page.locator('[aria-label=地图][aria-busy=false] canvas')
 
@@ -12,9 +13,9 @@ async function setTimes(admin: Phone) {
   for (const day of '一二三四五六日') await admin.tap(day)
   await admin.tap('智能跳过节假日')
   await admin.tap('添加时段')
-  await agree(admin, '增加打卡时段')
+  await answerDialog(admin, '增加打卡时段')
   await admin.tap('请选择上班时间')
-  await agree(admin, '上班时间')
+  await answerDialog(admin, '上班时间')
   await admin.tap('请选择下班时间')
   await admin.page
     .getByRole('button', { name: /^0?9时?$/ })
@@ -24,16 +25,16 @@ async function setTimes(admin: Phone) {
   await admin.page
     .locator('.van-picker-column__item--selected:visible', { hasText: /^\s*0?9时?\s*$/ })
     .waitFor()
-  await agree(admin, '下班时间')
+  await answerDialog(admin, '下班时间')
   await admin.tap('确定')
   await admin.sees('未更新可打卡时间段!')
   await admin.tap('设置打卡时间段')
   await admin.sees(/^06:\d\d$/)
   await admin.tap('提交')
-  await agree(admin, '提交')
+  await answerDialog(admin, '提交')
   await admin.sees('选择星期')
   await admin.tap('确定')
-  await agree(admin, '提交')
+  await answerDialog(admin, '提交')
   await admin.sees('每一周为一个周期')
   await admin.back()
 }
@@ -62,7 +63,7 @@ async function drawFence(admin: Phone) {
   await admin.page.mouse.up()
   await admin.sees('调整成功')
   await admin.tap('提交')
-  await agree(admin, '确认选择')
+  await answerDialog(admin, '确认选择')
   await admin.sees('多边形电子围栏')
   await admin.back()
 }
@@ -79,16 +80,16 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   await admin.tap('新建')
   await admin.type('请输入规则名称', '行政人员考勤')
   await admin.tap('请选择开始时间')
-  await agree(admin, '开始时间')
+  await answerDialog(admin, '开始时间')
   await admin.tap('请选择打卡人员')
   await admin.tap('许文博')
   await admin.tap('确定')
-  await agree(admin, '选择完毕')
+  await answerDialog(admin, '选择完毕')
   await setTimes(admin)
   await drawFence(admin)
   await admin.sees('周一至周日')
   await admin.tap('确定')
-  await agree(admin, '确认发布')
+  await answerDialog(admin, '确认发布')
   await admin.tap('行政人员考勤')
   await admin.sees('一周重复一次')
   const [{ points }] = JSON.parse(school.school.clockin.rules.at(-1)!.location)
@@ -103,7 +104,7 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   await phone.tap('重试')
   await phone.sees('(位置微调)')
   await phone.tap('上班打卡')
-  await agree(phone, '打卡')
+  await answerDialog(phone, '打卡')
   await phone.sees('上班打卡时间')
 })
 
@@ -120,6 +121,6 @@ journey('without a map a circle can still be chosen', async ({ phone, school }) 
   for (const key of ['1', '2', '.', '5', '确认']) await phone.tap(key)
   await phone.sees('12.5米')
   await phone.tap('提交')
-  await agree(phone, '确认选择')
+  await answerDialog(phone, '确认选择')
   await phone.sees('12米')
 })

@@ -4,7 +4,7 @@ import { gcj02Offset } from '../../../src/lib/gcj02.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 
-export const CLOCK = '/pages_work/clock/index'
+const CLOCK = '/pages_work/clock/index'
 
 /** Turns the school's clock to ten to eight of today. */
 export function beforeWork({ school }: SchoolService) {
@@ -25,14 +25,4 @@ export async function arrive(
   await context.setGeolocation({ longitude: at.lng - east, latitude: at.lat - north })
   await context.clock.setSystemTime(school.clock.now() * 1000)
   await comeBackAs(phone, account, route)
-}
-
-/** Taps a button of the dialog or picker on top, and waits until it has gone. */
-export async function agree(phone: Phone, question: string) {
-  const dialog = phone.page
-    .locator('[role=dialog], [role=alertdialog], dialog')
-    .filter({ hasText: question, visible: true })
-    .last()
-  await dialog.getByRole('button', { name: '确定' }).click()
-  await dialog.waitFor({ state: 'hidden' })
 }

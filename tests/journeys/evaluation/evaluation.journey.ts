@@ -1,9 +1,10 @@
 import { expect } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
-import { card, chooseInMenu, select, write } from '../office/steps.ts'
+import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
+import { card, chooseInMenu, write } from '../steps.ts'
 
 const PDF = { name: '课堂实录.pdf', mimeType: 'application/pdf', buffer: pdfOf([['Lesson notes']]) }
 

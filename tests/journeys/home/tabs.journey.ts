@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { isOnTab } from '../steps.ts'
 
 async function walkThrough(phone: Phone, tabs: string[]) {
   const bar = phone.page.getByRole('tablist', { name: '主导航' }).getByRole('tab')
@@ -10,7 +11,7 @@ async function walkThrough(phone: Phone, tabs: string[]) {
   }, PATIENCE)
   for (const tab of tabs.toReversed()) {
     await phone.tap(tab)
-    await phone.page.getByRole('tab', { name: tab, selected: true }).waitFor()
+    await isOnTab(phone, tab)
   }
 }
 
@@ -41,7 +42,7 @@ journey(
     await phone.sees('确定重启')
     await phone.page.goBack()
     await phone.seesNo('确定重启')
-    await phone.page.getByRole('tab', { name: '我的', selected: true }).waitFor()
+    await isOnTab(phone, '我的')
     await phone.page.goBack()
     expect(phone.page.url()).toBe('about:blank')
   },

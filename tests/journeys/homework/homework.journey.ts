@@ -5,6 +5,7 @@ import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
+import { answerDialog, card } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
 const TASK = '背诵打卡'
@@ -20,8 +21,6 @@ const photos = [
   ),
 }))
 
-const card = ({ page }: Phone, text: string) =>
-  page.locator('.qor-card', { hasText: text }).filter({ visible: true })
 const tapIn = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 const tapInPanel = ({ page }: Phone, name: string) =>
   page.getByRole('dialog').getByText(name, { exact: true }).filter({ visible: true }).last().click()
@@ -280,6 +279,8 @@ journey('a reading is recorded, handed in and withdrawn', async ({ phone, school
   await phone.tap('上传')
   await phone.tap('开始录音')
   await phone.sees('00:00:02')
+  await tapIn(phone.page.getByRole('dialog'), '关闭')
+  await answerDialog(phone, '录音未保存', '取消')
   await phone.tap('保存')
   await phone.page.getByRole('button', { name: '删除录音' }).waitFor()
   await phone.seesNo('上传中...')

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
+import { answerDialog, isOnTab, picture } from '../steps.ts'
 import {
   act,
   another,
-  answerDialog,
   card,
   field,
   fillLeave,
@@ -15,13 +15,7 @@ import {
   withoutNetwork,
 } from './steps.ts'
 
-const PHOTO = {
-  name: '体温计,早上.svg',
-  mimeType: 'image/svg+xml',
-  buffer: Buffer.from(
-    '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="tan"/></svg>',
-  ),
-}
+const PHOTO = picture('体温计,早上.svg')
 
 journey(
   'a student with a fever is let out once the leave is approved and a guardian knows',
@@ -98,7 +92,7 @@ journey('the second approver waits for the first, and refuses with a comment', a
   await admin.sees('审批成功')
 
   await office.open(`/pages_index/leave/leave?leaveclass=2&msgid=${asked[0].id}`)
-  await office.page.getByRole('tab', { name: '已审批', selected: true }).waitFor()
+  await isOnTab(office, '已审批')
   await tapIn(office, reason, '审批拒绝')
   await office.sees('这周有督导检查')
 })
@@ -128,7 +122,7 @@ journey('a teacher extends an approved leave and changes the extension', async (
   // A typed address opens over the home tab, and without a leave the page goes straight back.
   await phone.open('/pages_index/leave/releave')
   await phone.sees('非法操作')
-  await phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+  await isOnTab(phone, '主页')
 })
 
 journey('a parent sends a photo and a voice message, and the head teacher opens them', async (scene) => {

@@ -1,17 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
-import {
-  act,
-  another,
-  answerDialog,
-  card,
-  field,
-  fillLeave,
-  openAs,
-  submit,
-  tapIn,
-  withoutNetwork,
-} from './steps.ts'
+import { answerDialog } from '../steps.ts'
+import { act, another, card, field, fillLeave, openAs, submit, tapIn, withoutNetwork } from './steps.ts'
 
 journey('a teacher goes on a business trip and hands over her lessons', async ({ phone, school }) => {
   const reason = '到区里参加阅卷'

@@ -1,6 +1,7 @@
 import type { Scene } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
+import { answerDialog } from '../steps.ts'
 
 /** Signs in, and opens a leave page once the contact book is there. */
 export async function openAs(phone: Phone, account: string, page: string) {
@@ -22,12 +23,6 @@ export const card = ({ page }: Phone, reason: string) =>
 
 export const tapIn = (phone: Phone, reason: string, name: string) =>
   card(phone, reason).getByRole('button', { name }).click()
-
-export async function answerDialog({ page }: Phone, question: string, button = '确定') {
-  const dialog = page.getByRole('alertdialog').filter({ hasText: question })
-  await dialog.getByRole('button', { name: button }).click()
-  await dialog.waitFor({ state: 'hidden' })
-}
 
 /** Taps a card's button and says yes to its question. */
 export async function act(phone: Phone, reason: string, name: string, question: string) {

@@ -2,6 +2,7 @@ import { notify } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
+import { isOnTab } from '../steps.ts'
 
 const pendingTab = (phone: Phone, count: number) =>
   phone.page.getByRole('tab', { name: `待处理 ${count}`, exact: true })
@@ -21,7 +22,7 @@ journey('a message that was read leaves the pending ones', async ({ phone }) => 
   await phone.sees('请假待审批')
   await phone.seesNo('任务提醒')
   await phone.page.reload()
-  await phone.page.getByRole('tab', { name: '待处理 1', selected: true }).waitFor()
+  await isOnTab(phone, '待处理 1')
   await phone.sees('任务提醒')
   await phone.seesNo('请假待审批')
 })

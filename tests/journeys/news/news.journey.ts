@@ -7,6 +7,7 @@ import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { signIn } from '../sign-in.ts'
+import { write } from '../steps.ts'
 
 const tabs = (phone: Phone) =>
   phone.page.getByRole('tab').filter({ visible: true, hasText: /通知公告|行事历|常规检查|校园圈|安全管理/ })
@@ -16,8 +17,6 @@ async function openNews(phone: Phone) {
   await phone.page.getByPlaceholder('输入日期或标题').waitFor()
   await phone.seesNo('翻转课堂')
 }
-
-const write = (phone: Phone, text: string) => phone.page.locator('[contenteditable=true]').fill(text)
 
 journey(
   'a visitor reads and searches; a teacher’s unsent change waits for her',

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
-import { card } from './steps.ts'
+import { card, isOnTab } from '../steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 
@@ -25,7 +25,7 @@ journey('a file from another app is handed in with a task', async ({ phone, scho
 journey('a link opens the board on the tab of its task', async ({ phone, school }) => {
   const finished = school.school.office.tasks.find(({ title }) => title === '家长开放日接待')
   await comeBackAs(phone, 'teacher', `${BOARD}?msgid=${finished?.id}`)
-  await phone.page.getByRole('tab', { name: '已完成', selected: true }).waitFor()
+  await isOnTab(phone, '已完成')
   await phone.sees('家长开放日接待')
   await phone.page.getByRole('tab', { name: '未完成' }).click()
   await card(phone, '秋季运动会筹备').waitFor()

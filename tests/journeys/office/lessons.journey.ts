@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { card, chooseInMenu, select, write } from './steps.ts'
+import { card, chooseInMenu, isOnTab, write } from '../steps.ts'
+import { select } from './steps.ts'
 
 journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_teach/today/index')
@@ -15,7 +16,7 @@ journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await phone.tap('眠')
   await phone.tap('啼')
   await phone.tap('落')
-  await phone.page.getByRole('tab', { name: '注释', selected: true }).waitFor()
+  await isOnTab(phone, '注释')
 
   await phone.tap('修改')
   await phone.page.getByRole('button', { name: /删除.*mp3/ }).waitFor()

@@ -1,7 +1,8 @@
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
-import { card, pickNow, write } from './steps.ts'
+import { card, write } from '../steps.ts'
+import { pickNow } from './steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 const TITLE = '期末教学总结'

@@ -2,28 +2,29 @@ import { expect } from 'vitest'
 import { MINUTE, named, studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { act, agree, card, CHILD, HOME, openForm } from './steps.ts'
+import { card, chooseInMenu } from '../steps.ts'
+import { agree, CHILD, HOME, openForm } from './steps.ts'
 
 journey('a collection is stopped, resumed and completed, and a dead bill deleted', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', HOME)
-  await act(phone, '校服与书本征订', '删除')
+  await chooseInMenu(phone, '校服与书本征订', '删除')
   await phone.sees('已有学生支付,不可删除!')
-  await act(phone, '校服与书本征订', '终止')
+  await chooseInMenu(phone, '校服与书本征订', '终止')
   await agree(phone)
   await phone.sees('终止成功')
   await phone.seesNo('校服与书本征订')
-  await act(phone, '科技馆研学活动费', '完成')
+  await chooseInMenu(phone, '科技馆研学活动费', '完成')
   await agree(phone)
   await phone.seesNo('科技馆研学活动费')
   await phone.tap('缴费记录')
   await card(phone, '科技馆研学活动费').getByText('(已完成)').waitFor()
-  await act(phone, '校服与书本征订', '恢复')
+  await chooseInMenu(phone, '校服与书本征订', '恢复')
   await agree(phone)
   await phone.sees('恢复成功')
   await phone.seesNo('校服与书本征订')
 
   await comeBackAs(phone, 'parent', HOME)
-  await act(phone, '班级合影冲印', '删除')
+  await chooseInMenu(phone, '班级合影冲印', '删除')
   await agree(phone)
   await phone.seesNo('班级合影冲印')
 })
@@ -71,12 +72,12 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await phone.sees('未交(1)')
   await phone.sees(two[0].name)
   await phone.back()
-  await act(phone, '作业本费', '修改')
+  await chooseInMenu(phone, '作业本费', '修改')
   await phone.seesNo('缴费记录')
   await phone.tap(first.username)
   await phone.tap('修改')
   await phone.sees('未交:1人')
-  await act(phone, '作业本费', '删除')
+  await chooseInMenu(phone, '作业本费', '删除')
   await agree(phone)
   await phone.sees('删除成功')
   await phone.seesNo('作业本费')
@@ -87,7 +88,7 @@ journey('cash is marked with a picture, and a guardian is called', async ({ phon
   await phone.tap('科技馆研学活动费')
   await phone.sees('已收(元)')
   await phone.tap('未交(')
-  await act(phone, '-￥85.00', '其他方式支付')
+  await chooseInMenu(phone, '-￥85.00', '其他方式支付')
   await phone.type('请输入具体支付方式及说明', '改交现金')
   await phone.tap('上传')
   await phone.pickFile('相册中选择', 'public/static/images/logo.png')
@@ -97,11 +98,11 @@ journey('cash is marked with a picture, and a guardian is called', async ({ phon
   await agree(phone)
   await phone.sees('标记成功')
   await phone.tap('已交(')
-  await act(phone, '改交现金', '详情')
+  await chooseInMenu(phone, '改交现金', '详情')
   await phone.sees('附件说明:')
   await phone.back()
   await phone.tap('未交(')
-  await act(phone, CHILD, '打电话')
+  await chooseInMenu(phone, CHILD, '打电话')
   const session = await phone.page.context().newCDPSession(phone.page)
   await session.send('Page.enable')
   const dialled = new Promise((resolve) =>

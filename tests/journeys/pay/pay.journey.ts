@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { act, agree, card, CHILD, HOME, openForm } from './steps.ts'
+import { card, chooseInMenu } from '../steps.ts'
+import { agree, CHILD, HOME, openForm } from './steps.ts'
 
 journey('a fee is raised, paid at the cashier and refunded', async ({ phone: parent, anotherPhone }) => {
   const teacher = await anotherPhone()
@@ -33,7 +34,7 @@ journey('a fee is raised, paid at the cashier and refunded', async ({ phone: par
   await parent.sees('支付单号：')
   await teacher.sees('已交(1)')
 
-  await act(teacher, CHILD, '退款')
+  await chooseInMenu(teacher, CHILD, '退款')
   await teacher.type('添加退款说明', '活动取消')
   await teacher.sees(/^车费&保险$/)
   await teacher.tap('确定退款')
@@ -43,7 +44,7 @@ journey('a fee is raised, paid at the cashier and refunded', async ({ phone: par
   await teacher.sees('退款：12.34')
   await teacher.tap('筛选')
   await teacher.tap('退款')
-  await act(teacher, '-￥12.34', '详情')
+  await chooseInMenu(teacher, '-￥12.34', '详情')
   await teacher.sees('退款流水号：')
 })
 
@@ -58,7 +59,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.sees('最少选择3项!')
 
   // The teacher's edit reloads the parent's page, which keeps its counts.
-  await act(teacher, '校服与书本征订', '修改')
+  await chooseInMenu(teacher, '校服与书本征订', '修改')
   await teacher.type('输入单价', '10')
   await teacher.tap('修改')
   await parent.sees('￥90.00')
@@ -71,7 +72,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
 
   await teacher.tap('校服与书本征订')
   await teacher.tap('未交(')
-  await act(teacher, CHILD, '其他方式支付')
+  await chooseInMenu(teacher, CHILD, '其他方式支付')
   await teacher.tap('确认标记')
   await agree(teacher)
   await parent.sees('书本,2,校服,1')
@@ -81,7 +82,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await teacher.tap('数据统计')
   await teacher.sees('×2 ￥20.00')
   await teacher.back()
-  await act(teacher, CHILD, '撤销')
+  await chooseInMenu(teacher, CHILD, '撤销')
   await agree(teacher)
   await teacher.sees('已交(3)')
   await parent.sees('添加选择')

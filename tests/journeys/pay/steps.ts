@@ -3,14 +3,6 @@ import type { Phone } from '../phone.ts'
 export const HOME = '/pages_tool/pay/index'
 export const CHILD = '陆子墨'
 
-export const card = ({ page }: Phone, text: string) =>
-  page.locator('.qor-card', { hasText: text }).filter({ visible: true })
-
-export async function act(phone: Phone, text: string, action: string) {
-  await card(phone, text).getByRole('button', { name: '更多' }).click()
-  await phone.tap(action)
-}
-
 export const agree = ({ page }: Phone) => page.getByRole('button', { name: '确定', exact: true }).click()
 
 /** The list's search bar has the title's placeholder too, so the list must be out of sight. */

@@ -1,8 +1,9 @@
 import { say } from '../chat/steps.ts'
 import { journey } from '../journey.ts'
-import { act, answerDialog, card, fillLeave, submit, tapIn } from '../leave/steps.ts'
+import { act, card, fillLeave, submit, tapIn } from '../leave/steps.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
+import { answerDialog } from '../steps.ts'
 
 async function tapAll(phone: Phone, ...names: string[]) {
   for (const name of names) await phone.tap(name)

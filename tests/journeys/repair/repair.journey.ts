@@ -3,22 +3,16 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
+import { isOnTab, picture } from '../steps.ts'
 
 const LIST = '/pages_work/repair/repair'
 const PLACE = '实验楼201'
 
-const photos = ['tan', 'skyblue'].map((color, index) => ({
-  name: `插座${index + 1}.svg`,
-  mimeType: 'image/svg+xml',
-  buffer: Buffer.from(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="${color}"/></svg>`,
-  ),
-}))
+const photos = [picture('插座1.svg'), picture('插座2.svg', 'skyblue')]
 
 const card = ({ page }: Phone, place = PLACE) => page.locator('.qor-card', { hasText: `报修地点:${place}` })
 const tapInCard = (phone: Phone, name: string, place = PLACE) =>
   card(phone, place).getByRole('button', { name }).click()
-const isOnTab = ({ page }: Phone, name: string) => page.getByRole('tab', { name, selected: true }).waitFor()
 
 async function fillReport(phone: Phone) {
   await phone.tap('我要报修')

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
+import { isOnTab } from '../steps.ts'
 
 /** Until the next reload the host serves another entry script, and a screen of the running version is gone. */
 async function deployWithout({ page }: Phone, screen: RegExp) {
@@ -22,7 +23,7 @@ journey('after a deployment a tap loads the new version and opens its screen', a
   await phone.open()
   await deployWithout(phone, /assets\/mine-.*\.js/)
   await phone.tap('我的')
-  await phone.page.getByRole('tab', { name: '我的', selected: true }).waitFor()
+  await isOnTab(phone, '我的')
 })
 
 journey('a new version asks before it takes away what was typed', async ({ phone }) => {

@@ -1,6 +1,6 @@
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { card, tapInCard } from './cards.ts'
+import { card, tapInCard } from '../steps.ts'
 
 const PAID = '6,429.00'
 

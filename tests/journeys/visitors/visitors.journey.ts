@@ -5,7 +5,8 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { bringPlugin } from '../plugin.ts'
-import { card, isOnTab, tapInCard, uploadPhoto } from './cards.ts'
+import { card, isOnTab, tapInCard } from '../steps.ts'
+import { uploadPhoto } from './cards.ts'
 
 const APPROVALS = '/pages_work/visitor/visitor'
 

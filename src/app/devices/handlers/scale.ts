@@ -6,7 +6,7 @@ import { getEmptyDev, setSlot, slotOf } from '../records'
 import type { Scanner } from '../scanner'
 import { bindByMac } from './by-mac'
 
-export type ScaleReading = ReturnType<typeof getScale>
+type ScaleReading = ReturnType<typeof getScale>
 
 const FRAME_LENGTH = 15
 const FRAME_MARK = 'C0'

@@ -10,7 +10,7 @@ import type { Open } from '@/store'
 import { isClassChat, ownCode } from '../conversation'
 import { isMail, toItem, type ChatItem } from './item'
 
-export const FILTERS = [
+const FILTERS = [
   ['全部', 'all'],
   ['留言', 'email'],
   ['通知', 'notice'],

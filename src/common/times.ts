@@ -1,0 +1,8 @@
+/** A record's stamps and date texts for display. A missing one stays empty, where `date` would give today. */
+import { date } from '@/lib/time'
+import { empty } from '@/lib/utils'
+
+export const timeText = (time: unknown, format = 'yy-mm-dd'): string =>
+  empty(time) ? '' : date(format, time)
+
+export const minuteText = (time: unknown): string => timeText(time, 'yy-mm-dd hh:ii')

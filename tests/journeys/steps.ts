@@ -1,0 +1,36 @@
+// Steps on the kit's cards, tabs, dialogs and editors, for the journeys of every subject.
+import type { Phone } from './phone.ts'
+
+export const card = ({ page }: Phone, hasText: string) =>
+  page.locator('.qor-card', { hasText }).filter({ visible: true })
+
+export const tapInCard = (phone: Phone, text: string, name: string) =>
+  card(phone, text).getByRole('button', { name }).click()
+
+export async function chooseInMenu(phone: Phone, text: string, entry: string) {
+  await card(phone, text).getByRole('button', { name: '更多' }).first().click()
+  await phone.tap(entry)
+}
+
+export const isOnTab = ({ page }: Phone, name: string) =>
+  page.getByRole('tab', { name, selected: true }).waitFor()
+
+/** Taps a button of the dialog or picker on top, and waits until it has gone. */
+export async function answerDialog({ page }: Phone, question: string, button = '确定') {
+  const dialog = page
+    .locator('[role=dialog], [role=alertdialog], dialog')
+    .filter({ hasText: question, visible: true })
+    .last()
+  await dialog.getByRole('button', { name: button }).click()
+  await dialog.waitFor({ state: 'hidden' })
+}
+
+/** Writes into one of the page's editors, once it is ready. */
+export const write = ({ page }: Phone, text: string, editor = 0) =>
+  page.locator('[contenteditable=true]').filter({ visible: true }).nth(editor).fill(text)
+
+/** A picture for `pickFile`. Pictures of one colour are the same file. */
+export function picture(name: string, color = 'tan') {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="${color}"/></svg>`
+  return { name, mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
+}
