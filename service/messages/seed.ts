@@ -3,6 +3,9 @@ import type { Letter, School } from '../core/index.ts'
 
 type Draft = [title: string, content: string, address?: string, query?: Letter['query']]
 
+/** The id of that leave in the leaves' seed. */
+const FEVER_LEAVE = 2
+
 /** By account; the newest first. */
 const PENDING: Record<string, Draft[]> = {
   teacher: [
@@ -14,7 +17,7 @@ const PENDING: Record<string, Draft[]> = {
       '请假已批准',
       '林晓琳老师已批准陆子墨发热的请假，祝孩子早日康复。',
       '/pages_index/leave/leave',
-      { leaveclass: 1 },
+      { leaveclass: 1, msgid: FEVER_LEAVE },
     ],
   ],
   bureau: [
@@ -29,7 +32,7 @@ const PENDING: Record<string, Draft[]> = {
     ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
     ['来访待审批', '家长陆嘉树预约今天16:30到校，与班主任面谈。', '/pages_work/visitor/visitor'],
     ['家校信箱', '有家长来信：建议放学时在东门增加一名值守老师。', '/pages_work/mailbox/mailbox'],
-    ['续假申请', '许文博申请续假一天：术后需要再观察。', '/pages_index/leave/approval'],
+    ['任务提醒', '“寒假值班安排”还没有发布。', '/pages_teach/task/index'],
     ['报修待处理', '教学楼三层的饮水机漏水，已放置防滑提示牌。', '/pages_work/repair/repair'],
     ['校务清单', '“开学安全大检查”还有3项没有完成。', '/pages_teach/tasklist/tasklist'],
     ['', '本周五下午4点召开行政会议，请各科室准备汇报材料。'],

@@ -27,7 +27,7 @@ test('each board opens to those whom it is for', async () => {
   ]
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 400])
   expect((await index('Check')).status).toBe('102')
-  expect((await index('BureauNotice', 'bureau2')).data).toMatchObject({ total: 4, types: { length: 3 } })
+  expect((await index('BureauNotice', 'bureau2')).data).toMatchObject({ total: 6, types: { length: 3 } })
 })
 
 test.each([

@@ -214,6 +214,14 @@ const CITY_NOTICES: (Draft & { depart: number; scope: number })[] = [
     depart: 51,
     scope: 0,
   },
+  {
+    title: '各科室编报明年经费预算',
+    text: '请按项目列明用途和金额，经分管领导签字后交计财科汇总。',
+    age: 12,
+    from: '计财科',
+    depart: 53,
+    scope: 0,
+  },
 ]
 
 const DISTRICT_NOTICES: typeof CITY_NOTICES = [
@@ -224,6 +232,22 @@ const DISTRICT_NOTICES: typeof CITY_NOTICES = [
     from: '体育股',
     depart: 83,
     scope: 2,
+  },
+  {
+    title: '机关档案集中整理',
+    text: '请各股室把已办结的文件装订成册，连同目录交综合办。',
+    age: 11,
+    from: '综合办',
+    depart: 81,
+    scope: 0,
+  },
+  {
+    title: '教学常规调研分组名单',
+    text: '调研分三组进行，每组走访两所学校，听课后当天反馈。',
+    age: 13,
+    from: '教育股',
+    depart: 82,
+    scope: 0,
   },
 ]
 

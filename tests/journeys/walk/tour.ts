@@ -1,0 +1,76 @@
+import type { Locator, Response } from 'playwright-core'
+import type { Phone } from '../phone.ts'
+import { Walker } from './walker.ts'
+
+const { PICTURES } = process.env
+
+/** Follows taps to the screens behind them and comes back; `faults` tells what was wrong there. */
+export class Tour {
+  readonly faults: string[] = []
+  /** The page on top. */
+  readonly top: Locator
+  readonly walker: Walker
+  private place = '主页'
+  private pictures = 0
+
+  constructor(
+    readonly phone: Phone,
+    private readonly account: string,
+  ) {
+    this.top = phone.page.locator('.host > .page:not([inert])')
+    this.walker = new Walker(phone)
+    phone.page.on('response', (response) => void this.noteRefusal(response))
+  }
+
+  /** `tap` must open a page over the present one; `explore` goes on from there. */
+  async follow(name: string, tap: () => Promise<void>, explore?: () => Promise<void>) {
+    const { page } = this.phone
+    const origin = await this.top.elementHandle()
+    const isCovered = () => origin!.evaluate((element) => element.hasAttribute('inert'))
+    this.place = name
+    const faults = await this.walker.reach(name, async () => {
+      await tap()
+      await page.waitForFunction((element) => element!.hasAttribute('inert'), origin)
+    })
+    this.faults.push(...faults)
+    if (PICTURES) await this.takePicture(name)
+    if (!(await isCovered())) return void this.faults.push(`${name}: no screen stays open`)
+    await explore?.()
+    // An open dialog takes a back key of its own.
+    while (await isCovered()) {
+      await this.phone.back()
+      await this.walker.settle()
+    }
+    // The closed page stays in the document while it slides out.
+    await this.top.nth(1).waitFor({ state: 'detached' })
+  }
+
+  /** Follows each of these controls; `choose` answers what a tap asks before the page opens. */
+  async followAll(controls: Locator, choose?: () => Promise<void>) {
+    for (const control of await controls.all()) {
+      const name = (await control.getAttribute('aria-label')) ?? (await control.innerText())
+      await this.follow(name.replaceAll(/\s+/g, ' ').trim(), async () => {
+        await control.click()
+        await choose?.()
+      })
+    }
+  }
+
+  /** A refusal comes with HTTP 200, and so does an operation that the service doesn't know. */
+  private async noteRefusal(response: Response) {
+    const { pathname } = new URL(response.url())
+    if (!pathname.startsWith('/api/')) return
+    const { place } = this
+    const reply = await response.json().catch(() => undefined)
+    if (reply && reply.status !== 200) this.faults.push(`${place}: ${pathname} answered "${reply.msg}"`)
+  }
+
+  private async takePicture(name: string) {
+    const file = `${this.account}.${++this.pictures + 100}.${name.replaceAll(/[^\p{L}-]+/gu, '').slice(0, 12)}`
+    await this.phone.page.screenshot({
+      path: `${PICTURES}/${file}.png`,
+      animations: 'disabled',
+      scale: 'css',
+    })
+  }
+}
