@@ -48,6 +48,8 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('确定')
   await phone.sees('— 家长会(班) —')
   await phone.sees('15:30')
+  // The mask of the closing dialog would take the touch.
+  await phone.page.getByText('— 期末考试(校) —').hover({ trial: true })
   await phone.drag('— 期末考试(校) —', { x: -150 })
   await phone.tap('取消置顶')
   await phone.tap('确定')
