@@ -5,8 +5,7 @@ import { STATUS, toRecord, type RepairMember, type RepairRow } from './record'
 /** What the repair staff do with a report. */
 export interface Step {
   button: string
-  /** Of the pop-up. */
-  title: string
+  poptitle: string
   /** The worker is the member, is picked, or stays and writes notes. */
   kind: 'take' | 'assign' | 'notes'
   /** The step is refused while the report has not reached this status. */
@@ -15,20 +14,20 @@ export interface Step {
 
 /** By tab. */
 const DISPATCHER_STEPS: Step[] = [
-  { button: '指派工单', title: '指派工单', kind: 'assign' },
-  { button: '调整工单', title: '调整工单', kind: 'assign' },
+  { button: '指派工单', poptitle: '指派工单', kind: 'assign' },
+  { button: '调整工单', poptitle: '调整工单', kind: 'assign' },
 ]
 const WORKER_STEPS: Step[] = [
-  { button: '接取此单', title: '接取此单', kind: 'take' },
+  { button: '接取此单', poptitle: '接取此单', kind: 'take' },
   {
     button: '修理完成',
-    title: '维修完成',
+    poptitle: '维修完成',
     kind: 'notes',
     needs: { status: STATUS.repairing, errorMessage: '未修理的不可结束' },
   },
   {
     button: '修理详情',
-    title: '维修详情',
+    poptitle: '维修详情',
     kind: 'notes',
     needs: { status: STATUS.repaired, errorMessage: '未修理完' },
   },

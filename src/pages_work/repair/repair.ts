@@ -46,10 +46,10 @@ interface Filters {
 
 /** The fields of the list request that say which reports are wanted. */
 export function filterFields({ navIndex, typeIndex, searchValue, isRepairView }: Filters) {
-  const types = typeIndex ? [REPAIR_TYPES[typeIndex - 1]] : REPAIR_TYPES
+  const selectTypes = typeIndex ? [REPAIR_TYPES[typeIndex - 1]] : REPAIR_TYPES
   return {
     status: TABS[navIndex].status,
-    type: types.map(({ value }) => value).join(),
+    type: selectTypes.map(({ value }) => value).join(),
     tabs: JSON.stringify(TABS, ['value', 'status']),
     ...(searchValue && { [searchField(searchValue, isRepairView)]: searchValue }),
   }
