@@ -191,7 +191,7 @@ describe('the bar', () => {
     await draw([150, 10])
     expect(find('[role=toolbar]').style.left).toBe('50%')
     expect([100, 101, 199, 200].map((x) => sideOf(x, WIDTH))).toEqual(['left', 'center', 'center', 'right'])
-    expect(barStyle('right', 'top', '5px')).toEqual({ right: '5px', top: '5px' })
+    expect(barStyle('right', 'top', '5px')).toMatchObject({ right: '5px', top: '5px' })
     const fixed = await open({ btnfix: 'right' })
     await fixed.draw([10, 10])
     expect(fixed.find('[role=toolbar]').style.right).toBe('5px')

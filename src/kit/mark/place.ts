@@ -64,5 +64,5 @@ export function sideOf(x: number, width: number): Side {
 
 export function barStyle(side: Side, edge: 'top' | 'bottom', distance: string): CSSProperties {
   const across = side === 'center' ? { left: '50%', transform: 'translateX(-50%)' } : { [side]: distance }
-  return { ...across, [edge]: distance }
+  return { ...across, [edge]: distance, maxWidth: `calc(100% - 2 * ${distance})` }
 }

@@ -103,6 +103,24 @@ describe('player', () => {
     for (const shown of players) shown.close()
   })
 
+  it('offers to go on where the network broke off', async () => {
+    const shown = show(QorVideo, { src, controls: true })
+    const element = video(shown)
+    const load = vi.spyOn(element, 'load').mockImplementation(() => {
+      element.currentTime = 0
+      happens(shown, 'loadstart')
+    })
+    element.currentTime = 42
+    Object.defineProperty(element, 'error', { value: { code: 2 } })
+    happens(shown, 'error')
+    await shown.set({})
+    shown.find('button').click()
+    await shown.set({})
+    expect([load.mock.calls.length, element.currentTime, playing.size]).toEqual([1, 42, 1])
+    expect(shown.host.querySelector('button')).toBeNull()
+    shown.close()
+  })
+
   it('is a mere picture of a video when it may not listen', async () => {
     const click = vi.fn()
     const play = vi.fn()
