@@ -115,6 +115,27 @@ describe('select', () => {
     expect(news()).toEqual([])
   })
 
+  it('is used by the arrow keys and Enter', async () => {
+    const { box, news, isOpen } = open({ search: true })
+    const press = async (keys: string[], target: Element = box) => {
+      for (const key of keys) target.dispatchEvent(new KeyboardEvent('keydown', { key }))
+      await nextTick()
+    }
+    await press(['ArrowDown'])
+    expect(isOpen()).toBe(true)
+    await press(['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp'])
+    expect(box.getAttribute('aria-activedescendant')).toBe('qor-select-b')
+    await press(['Enter'])
+    expect([isOpen(), news()]).toEqual([false, [['change', 'b']]])
+
+    await press(['Enter'])
+    const field = document.querySelector('.list input')!
+    await press(['Enter', ' '], field)
+    expect([isOpen(), news()]).toEqual([true, []])
+    await press(['ArrowDown', 'Enter'], field)
+    expect(news()).toEqual([['change', 'a']])
+  })
+
   it('has not been left while its list is open', async () => {
     const { host, box, options } = open({ localdata: null })
     const left = vi.fn()

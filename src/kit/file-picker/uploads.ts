@@ -1,21 +1,27 @@
-import { inject, onUnmounted } from 'vue'
+import { inject, onUnmounted, type InjectionKey } from 'vue'
 import { pageKey } from '@/runtime/pages/page'
 
-const pickers = new Set<{ page: object; isUploading(): boolean; hasFailed(): boolean }>()
+/** A panel takes the pickers in it away when it closes. */
+export const panelKey: InjectionKey<object> = Symbol('panel')
+
+/** `owners`: the page and the panel that the picker is in. */
+const pickers = new Set<{ owners: object[]; isUploading(): boolean; hasFailed(): boolean }>()
 
 /** Called when a picker is created, so that its page can wait for it before sending a form. */
 export function reportUploads(isUploading: () => boolean, hasFailed = () => false): void {
-  const page = inject(pageKey, undefined)
-  if (!page) return
-  const picker = { page, isUploading, hasFailed }
+  const owners = [inject(pageKey, undefined), inject(panelKey, undefined)].filter(
+    (owner) => owner !== undefined,
+  )
+  if (!owners.length) return
+  const picker = { owners, isUploading, hasFailed }
   pickers.add(picker)
   onUnmounted(() => pickers.delete(picker))
 }
 
-export function hasFailedUploads(page: object): boolean {
-  return [...pickers].some((picker) => picker.page === page && picker.hasFailed())
+export function hasFailedUploads(owner: object): boolean {
+  return [...pickers].some((picker) => picker.owners.includes(owner) && picker.hasFailed())
 }
 
-export function hasUploads(page: object): boolean {
-  return [...pickers].some((picker) => picker.page === page && picker.isUploading())
+export function hasUploads(owner: object): boolean {
+  return [...pickers].some((picker) => picker.owners.includes(owner) && picker.isUploading())
 }

@@ -1,5 +1,8 @@
+import { defineComponent, h } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
+import { feedback } from '@/runtime/feedback'
 import { pages } from '@/runtime/pages'
+import { reportUploads } from '../file-picker/uploads'
 import { show } from '../testing'
 import QorPanel from './qor-panel.vue'
 
@@ -55,5 +58,33 @@ it('a bare value stays a bare value, and with keep-open the mask holds taps', as
   expect(told).toEqual([])
   document.querySelector<HTMLElement>('[aria-label="关闭"]')?.click()
   expect(told).toEqual([false])
+  panel.close()
+})
+
+it('stays open at the back key while a file in it is uploading, however often that is pressed', async () => {
+  const stops = new Set<() => void>()
+  vi.spyOn(pages, 'onClose').mockImplementation((close) => {
+    stops.add(close)
+    return () => stops.delete(close)
+  })
+  const goBack = () => {
+    const [close] = stops
+    stops.delete(close)
+    close()
+  }
+  const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
+  let isUploading = true
+  const picker = defineComponent({ created: () => reportUploads(() => isUploading), render: () => null })
+  const closed = vi.fn()
+  const panel = show(QorPanel, { modelValue: true, onClose: closed }, { default: () => h(picker) })
+  await panel.set({})
+  goBack()
+  goBack()
+  expect([closed.mock.calls.length, toast.mock.lastCall?.[0].title]).toEqual([0, '请等待上传完成'])
+  isUploading = false
+  goBack()
+  expect(closed).toHaveBeenCalledOnce()
+  await panel.set({ modelValue: false })
+  expect(stops.size).toBe(0)
   panel.close()
 })

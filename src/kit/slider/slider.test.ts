@@ -78,3 +78,16 @@ it('takes its value anew only with another look', async () => {
   await shown.set({ valuePos: 'outer' })
   expect(shown.host.textContent).toBe('60')
 })
+
+it('follows the arrow keys as far as the track goes', () => {
+  open({ min: 1, max: 3, value: 2 })
+  for (const key of ['ArrowRight', 'ArrowUp', 'a', 'ArrowLeft'])
+    shown.find('[role=slider]').dispatchEvent(new KeyboardEvent('keydown', { key }))
+  expect(told).toEqual([
+    ['changing', 3],
+    ['change', 3],
+    ['change', 3],
+    ['changing', 2],
+    ['change', 2],
+  ])
+})

@@ -15,3 +15,10 @@ export function placeOf(value: number, min: number, max: number): number {
 export function valueAt(place: number, min: number, max: number): number {
   return Math.round(place * (max - min) + min)
 }
+
+/** What an arrow key adds: an upright track begins at its top. */
+export function stepOf(key: string, vertical: boolean): number {
+  const forwards = ['ArrowRight', vertical ? 'ArrowDown' : 'ArrowUp']
+  const backwards = ['ArrowLeft', vertical ? 'ArrowUp' : 'ArrowDown']
+  return Number(forwards.includes(key)) - Number(backwards.includes(key))
+}
