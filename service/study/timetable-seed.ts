@@ -1,4 +1,14 @@
-import { DAY, list, named, nextId, SCHOOL_ID, staffOf, startOfDay, teachersOf } from '../core/index.ts'
+import {
+  DAY,
+  hasPosition,
+  list,
+  named,
+  nextId,
+  SCHOOL_ID,
+  staffOf,
+  startOfDay,
+  teachersOf,
+} from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
 import { CLASS_TIMETABLE, dayText, GRADE_TIMETABLE } from './timetables.ts'
 import type { Timetable } from './timetables.ts'
@@ -26,12 +36,13 @@ const EIGHTH_WEEK = ['数语英.体.', '语数.英..', '英语数...', '数英�
 export function seedTimetables(school: School): Timetable[] {
   const memid = named(school, 'admin').mem_id
   const today = startOfDay(school.clock.now())
-  const favourites = ['teacher', 'colleague', 'leader'].map((account) => named(school, account))
+  const favourites = ['teacher', 'colleague'].map((account) => named(school, account))
   const classid = favourites[0].classes[0].class_id
 
   const days = (gradeid: number, week: string[], staff: Member[] = staffOf(school, SCHOOL_ID)) => {
-    const teachers = [...favourites, ...staff].filter(({ grade_ids }) =>
-      list(grade_ids).includes(`${gradeid}`),
+    // The app names only those who hold a teaching position.
+    const teachers = [...favourites, ...staff].filter(
+      (member) => hasPosition(member, 5, 6, 7) && list(member.grade_ids).includes(`${gradeid}`),
     )
     const cell = (letter: string) => {
       const subject = SUBJECT_IDS[letter] ?? ''

@@ -65,7 +65,7 @@ export const videoHtml = (url: string) => `<p><video src="${escapeHtml(url)}"></
 
 function linkHtml(url: string, text: string, fileName = ''): string {
   const name = fileName && ` data-name="${escapeHtml(fileName)}"`
-  return `<p><a href="${escapeHtml(url)}"${name} style="color:#000;margin-left:2vw">${escapeHtml(text)}</a></p>`
+  return `<p><a href="${escapeHtml(url)}"${name} style="display:block;padding:10px 0">${escapeHtml(text)}</a></p>`
 }
 
 function fileLink({ url, name }: EntryFile): string {

@@ -76,3 +76,14 @@ test('a new socket login reloads the timetables, and the one in front outlasts a
   await answerIndex(0)
   expect([page.shownId, page.dataList[0].title]).toEqual(['2', '新'])
 })
+
+test('a first load that the network lost can be repeated', async () => {
+  const answerView = hold('timetableView')
+  const page = open(Timetable)
+  void page.loadActive()
+  await answerView(0)
+  expect(page.hasFailed).toBe(true)
+  void page.loadActive()
+  await answerView(1, [{ id: 1, classname: '七年级1班' }])
+  expect([page.hasFailed, page.shownId]).toEqual([false, '1'])
+})

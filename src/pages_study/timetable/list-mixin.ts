@@ -22,6 +22,8 @@ export const listMixin = defineComponent({
     dataId: 0 as Loose | undefined,
     /** Counts the loads of the whole list: only the last one's replies are taken. */
     listLoads: 0,
+    /** Not even the first load has been answered. */
+    hasFailed: false,
   }),
   computed: {
     memAll,
@@ -69,7 +71,9 @@ export const listMixin = defineComponent({
 
     async loadActive() {
       const load = ++this.listLoads
+      this.hasFailed = false
       const records = await this.getTimetableView<TimetableReply[]>({ id: 'active' })
+      if (load === this.listLoads) this.hasFailed = !this.inited
       if (load !== this.listLoads || !records?.length) return
       // With names, the reply is the whole list.
       if (records[0].classname || records[0].memname) this.records = records
