@@ -4,9 +4,16 @@ import { MINUTE } from '../core/index.ts'
 import { useService, type Json } from '../core/testing.ts'
 
 const demo = useService()
-const CLIP = { video: '/uploads/video/sun.mp4', description: '日出的成因', subject_id: 12, label: '物理', draft: 1 }
+const CLIP = {
+  video: '/uploads/video/sun.mp4',
+  description: '日出的成因',
+  subject_id: 12,
+  label: '物理',
+  draft: 1,
+}
 
-const post = (account: string, path: string, fields: object) => demo.as(account).post(`/Course.${path}`, fields)
+const post = (account: string, path: string, fields: object) =>
+  demo.as(account).post(`/Course.${path}`, fields)
 const get = async (account: string, path: string, params = {}) =>
   (await demo.as(account).get(`/Course.${path}`, params)).data
 const idsOf = ({ rows }: Json) => rows.map(({ id }: Json) => id)
@@ -49,7 +56,14 @@ it('grants the appeals of a rejected lesson and of a suspended author', async ()
 it('takes owners from the token', async () => {
   const memcode = demo.member('teacher').uniquecode
   const before = structuredClone(demo.school.lessons)
-  for (const path of ['Lesson/update', 'Lesson/delete', 'Lesson/updateExt', 'Lecturer/update', 'LessonCollect/delete', 'LessonLook/delete'])
+  for (const path of [
+    'Lesson/update',
+    'Lesson/delete',
+    'Lesson/updateExt',
+    'Lecturer/update',
+    'LessonCollect/delete',
+    'LessonLook/delete',
+  ])
     expect((await post('leader', path, { id: 1, ids: 1, memcode, nick: '某人' })).status, path).toBe(400)
   await post('leader', 'LessonSearch/delete', { ids: 1, memcode })
   expect(demo.school.lessons).toEqual(before)
@@ -65,7 +79,10 @@ it('keeps one favourite and one watch record a member and lesson', async () => {
     await post('parent', 'LessonCollect/add', { lesson_id: 5 })
     await post('parent', 'LessonLook/add', { lesson_id: 5, looktime, total: 12 })
   }
-  const [favourites, history] = [await get('parent', 'LessonCollect/index'), await get('parent', 'LessonLook/index')]
+  const [favourites, history] = [
+    await get('parent', 'LessonCollect/index'),
+    await get('parent', 'LessonLook/index'),
+  ]
   const row = { lesson_id: 5, collectid: favourites.rows[0].id, lookid: history.rows[0].id, lectureid: 1 }
   expect(favourites.rows).toMatchObject([{ ...row, collectnum: 1, looknum: looknum + 1 }])
   expect(history.rows).toMatchObject([row])
@@ -76,7 +93,11 @@ it('keeps follows in the author record of a parent too', async () => {
   for (const id of [2, 1, 2]) await post('parent', 'Lecturer/focus', { id })
   const own = await ownRecord('parent')
   expect(own.focus).toBe('2,1')
-  expect(await get('parent', 'Lecturer/view', { id: 1 })).toMatchObject({ focusid: own.id, focusnum: 1, focus: '' })
+  expect(await get('parent', 'Lecturer/view', { id: 1 })).toMatchObject({
+    focusid: own.id,
+    focusnum: 1,
+    focus: '',
+  })
   expect((await post('parent', 'Lecturer/cancelFocus', { id: 2 })).data).toBe('1')
   expect((await post('parent', 'Lecturer/focus', { id: (await ownRecord('gate')).id })).status).toBe(400)
 })

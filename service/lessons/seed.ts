@@ -21,7 +21,11 @@ const CHINESE: Course = {
   subject_id: 1,
   label: '语文,知识点精讲',
   color: '#8a4b38',
-  profile: { note: '教语文十二年，每天三分钟，陪你读懂一首诗、写好一段话。', label: '古诗文,写作指导', focus: '3' },
+  profile: {
+    note: '教语文十二年，每天三分钟，陪你读懂一首诗、写好一段话。',
+    label: '古诗文,写作指导',
+    focus: '3',
+  },
   albums: {
     古诗三分钟: [
       '次北固山下：海日生残夜，好在哪里',
@@ -29,7 +33,11 @@ const CHINESE: Course = {
       '天净沙秋思：九个名词画出一幅秋景',
       '夜雨寄北：一首诗里的两个时空',
     ],
-    写作小课堂: ['细节描写：让人物动起来的方法', '作文开头：三种简洁的入题方法', '修改病句：先找主干，再看搭配'],
+    写作小课堂: [
+      '细节描写：让人物动起来的方法',
+      '作文开头：三种简洁的入题方法',
+      '修改病句：先找主干，再看搭配',
+    ],
   },
 }
 
@@ -37,7 +45,11 @@ const MATHS: Course = {
   subject_id: 2,
   label: '数学,例题讲解',
   color: '#27594a',
-  profile: { note: '一块黑板，一道好题，把思路讲明白。', label: '几何,函数', background: '/uploads/image/scene/library.jpg' },
+  profile: {
+    note: '一块黑板，一道好题，把思路讲明白。',
+    label: '几何,函数',
+    background: '/uploads/image/scene/library.jpg',
+  },
   albums: {
     几何入门: [
       '三角形内角和：剪一剪，拼一拼，再证明',
@@ -45,7 +57,12 @@ const MATHS: Course = {
       '勾股定理：用面积来证明的方法',
       '平行线：拐点问题添辅助线的方法',
     ],
-    方程与函数: ['一次函数：看图象判断k和b', '二元方程组：两种消元方法', '因式分解：十字相乘的方法', '绝对值：在数轴上看距离'],
+    方程与函数: [
+      '一次函数：看图象判断k和b',
+      '二元方程组：两种消元方法',
+      '因式分解：十字相乘的方法',
+      '绝对值：在数轴上看距离',
+    ],
   },
 }
 
@@ -55,7 +72,11 @@ const ENGLISH: Course = {
   color: '#35508f',
   profile: { note: '语法不用死记，放进句子里就懂了。', label: '语法,口语' },
   albums: {
-    语法一点通: ['一般过去时：不规则动词的记忆方法', '现在完成时：since和for的区别', '宾语从句：语序、时态和引导词'],
+    语法一点通: [
+      '一般过去时：不规则动词的记忆方法',
+      '现在完成时：since和for的区别',
+      '宾语从句：语序、时态和引导词',
+    ],
     '': ['自然拼读：见词能读的方法', '完形填空：从上下文找线索的方法', '连读与弱读：听懂日常对话'],
   },
 }
@@ -140,7 +161,9 @@ export function seedLessons(school: School): LessonTables {
   const live = teaching
     .flatMap(({ author, course }) =>
       Object.entries(course.albums)
-        .flatMap(([groupname, descriptions]) => descriptions.map((description) => ({ groupname, description })))
+        .flatMap(([groupname, descriptions]) =>
+          descriptions.map((description) => ({ groupname, description })),
+        )
         .map((entry, turn) => ({ ...entry, author, course, turn })),
     )
     .sort((a, b) => a.turn - b.turn)
@@ -174,7 +197,13 @@ function seedViewers(school: School) {
   return {
     // A favourite's own id is another lesson's id, as on a real service.
     favourites: [7, 10, 3].map((lesson_id, index) => ({ id: index + 1, lesson_id, memcode })),
-    looks: [10, 6, 7, 15].map((lesson_id, index) => ({ id: index + 1, lesson_id, memcode, looktime: 6, total: 8 })),
+    looks: [10, 6, 7, 15].map((lesson_id, index) => ({
+      id: index + 1,
+      lesson_id,
+      memcode,
+      looktime: 6,
+      total: 8,
+    })),
     searches: ['student', 'parent', 'teacher']
       .flatMap((account) => SEARCHES.map((searchtxt) => ({ memcode: code(account), searchtxt })))
       .map((entry, index) => ({ id: index + 1, ...entry })),

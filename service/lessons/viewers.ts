@@ -42,7 +42,10 @@ function saveLook(call: Call): number {
   const { looks } = school.lessons
   const reached = { looktime: whole(params.looktime), total: whole(params.total) }
   const known = markOf(looks, lesson.id, member)
-  const look = Object.assign(known ?? { id: nextId(school), lesson_id: lesson.id, memcode: member.uniquecode }, reached)
+  const look = Object.assign(
+    known ?? { id: nextId(school), lesson_id: lesson.id, memcode: member.uniquecode },
+    reached,
+  )
   if (!known) lesson.looknum++
   moveToFront(looks, look)
   return look.id
@@ -52,7 +55,8 @@ export const viewerRecords: Family = {
   'GET /Course.LessonLook/index': alsoForGuests((call) => markPage(call, call.school.lessons.looks)),
   'POST /Course.LessonLook/add': saveLook,
   'POST /Course.LessonLook/update': saveLook,
-  'POST /Course.LessonLook/delete': (call) => new Done('删除成功', removeMarks(call, call.school.lessons.looks)),
+  'POST /Course.LessonLook/delete': (call) =>
+    new Done('删除成功', removeMarks(call, call.school.lessons.looks)),
 
   'GET /Course.LessonCollect/index': alsoForGuests((call) => markPage(call, call.school.lessons.favourites)),
 
@@ -61,7 +65,11 @@ export const viewerRecords: Family = {
     const lesson = watchable(call)
     if (lesson.lectureid === ownAuthor(school, member).id) refuse('自己不用收藏')
     const { favourites } = school.lessons
-    const favourite = markOf(favourites, lesson.id, member) ?? { id: nextId(school), lesson_id: lesson.id, memcode: member.uniquecode }
+    const favourite = markOf(favourites, lesson.id, member) ?? {
+      id: nextId(school),
+      lesson_id: lesson.id,
+      memcode: member.uniquecode,
+    }
     moveToFront(favourites, favourite)
     return new Done('收藏成功', favourite.id)
   },
@@ -78,7 +86,8 @@ export const viewerRecords: Family = {
     const { searches } = school.lessons
     const own = ownRows(searches, member)
     const wanted = text(params.ids).trim()
-    const entry = own.find(({ searchtxt }) => searchtxt === wanted) ?? own.find(({ id }) => String(id) === wanted)
+    const entry =
+      own.find(({ searchtxt }) => searchtxt === wanted) ?? own.find(({ id }) => String(id) === wanted)
     const doomed = own.filter((row) => wanted === 'all' || row === entry)
     for (const row of doomed) removeRow(searches, row)
     return new Done('删除成功', doomed.length)

@@ -4,15 +4,20 @@ import type { Row } from '@/lib/utils'
 import { Playlist } from './playlist'
 import type { LessonList } from './record'
 
-const page = (total: number, ...ids: number[]) => ({ status: 200, data: { total, rows: ids.map((id) => ({ id })) } })
+const page = (total: number, ...ids: number[]) => ({
+  status: 200,
+  data: { total, rows: ids.map((id) => ({ id })) },
+})
 const idsOf = ({ list }: Playlist) => list.map(({ id }) => id)
 const service = () => vi.fn<(query: Row) => Promise<Reply<LessonList>>>()
 
 test('goes on after the opener, one request at a time, and asks again for a page that failed', async () => {
   const playlist = new Playlist(15)
   playlist.resume('{"page":1,"limit":2,"total":3,"searchtxt":"光"}')
-  playlist.append([{ id: 1 }, { id: 2 }])
-  const request = service().mockResolvedValueOnce({}).mockResolvedValue(page(3, 2, 3))
+  playlist.setList([{ id: 1 }, { id: 2 }])
+  const request = service()
+    .mockResolvedValueOnce({})
+    .mockResolvedValue(page(3, 2, 3))
   await Promise.all([playlist.loadMore(request), playlist.loadMore(request)])
   expect(request).toHaveBeenCalledTimes(1)
   await playlist.loadMore(request)
@@ -25,7 +30,7 @@ test('goes on after the opener, one request at a time, and asks again for a page
 test('keeps its defaults for a query without page and limit', async () => {
   const playlist = new Playlist(15)
   playlist.resume('{"total":2}')
-  playlist.append([{ id: 9 }])
+  playlist.setList([{ id: 9 }])
   const request = service().mockResolvedValue(page(2, 1, 2))
   await playlist.loadMore(request)
   expect(request).toHaveBeenCalledWith({ page: 1, limit: 15, refresh: 1, total: 2 })

@@ -48,13 +48,17 @@ export class Playlist {
     this.inited = this.isLoading = this.hasFailed = false
   }
 
-  /** Skips rows that are loaded already: new lessons shift rows between pages. */
-  append(rows: Lesson[]): void {
-    this.list = [...this.list, ...rows.filter((row) => !findLesson(this.list, lessonIdOf(row))).map(playable)]
+  /** Adds a page; the first takes the place of what was there. New lessons may have shifted rows from page to page. */
+  setList(rows: Lesson[]): void {
+    if (!rows.length) return
+    const loaded = this.page > 1 ? this.list : []
+    this.list = [...loaded, ...rows.filter((row) => !findLesson(loaded, lessonIdOf(row))).map(playable)]
   }
 
   /** Gives the data of the page that was added, if any. */
-  async loadMore<Data extends LessonList>(request: (query: Row) => Promise<Reply<Data>>): Promise<Data | undefined> {
+  async loadMore<Data extends LessonList>(
+    request: (query: Row) => Promise<Reply<Data>>,
+  ): Promise<Data | undefined> {
     if (this.isLoading || (this.total && this.list.length >= this.total)) return undefined
     const { reloads } = this
     this.isLoading = true
@@ -65,8 +69,8 @@ export class Playlist {
     this.hasFailed = !hasData(reply)
     if (!hasData(reply)) return undefined
     const rows = reply.data.rows ?? []
-    if (++this.page === 1 && rows.length) this.list = []
-    this.append(rows)
+    this.page++
+    this.setList(rows)
     this.total = rows.length ? count(reply.data.total) : this.list.length
     return reply.data
   }
@@ -81,7 +85,10 @@ interface HandOver {
   events?: Record<string, Listener>
 }
 
-export function openPlayer(page: Pick<ComponentPublicInstance, 'go'>, { act, rows, index, params, events }: HandOver): void {
+export function openPlayer(
+  page: Pick<ComponentPublicInstance, 'go'>,
+  { act, rows, index, params, events }: HandOver,
+): void {
   const id = lessonIdOf(rows[index] ?? {})
   if (!id || !currentMember()) return
   page.go('player', {

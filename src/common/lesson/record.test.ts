@@ -33,8 +33,22 @@ test.each([
 })
 
 test('an author reads by status and reason', () => {
-  const authors = [{}, { status: 1 }, { status: '1', reason: '刷屏' }, { status: 2 }, { status: 2, reason: '广告' }, { status: 3 }]
-  expect(authors.map(getLecStatus)).toEqual(['审核中', '禁闭中', '因刷屏被禁闭', '封杀中', '因广告被封杀', ''])
+  const authors = [
+    {},
+    { status: 1 },
+    { status: '1', reason: '刷屏' },
+    { status: 2 },
+    { status: 2, reason: '广告' },
+    { status: 3 },
+  ]
+  expect(authors.map(getLecStatus)).toEqual([
+    '审核中',
+    '禁闭中',
+    '因刷屏被禁闭',
+    '封杀中',
+    '因广告被封杀',
+    '',
+  ])
 })
 
 test('a follow list holds whole ids', () => {
@@ -43,8 +57,13 @@ test('a follow list holds whole ids', () => {
 })
 
 test('a favourite is found by its lesson, and counts once', () => {
-  const list = [{ id: 7, lesson_id: 1 }, { id: 1, lesson_id: 7, collectnum: '2' }]
+  const list = [
+    { id: 7, lesson_id: 1 },
+    { id: 1, lesson_id: 7, collectnum: '2' },
+  ]
   for (const lessonid of [7, '7']) markFavourite(list, { lessonid, collectid: 50 })
-  expect(list).toEqual([{ id: 7, lesson_id: 1 }, { id: 1, lesson_id: 7, collectnum: 3, collectid: 50 }])
+  expect(list).toEqual([
+    { id: 7, lesson_id: 1 },
+    { id: 1, lesson_id: 7, collectnum: 3, collectid: 50 },
+  ])
 })
-

@@ -3,7 +3,10 @@ import { $uStore } from '@/store'
 import type { Lesson } from './record'
 import { WatchRecords } from './watching'
 
-const { lessonLookAdd: add, lessonLookUpdate: update } = vi.hoisted(() => ({ lessonLookAdd: vi.fn(), lessonLookUpdate: vi.fn() }))
+const { lessonLookAdd: add, lessonLookUpdate: update } = vi.hoisted(() => ({
+  lessonLookAdd: vi.fn(),
+  lessonLookUpdate: vi.fn(),
+}))
 vi.mock('@/lib/api', () => ({ api: { lessonLookAdd: add, lessonLookUpdate: update } }))
 
 const report = (looktime: number) => ({ lesson_id: 1, looktime, total: 12, memcode: 'stu1' })
@@ -43,7 +46,10 @@ test('adds again after a failed first report', async () => {
 })
 
 test('only updates the record of a history row, and sends nothing for a lesson that never ran', () => {
-  const { records, list } = watchFirst([{ id: 2, lesson_id: 1, lookid: 2 }, { id: 1, lesson_id: 2 }])
+  const { records, list } = watchFirst([
+    { id: 2, lesson_id: 1, lookid: 2 },
+    { id: 1, lesson_id: 2 },
+  ])
   records.advance(5, 12)
   records.start(list[0])
   expect(update).not.toHaveBeenCalled()
