@@ -20,7 +20,9 @@ function open<Page>(screen: new () => Page) {
 }
 
 /** Holds an operation's replies back. The result answers its n-th request: with data, or as a lost network does. */
-function hold(operation: 'getSchoolInView' | 'getSchoolOutView' | 'timetableView' | 'timetableIndex') {
+function hold(
+  operation: 'getSchoolInView' | 'getSchoolOutView' | 'timetableView' | 'timetableIndex' | 'timetableitemAdd',
+) {
   const requests: ReturnType<typeof deferred<Reply<unknown>>>[] = []
   vi.spyOn(api, operation).mockImplementation(() => {
     const request = deferred<Reply<unknown>>()
@@ -86,4 +88,19 @@ test('a first load that the network lost can be repeated', async () => {
   void page.loadActive()
   await answerView(1, [{ id: 1, classname: '七年级1班' }])
   expect([page.hasFailed, page.shownId]).toEqual([false, '1'])
+})
+
+test('periods that the network lost on the way stay selected, to be saved again', async () => {
+  const answer = hold('timetableitemAdd')
+  const page = open(Timetable)
+  Object.assign(page, { records: [{ id: 1, memid: 41, total: 7, nums: 7 }], dataId: 1 })
+  await settle()
+  Object.assign(page, { dataIndex: [[0, 1]], popFlag: 'addItem' })
+  const dialog = () => [page.dataIndex.length, page.popFlag]
+  void page.save({ subjectid: '1', memid: '41' })
+  await answer(0)
+  expect(dialog()).toEqual([1, 'addItem'])
+  void page.save({ subjectid: '1', memid: '41' })
+  await answer(1, { id: 1 })
+  expect(dialog()).toEqual([0, ''])
 })

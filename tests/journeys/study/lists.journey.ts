@@ -154,4 +154,6 @@ journey('a guest finds a paper, and searches for its title with a long press', a
   await phone.page.getByRole('searchbox').press('Enter')
   await phone.seesNo('七年级英语期末试卷')
   await phone.sees('内蒙古自治区七年级英语期中试卷')
+  await phone.tap('取消')
+  await phone.sees('七年级英语期末试卷')
 })
