@@ -19,9 +19,11 @@ const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
-/** Not in development, where the server would have to compile each screen first. */
+/** The other tabs first. Not in development, where the server would have to compile each screen first. */
 const preload: Record<string, string[]> = import.meta.env.PROD
-  ? Object.fromEntries(Object.entries(pagesConfig.preloadRule).map(([path, rule]) => [path, rule.packages]))
+  ? Object.fromEntries(
+      Object.entries(pagesConfig.preloadRule).map(([path, rule]) => [path, ['pages', ...rule.packages]]),
+    )
   : {}
 
 /** The helpers of all screens; the home page brings along those that it names. */

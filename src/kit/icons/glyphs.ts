@@ -38,8 +38,8 @@ function glyphOf(font: Font, name: string): string {
   return glyphs ? named(glyphs, name) : ''
 }
 
-// The controls need theirs on every screen, also in a dead spot.
-ahead(() => load('basic'))
+// The controls need the one on every screen and the other tabs' tiles the other, also in a dead spot.
+ahead(() => Promise.all([load('basic'), load('iconfont')]))
 
 const KIT_GLYPH = /^qoricon-/
 

@@ -33,6 +33,21 @@ journey('who was signed in comes back to all tabs, and hears of news', async ({ 
   }, PATIENCE)
 })
 
+journey('a dead spot finds the other tabs in place, with their pictures', async ({ phone }) => {
+  phone.expectTrouble(/ERR_INTERNET_DISCONNECTED/)
+  await comeBackAs(phone, 'teacher', '/pages/index/index')
+  // What follows the first screen has come.
+  await phone.page.waitForFunction(() => {
+    const names = performance.getEntriesByType('resource').map(({ name }) => name)
+    return ['workbench', 'mine', 'iconfont'].every((part) => names.some((name) => name.includes(`/${part}-`)))
+  })
+  await phone.page.context().setOffline(true)
+  await phone.tap('工作台')
+  await phone.page.getByRole('button', { name: '签到打卡' }).locator('path').waitFor()
+  await phone.tap('我的')
+  await phone.sees('我的服务')
+})
+
 journey(
   "the browser's back button answers a question with no before it leaves the app",
   async ({ phone }) => {
