@@ -111,15 +111,16 @@ export class Outline {
 
   /** From an entry's play icon to the tutorial that goes with what is shown. */
   changeVideoList(entry: Entry): void {
-    const { current, labelIndex } = this
-    const isNear = current && this.groupOf(entry) === labelIndex
-    const position = isNear
-      ? hasFiles(entry)
-        ? this.fileIndex
-        : this.listArr[labelIndex].indexOf(current)
-      : 0
+    const position = this.positionBeside(entry)
     this.typeIndex = TUTORIALS
     this.clickVideo(entry, position)
+  }
+
+  /** The place of the shown file, or of the shown entry, in the group of `entry`; 0 when that is another group. */
+  positionBeside(entry: Entry): number {
+    const { current, labelIndex, fileIndex } = this
+    if (!current || this.groupOf(entry) !== labelIndex) return 0
+    return hasFiles(entry) ? fileIndex : this.listArr[labelIndex].indexOf(current)
   }
 
   clickType(tab: number): void {
