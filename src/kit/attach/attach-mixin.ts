@@ -10,7 +10,7 @@ export type { AttachItem } from './item'
 type TakeText = (rest: string) => void
 
 /**
- * Between what the service stores of a record's files and the list that `qor-file-picker` shows:
+ * Converts between the text in which the service stores a record's files and the list that `qor-file-picker` shows:
  *
  *   this.attachList = this.getAttachList(record.attach)
  *   record.attach = this.getAttachData(this.attachList)
@@ -57,7 +57,7 @@ export const attachMixin = defineComponent({
       return this.getOptimalUrl(`${host.replace(/\/$/, '')}/uploads/screenshot/${name}-1.jpg`, domain, cdn)
     },
 
-    /** The address that a stored file loads from. */
+    /** The address from which a stored file is loaded. */
     getOptimalUrl(path: string, domain = '', cdn = ''): string {
       return getAutoUrl(
         path,
@@ -68,7 +68,7 @@ export const attachMixin = defineComponent({
   },
 })
 
-/** A component may be given hosts of its own. */
+/** A component's own `domain` or `cdn` property, if it has one. */
 function hostOf(component: object, name: 'domain' | 'cdn'): string {
   return String(Reflect.get(component, name) || '')
 }

@@ -4,7 +4,7 @@ import { escapeHtml } from '@/lib/html/escape'
 import { shownKind, type AttachItem } from './item'
 import { storedItems } from './text'
 
-/** What takes media out of a text again knows a link as a whole only while its words hold no slash. */
+/** `delMedia` recognises a whole link only if its text contains no slash. */
 const linkText = (name: unknown) => escapeHtml(name).replaceAll('/', '&#47;')
 
 const ownPoster = (item: AttachItem) => item.poster ?? ''
@@ -20,7 +20,7 @@ const PARAGRAPHS: Record<string, Paragraph> = {
   file: (url, { name }) => `<p><a href="${url}">${linkText(name)}</a></p>`,
 }
 
-/** The files as paragraphs at the end of a rich text: all as one kind, or each as what it is ("all"). */
+/** The files as paragraphs to append to a rich text: all as one kind, or each by its own kind ("all"). */
 export function writeMedia(list: unknown, kind = 'all', posterOf = ownPoster): string {
   const wanted = PARAGRAPHS[kind === 'img' ? 'image' : kind]
   return storedItems(list)
@@ -40,18 +40,18 @@ export interface MediaGroups {
 }
 
 interface FoundMedia {
-  /** All in the order of their discovery. */
+  /** All items in the order in which they were found. */
   list: AttachItem[]
   groups: MediaGroups
-  /** The text without them. */
+  /** The text without the media. */
   rest: string
 }
 
 const GROUPS: Record<string, keyof MediaGroups> = { a: 'file', img: 'img', audio: 'audio', video: 'video' }
-/** "https://school.cn" and "mailto:a@school.cn" end like files, and a picture may stand in the text itself. */
+/** Links that only look like files, such as "https://school.cn" or "mailto:a@school.cn", and inline images. */
 const NO_FILE = /^(\w+:\/\/[^/]+$|(data|blob|mailto|tel|javascript):)/i
 
-/** Takes the files out of a rich text. What names none, such as a link to a page, stays where it is. */
+/** Takes the files out of a rich text. Other links stay where they are. */
 export function readMedia(html: string, tags = 'a,img,audio,video', posterOf = ownPoster): FoundMedia {
   const groups: MediaGroups = { file: [], img: [], audio: [], video: [] }
   const list: AttachItem[] = []

@@ -3,7 +3,7 @@ import { split } from '@/lib/text'
 import { check, isRecord, parse, toText, type Row } from '@/lib/utils'
 import { shownKind, type AttachItem } from './item'
 
-/** The sign between the fields of an item, then the one between items. */
+/** Field separator and item separator. */
 const USUAL_PAIR = ',|'
 const USUAL_FIELDS = 'url,name'
 
@@ -14,12 +14,12 @@ function fieldsOf(fields: string): string[] {
   return names.includes('url') ? names : ['url', ...names]
 }
 
-/** The records that can be kept: a file without an address was never sent. */
+/** The items that can be stored. One without an address was never uploaded. */
 export function storedItems(list: unknown): AttachItem[] {
   return Array.isArray(list) ? list.filter((item) => isRecord(item) && item.url) : []
 }
 
-/** Fields stand in order, so an empty one ends the item. */
+/** Fields are positional, so the first empty one ends the item. */
 function itemOf(parts: string[], names: string[], kind: string, posterOf: PosterOf): AttachItem {
   const values = kind && parts[0] === kind ? parts.slice(1) : parts
   const [url = ''] = values
@@ -45,17 +45,17 @@ export function readAttachText(
     .filter((pair) => pair.length === 2)
     .map(([field, item]) => text.split(item).map((part) => part.split(field)))
   const isEven = ([first, ...others]: string[][]) => others.every(({ length }) => length <= first.length)
-  // What fits no pair is read all the same: with an empty list the next save would erase it.
+  // A text that fits no pair is still read by the first one: an empty list would erase it at the next save.
   const items = cuts.find(isEven) ?? cuts[0] ?? []
   return items.map((parts) => itemOf(parts, fieldsOf(fields), kind, posterOf))
 }
 
 const ADDRESS = /^(\/|\w+:\/\/)/
 
-/** Between "!" and "~" every sign has a wide twin that reads alike. */
+/** The full-width form of an ASCII character. */
 const wide = (sign: string) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)
 
-/** A separator inside a value would break its item apart. */
+/** Replaces separators inside a value, which would split its item. */
 function without(separators: string[], value: string, isAddress: boolean): string {
   const replace = isAddress ? encodeURIComponent : wide
   return separators.reduce((text, sign) => text.replaceAll(sign, replace(sign)), value)

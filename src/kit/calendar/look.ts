@@ -1,7 +1,7 @@
 import { HOLIDAYS, type DayCell } from './marks'
 import type { Mode } from './pages'
 
-/** A day, [year, month] or [year]; null where the calendar has no days. */
+/** A day, [year, month] or [year]; null outside the lunar converter's range. */
 export type Cell = DayCell | number[] | null
 export type Page = Cell[][]
 
@@ -20,15 +20,15 @@ interface CellLook {
 export interface DrawnCell {
   cell: DayCell | number[]
   text: string
-  /** Under the text. */
+  /** The second line. */
   line: string
-  /** What a screen reader says. */
+  /** Text for screen readers. */
   label: string
   classes: string[]
   isToday: boolean
   isSelected: boolean
   isMarked: boolean
-  /** It fills up the first or the last week of a month and can't be tapped. */
+  /** A day of a neighbouring month, which can't be tapped. */
   isOther: boolean
 }
 export interface DrawnPage {
@@ -37,20 +37,20 @@ export interface DrawnPage {
   subject?: number
 }
 
-/** The column's own text of several, else the first. */
+/** The column's part of a separated text, else the first part. */
 function partOf(texts: string, separator: string, column: number): string {
   const parts = texts.split(separator)
   return parts[column] ?? parts[0]
 }
 
-/** The day's number, in plain cells with the page's text around it. */
+/** The day's number, with the text of `dayType` unless the shape is a circle. */
 export function getDaystr(day: number, column: number, shape: string, dayType: string): string {
   if (shape === 'circle') return String(day)
   if (dayType.includes('#')) return partOf(dayType, '#', column) + day
   return day + partOf(dayType, ',', column)
 }
 
-/** The head of a column: its numeral behind the text for all, or the text of its own. */
+/** The head of a column: its numeral after a common text, or the column's own text. */
 export function getWeekstr(name: string, column: number, weekType: string): string {
   return weekType.includes(',') ? weekType.split(',')[column] || name : weekType + name
 }
@@ -101,7 +101,7 @@ function drawDay(cell: DayCell, column: number, isOther: boolean, look: CellLook
 
 function subjectOf(page: Page): number | undefined {
   if (page.length === 1) return undefined
-  // The first row may begin with the month before; of the calendar's first month only the last day is there.
+  // The second row always lies in the month. The very first month only has its last day.
   const cell = page[1][0] ?? page.flat().find(isDay)
   if (!cell) return undefined
   if (isDay(cell)) return cell.sMonth
@@ -124,7 +124,7 @@ interface Measures {
   shape: 'circle' | 'rect'
   ratio: string
   gap: string
-  /** There is a line under the numbers. */
+  /** Whether days have a second line. */
   hasLine: boolean
 }
 

@@ -2,9 +2,9 @@ import { lunarConverter, type DayRecord } from '@/lib/lunar'
 import { getDate, isdate, isdatestr } from '@/lib/time'
 import { empty } from '@/lib/utils'
 
-/** What a page puts on a day. */
+/** A mark that the page sets on a day. */
 interface Mark {
-  /** Stands under the day's number. */
+  /** Shown in the second line. */
   title?: string | number
   info?: unknown
   [field: string]: unknown
@@ -13,14 +13,14 @@ interface Mark {
 type Marks = Record<string, Mark>
 
 export interface DayCell extends DayRecord {
-  /** What stands under the day's number. */
+  /** The second line of the cell. */
   dayLunar: string
   sign?: Mark
 }
 
 export const HOLIDAYS = ['元旦', '春节', '清明节', '劳动节', '端午节', '中秋节', '国庆节']
 
-/** A day as pages give it, in whatever way of writing; undefined for what is none. */
+/** Parses a date in any of the accepted forms; undefined if it is none. */
 export function readDay(value: unknown): Date | undefined {
   return isdate(value) || isdatestr(value) ? getDate(value) : undefined
 }
@@ -44,12 +44,12 @@ export function addMark(marks: Marks, date: string, mark: unknown): Marks {
   }))
 }
 
-/** The whole mark of a day, or one part of it. */
+/** Removes the whole mark of a day, or one part of it. */
 export function removeMark(marks: Marks, date: string, part?: 'title' | 'info'): Marks {
   return withMark(marks, date, (old) => (part ? { ...old, [part]: undefined } : {}))
 }
 
-/** Adds marks by date; an empty one takes its day's mark away. */
+/** Merges marks by date; an empty one removes the day's mark. */
 export function changeMarks(marks: Marks, changes: Record<string, unknown>): Marks {
   return Object.entries(changes).reduce(
     (all, [date, mark]) => (empty(mark) ? removeMark(all, date) : addMark(all, date, mark)),

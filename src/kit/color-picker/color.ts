@@ -1,4 +1,4 @@
-/** Channels 0 to 255; alpha 0 to 1, absent in what was written without one. */
+/** Channels are 0 to 255. Alpha is 0 to 1, or absent. */
 export interface Color {
   r: number
   g: number
@@ -26,7 +26,7 @@ function readHex(text: string): Color | undefined {
   if (!digits) return undefined
   const long = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
   const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(long.slice(at, at + 2), 16))
-  // A start colour's alpha digits don't count.
+  // The alpha digits of a start colour are ignored.
   return { r, g, b, a: 1 }
 }
 
@@ -40,10 +40,10 @@ function readRgb(text: string): Color | undefined {
   return alpha && a >= 0 && a <= 1 ? { r, g, b, a } : { r, g, b }
 }
 
-/** "#f0a", "#ff00aa" or "rgba(255,0,170,0.5)"; undefined for what is no colour. */
+/** Parses "#f0a", "#ff00aa" or "rgba(255,0,170,0.5)"; undefined for anything else. */
 export const readColor = (text: string) => readHex(text.trim()) ?? readRgb(text.trim())
 
-/** As a person types it, "#ff00aa" or with alpha "#ff00aa80". */
+/** Parses a typed colour: "#ff00aa", or with alpha "#ff00aa80". */
 export function readTypedHex(text: string): Color | undefined {
   if (!/^#(?:[\da-f]{2}){3,4}$/i.test(text)) return undefined
   const [r, g, b, alpha = 255] = (text.match(/[\da-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16))

@@ -8,7 +8,7 @@ export interface CheckOption {
   text: Value
   disable?: boolean
   disabled?: boolean
-  /** False or 0: not offered. */
+  /** False or 0 hides the option. */
   show?: unknown
 }
 
@@ -18,14 +18,14 @@ export interface Mark extends CheckOption {
   selected: boolean
 }
 
-/** The chosen values of a model: a list or a text joined by ",", or for a single choice one value. */
+/** The chosen values: the model is a list, a comma-joined text or, for a single choice, one value. */
 function valuesOf(model: unknown, multiple: boolean): string[] {
   if (Array.isArray(model)) return (multiple ? model : model.slice(0, 1)).map(toText)
   const text = toText(model)
   return multiple ? split(text) : [text]
 }
 
-/** The options as they are shown for a model value. */
+/** The options with their state for a model value. */
 export function getDataList(
   options: readonly CheckOption[] | null,
   model: unknown,

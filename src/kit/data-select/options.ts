@@ -14,19 +14,19 @@ export type Option = Row
 const NAMELESS = '未命名'
 const NO_SUCH_FIELD = '键名不存在'
 
-/** A plain value stands for an option whose value and text it is. A list that hasn't come yet offers nothing. */
+/** Turns plain values into options with that value and text. `null` is a list that hasn't loaded yet. */
 export function toOptions(localdata: readonly unknown[] | null, { valuekey, textkey }: Keys): Option[] {
   const toOption = (entry: unknown) =>
     check(entry, 'object') ? entry : { [valuekey]: entry, [textkey]: entry }
   return localdata?.map(toOption) ?? []
 }
 
-/** Whether two lists offer the same, in whatever order. */
+/** Whether two lists hold the same options in any order. */
 export function sameOptions(one: Option[], other: Option[], { valuekey }: Keys): boolean {
   return equal(sort(one, valuekey), sort(other, valuekey))
 }
 
-/** The values of a model text. Zero is one of them, though it counts as empty. */
+/** The values in the model. Zero is a value, although `empty` says otherwise. */
 function valuesOf(model: unknown, multiple: boolean): string[] {
   const text = toText(model)
   if (empty(model) && text !== '0') return []
@@ -37,7 +37,7 @@ export function isLocked(option: Option): boolean {
   return Boolean(option.disable)
 }
 
-/** An empty model, or one that names an option which can't be chosen. */
+/** Whether the model is empty or names a disabled option. */
 export function namesNone(options: Option[], model: unknown, { valuekey }: Keys): boolean {
   const text = toText(model)
   return !text || options.some((option) => isLocked(option) && toText(option[valuekey]) === text)
@@ -53,14 +53,14 @@ export function chosenOf(options: Option[], model: unknown, multiple: boolean, k
   return sort(chosen, keys.valuekey)
 }
 
-/** The model text of a choice: values join in ascending order. */
+/** The model value of a choice: its values in ascending order, joined by commas. */
 export function modelOf(chosen: Option[], { valuekey }: Keys): string {
   return sort(chosen, valuekey)
     .map((option) => toText(option[valuekey]))
     .join(',')
 }
 
-/** How a chosen option reads. In a format such as "{name} ({class})" the fields take the places of their names. */
+/** The text of a chosen option. A format such as "{name} ({class})" is filled with its fields. */
 export function shownText(option: Option, format: string, { textkey, showkey }: Keys): string {
   const text = format
     ? format.replace(/\{(\w+)\}/g, (_, field: string) => toText(option[field]))

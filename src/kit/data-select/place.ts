@@ -3,7 +3,7 @@ import { empty, toNumber } from '@/lib/utils'
 
 type Window = Pick<SystemFacts, 'windowHeight' | 'statusBarHeight' | 'safeArea'>
 
-/** Where the open list lies, in px within the window. */
+/** Position of the open list within the window. */
 export interface Place {
   left: string
   width: string
@@ -12,13 +12,13 @@ export interface Place {
   maxHeight?: string
 }
 
-/** A narrower box has no room for a list. */
+/** In px; a narrower box doesn't open. */
 const LEAST_WIDTH = 50
 const LEAST_HEIGHT = 60
 const GAP = 5
 const MARGIN = 20
 
-/** Nothing for a box that isn't on the screen. */
+/** Undefined if the box isn't visible or is too narrow. */
 export function placeList(
   box: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'> | undefined,
   { windowHeight, statusBarHeight, safeArea }: Window,

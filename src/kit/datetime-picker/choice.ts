@@ -2,16 +2,16 @@ import { momentOf, namesOf, textOf, type Entry } from './entry'
 
 export type Mode = '' | 'range' | 'multi'
 
-/** What a picker holds: one entry, the two ends of a range, or chosen entries and behind them the working one. */
+/** One entry, the two ends of a range, or in multi mode the chosen entries and last the working one. */
 export interface Choice {
   pickerArr: Entry[]
-  /** The entry that the wheels edit. */
+  /** Index of the entry that the wheels edit. */
   pickerIndex: number
-  /** Several: the entries as they were before the one that is edited was changed. */
+  /** Multi mode: a copy of the entries from before the current edit. */
   pickerArrBefore: Entry[]
 }
 
-/** What was chosen; in each list a range begins with its start, and the working entry comes last. */
+/** The payload of `change`. In each list a range begins with its start, and the working entry comes last. */
 export interface Picked {
   picker: Entry[]
   timestamp: number[]
@@ -21,22 +21,22 @@ export interface Picked {
 
 const sameEntry = (type: string, a: Entry, b: Entry) => namesOf(type).every((name) => a[name] === b[name])
 
-/** The wheels stand at another entry. Among several, the working entry follows what becomes of a chosen one. */
+/** Replaces the edited entry. In multi mode the working entry takes the same value. */
 export function change({ pickerArr, pickerIndex }: Choice, entry: Entry, mode: Mode): Partial<Choice> {
   const last = pickerArr.length - 1
   const isChanged = (at: number) => at === pickerIndex || (mode === 'multi' && at === last)
   return { pickerArr: pickerArr.map((old, at) => (isChanged(at) ? { ...entry } : old)) }
 }
 
-/** A tap on a chosen entry. */
+/** Starts editing a chosen entry. */
 export function choose({ pickerArr }: Choice, index: number): Choice {
   const entries = [...pickerArr.slice(0, -1), { ...pickerArr[index] }]
   return { pickerArr: entries, pickerIndex: index, pickerArrBefore: entries }
 }
 
 /**
- * The working entry becomes a chosen one, with `fresh` as the next to work on; a chosen one that was edited is done.
- * An entry that is there already is refused ("taken"), or gets its old value back ("restored").
+ * Adds the working entry to the chosen ones, with `fresh` as the next working entry, or ends the edit of a chosen one.
+ * A duplicate is refused ("taken"), or an edit that led to one is undone ("restored").
  */
 export function add(
   { pickerArr, pickerIndex, pickerArrBefore }: Choice,
@@ -60,7 +60,7 @@ export function remove({ pickerArr }: Choice, index: number): Choice {
   return {
     pickerArr: entries,
     pickerIndex: Math.min(index, entries.length - 1),
-    // Or a later duplicate would bring it back.
+    // Otherwise undoing a later duplicate would bring the removed entry back.
     pickerArrBefore: entries,
   }
 }

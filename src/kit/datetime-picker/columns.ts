@@ -13,7 +13,7 @@ import {
   type FullRecord,
 } from './entry'
 
-/** The earliest and the latest that can be chosen. */
+/** The earliest and the latest moment that can be chosen. */
 export interface Bounds {
   min: FullRecord
   max: FullRecord
@@ -25,7 +25,7 @@ export interface Item {
   value: number
 }
 
-/** A moment lies at an edge as far as all these are those of the edge. */
+/** A bound limits a field only if all these larger fields equal the bound's. */
 const LARGER: Record<Field, Field[]> = {
   year: [],
   month: ['year'],
@@ -39,7 +39,7 @@ const LARGER: Record<Field, Field[]> = {
 
 const UNITS = { month: '月', day: '日', hour: '时', minute: '分', second: '秒' }
 
-/** Days, weeks and quarters that belong to the other fields, after one of them was moved. */
+/** Recomputes day, week and quarter after a change of year or month. */
 function mend(record: FullRecord): FullRecord {
   const day = Math.min(record.day, getMonthDays(record.year, record.month))
   const week = getWeekIndex(new Date(record.year, record.month - 1, day))
@@ -51,7 +51,7 @@ function readEdge(value: unknown, type: string, now: number, otherwise: Date): F
   return mend({ ...record, year: Math.min(Math.max(record.year, FIRST_YEAR), LAST_YEAR) })
 }
 
-/** Within one year the end is never earlier than the start. */
+/** Within one year the maximum is raised to at least the minimum. */
 export function boundsOf(start: unknown, end: unknown, type: string, now: number): Bounds {
   const min = readEdge(start, type, now, new Date(FIRST_YEAR, 0, 1))
   const max = readEdge(end, type, now, new Date(LAST_YEAR, 11, 31, 23, 59, 59))
@@ -74,7 +74,7 @@ function lastOf(field: Field, { year, month }: FullRecord): number {
 }
 
 /**
- * What a wheel offers while the others stand as in `at`. The end of a range begins `from` its start.
+ * The values of a wheel while the others show `at`. For the end of a range, `from` is its start.
  */
 function valuesOf(field: Field, at: FullRecord, { min, max }: Bounds, from?: FullRecord): number[] {
   const isAt = (edge: FullRecord) => LARGER[field].every((larger) => at[larger] === edge[larger])
@@ -99,7 +99,7 @@ function itemOf(field: Field, value: number): Item {
   }
 }
 
-/** What stands on the wheels is what counts, also where a moment of it falls into the next year. */
+/** All fields of an entry. Its own win, because the last week of a year may end in the next one. */
 function around(entry: Entry, type: string, now: number): FullRecord {
   return { ...fullRecord(momentOf(entry, type, now)), ...entry }
 }
@@ -110,7 +110,7 @@ export function columnsOf(entry: Entry, type: string, bounds: Bounds, now: numbe
   return namesOf(type).map((name) => valuesOf(name, at, bounds, start).map((value) => itemOf(name, value)))
 }
 
-/** The entry nearest to the given one that the wheels offer, from the largest field down. */
+/** Clamps an entry to the values that the wheels offer, from the largest field down. */
 export function fit(entry: Entry, type: string, bounds: Bounds, now: number, from?: Entry): Entry {
   const start = from && around(from, type, now)
   const fitted = { ...entry }
@@ -118,7 +118,7 @@ export function fit(entry: Entry, type: string, bounds: Bounds, now: number, fro
     const values = valuesOf(name, around(fitted, type, now), bounds, start)
     fitted[name] = Math.min(Math.max(fitted[name] ?? 0, values[0]), values[values.length - 1])
   }
-  // The last week of a year may be the first of the next, which is shown unless that lies beyond the end.
+  // The last week of a year may read back as week 1 of the next one, unless that is beyond the maximum.
   const normal = entryOf(momentOf(fitted, type, now), type)
   return (normal.year ?? 0) > Math.max(bounds.min.year, bounds.max.year) ? fitted : normal
 }

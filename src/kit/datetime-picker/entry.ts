@@ -14,20 +14,20 @@ import {
 } from '@/lib/time'
 import { empty, isRecord, toNumber, toText } from '@/lib/utils'
 
-/** What a wheel can show. */
+/** The fields that wheels can show. */
 export type Field = 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second' | 'week' | 'quarter'
 
-/** A chosen moment, as far as the picker's wheels tell it. */
+/** A chosen moment, reduced to the fields of the picker's wheels. */
 export type Entry = Partial<Record<Field, number>>
 
-/** A whole moment: `week` is the week of the year, `weekCn` the weekday, 1 Monday to 7 Sunday. */
+/** All fields of a moment: `week` is the week of the year, `weekCn` the weekday, 1 Monday to 7 Sunday. */
 export interface FullRecord extends DateInfo {
   weekCn: number
 }
 
 interface PickerType {
   names: Field[]
-  /** For `date`; the others have words of their own. */
+  /** The format for `date`; weeks and quarters have none. */
   format?: string
 }
 
@@ -50,7 +50,7 @@ const TYPES: Record<string, PickerType> = {
 export const FIRST_YEAR = 1950
 export const LAST_YEAR = 2099
 
-/** The wheels of a type; none for an unknown one. */
+/** The fields of a type; empty for an unknown type. */
 export function namesOf(type: string): Field[] {
   return Object.hasOwn(TYPES, type) ? TYPES[type].names : []
 }
@@ -60,7 +60,7 @@ export function fullRecord(moment: Date): FullRecord {
   return { ...info, weekCn: info.week, week: getWeekIndex(moment) }
 }
 
-/** An unknown type has no wheels that could leave anything out. */
+/** Reduces a moment to the fields of the type. An unknown type keeps all of them. */
 export function entryOf(moment: Date, type: string): Entry {
   const record = fullRecord(moment)
   const names = namesOf(type)
@@ -78,13 +78,13 @@ export function momentOf(entry: Record<string, unknown>, type: string, now: numb
   const [year, month] = [part('year'), part('month')]
   if (type === 'week') return getDate(getWeekFirstLast(year, toNumber(entry.week ?? 1))[1])
   if (type === 'quarter') return new Date(year, toNumber(entry.quarter ?? 1) * 3, 0)
-  // February chosen on the 31st is still February.
+  // Without this, February chosen on the 31st would become March.
   const day = Math.min(part('day'), getMonthDays(year, month))
   const moment = new Date(year, month - 1, day, part('hour'), part('minute'), part('second'))
   return isdate(moment) ? moment : new Date(now)
 }
 
-/** Digits that would pass for a stamp, though the picker itself gave them. */
+/** Reads back an hour or a year, whose digits would otherwise count as a timestamp. */
 function readDigits(text: string, type: string): Entry | undefined {
   if (type === 'hour' && /^(?:[01]\d|2[0-3]|[1-9])$/.test(text)) return { hour: Number(text) }
   if (type === 'year' && /^\d{4}$/.test(text)) return { year: Number(text) }
@@ -104,20 +104,20 @@ function readYearPart(numbers: string[], text: string, type: 'week' | 'quarter',
 function readText(text: string, type: string, now: number): Date {
   const plain = text.trim().replaceAll('：', ':').replaceAll('——', '-').replaceAll('/', '-')
   const numbers = plain.match(/\d+/g) ?? []
-  // Three numbers are a day, whose week or quarter is meant.
+  // Three numbers are a date; its week or quarter is used.
   if ((type === 'week' || type === 'quarter') && numbers.length < 3) {
     return momentOf(readYearPart(numbers, plain, type, now), type, now)
   }
   const written = plain.replace(/[年月](?=\d)/g, '-').replace(/[年月日]/g, '')
-  // Four digits alone would be seconds.
+  // A year alone would be read as a timestamp in seconds.
   return new Date(strtotime(/^\d{4}$/.test(written) ? `${written}-01` : written, now))
 }
 
-/** Reads whatever a page keeps: a stamp, a date, a text, an entry; `now` for what is none. */
+/** Reads a timestamp, a date, a text or an entry; anything else is `now`. */
 export function readMoment(value: unknown, type: string, now: number): Date {
   const digits = readDigits(toText(value), type)
   if (digits) return momentOf(digits, type, now)
-  // Before the test for emptiness, which midnight wouldn't pass.
+  // Before the test for emptiness, by which midnight (all zeros) counts as empty.
   if (isRecord(value) && Object.keys(value).length) return momentOf(value, type, now)
   if (empty(value)) return new Date(now)
   if (isdate(value)) return value
@@ -125,7 +125,7 @@ export function readMoment(value: unknown, type: string, now: number): Date {
   return stamp === false ? readText(toText(value), type, now) : new Date(stamp)
 }
 
-/** A moment in the words of the type. */
+/** The display text of a moment for the type. */
 export function textOf(moment: Date, type: string): string {
   const { year, week, quarter } = fullRecord(moment)
   if (type === 'week') return `${year}年 第${week}周`

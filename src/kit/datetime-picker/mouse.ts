@@ -10,21 +10,21 @@ function columnAt({ target }: Event): Element | null {
   return target instanceof Element ? target.closest(COLUMN) : null
 }
 
-/** Gives the function that turns a column so many lines away from where it stands now. */
+/** Returns a function that moves the column by a number of lines from its present position. */
 function grip(column: Element): (lines: number) => void {
   const options = [...column.querySelectorAll<HTMLElement>(OPTION)]
   const start = options.findIndex((option) => option.matches(SELECTED))
   return (lines) => options[Math.min(Math.max(start + lines, 0), options.length - 1)]?.click()
 }
 
-/** The click that ends a drag must not pick the line under the pointer, or close the panel. */
+/** Ignores the click at the end of a drag, which would pick a line or close the panel. */
 function swallowClick(): void {
   const swallow = (event: Event) => event.stopPropagation()
   addEventListener('click', swallow, true)
   clock.setTimeout(() => removeEventListener('click', swallow, true), 0)
 }
 
-/** Vant's picker follows only fingers: these listeners turn its columns by mouse wheel and by dragging. */
+/** Vant's picker only handles touch. These listeners add the mouse wheel and dragging. */
 export function mouseListeners(lineHeight: number) {
   let scrolled = 0
 

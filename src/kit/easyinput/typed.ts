@@ -2,7 +2,7 @@ import { trim, type TrimMode } from '@/lib/text'
 
 export type InputType = 'text' | 'textarea' | 'number' | 'digit' | 'password' | 'idcard' | 'tel'
 
-/** What the browser is asked for; "number" itself would drop leading zeros and hide what isn't one. */
+/** The native input types. "number" isn't used: it drops leading zeros and hides invalid text. */
 const NATIVE_TYPES: Partial<Record<InputType, string>> = { password: 'password', tel: 'tel' }
 const KEYBOARDS: Partial<Record<InputType, string>> = { number: 'numeric', digit: 'decimal', tel: 'tel' }
 const NUMBERS: InputType[] = ['number', 'digit', 'idcard', 'tel']
@@ -11,15 +11,15 @@ export const nativeType = (type: InputType): string => NATIVE_TYPES[type] ?? 'te
 
 export const keyboardOf = (type: InputType): string | undefined => KEYBOARDS[type]
 
-/** The value that a typed text stands for. */
+/** The value of a typed text: trimmed as the type or `mode` asks. */
 export function valueOf(text: string, type: InputType, mode?: TrimMode | 'none'): string {
   if (!mode && NUMBERS.includes(type)) return trim(text, 'all')
-  // Blanks may belong to a password, and begin the paragraphs of a letter.
+  // Blanks can be part of a password, and indent paragraphs.
   const keeps = mode ? mode === 'none' : type === 'password' || type === 'textarea'
   return keeps ? text : trim(text, mode && mode !== 'none' ? mode : 'both')
 }
 
-/** A pasted "138 0013-8000" would lose its last digits to the field's length. */
+/** Removes blanks and hyphens from a pasted number, which would exceed the field's length. */
 export function withoutGaps(text: string, type: InputType): string {
   if (!NUMBERS.includes(type)) return text
   return text.replace(/\s/g, '').replace(/(\d)-(?=\d)/g, '$1')
@@ -27,7 +27,7 @@ export function withoutGaps(text: string, type: InputType): string {
 
 const MOST_MATES = 6
 
-/** The candidates that go on with what was typed. */
+/** The candidates that contain the typed text. */
 export function matesFor(text: string, mates: readonly (string | number)[]): string[] {
   const offered = [...new Set(mates.map(String))]
   return offered.filter((mate) => mate && mate !== text && mate.includes(text)).slice(0, MOST_MATES)

@@ -17,7 +17,7 @@ const DRAWINGS: Record<string, (name: string) => string> = {
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 12"><path d="M0 6h320" stroke="#c8ccd4"/></svg>`,
 }
 
-/** A picture that stands for a sound, a video or a line while a text is written. */
+/** The placeholder image for audio, video or a divider in the editor. */
 export function drawCard(tag: string, name: string): string {
   const letters = [...name]
   const short = letters.length > MOST_LETTERS ? `${letters.slice(0, MOST_LETTERS).join('')}…` : name

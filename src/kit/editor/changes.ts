@@ -4,10 +4,10 @@ import { BLOCKS, toSurface } from './content'
 import { UNCHECKED } from './formats'
 
 const WITH_BLOCKS = `${BLOCKS}, ul, ol, table`
-/** Two letters wide, as a Chinese paragraph begins. */
+/** In em: the usual indent of a Chinese paragraph. */
 const INDENT = 2
 
-/** What a tool does. A format that is on already is taken away. */
+/** Applies a tool's format, or removes it if `isOn`. */
 type Change = (editor: Squire, value: string, isOn: boolean) => unknown
 
 function styleBlocks(editor: Squire, property: string, value: string): void {
@@ -60,7 +60,7 @@ function makeList(editor: Squire, kind: string): void {
   if (kind !== 'check') for (const item of list.querySelectorAll('li')) item.style.listStyleType = ''
 }
 
-/** Of the whole paragraph when nothing is selected. */
+/** Without a selection, clears the whole paragraph. */
 function removeFormat(editor: Squire): void {
   const isCursor = editor.getSelection().collapsed
   changeBlocks(editor, 'p', false)
@@ -68,7 +68,7 @@ function removeFormat(editor: Squire): void {
   if (isCursor) editor.forEachBlock((block) => range.selectNodeContents(block), false)
   editor.removeAllFormatting(range)
   if (!isCursor) return
-  // What is typed next would take the place of a selection.
+  // Collapse the selection, or the next input would replace it.
   const left = editor.getSelection()
   left.collapse(false)
   editor.setSelection(left)

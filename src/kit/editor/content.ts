@@ -5,28 +5,28 @@ import { cleanHtml } from '../html/clean'
 import { drawCard } from './cards'
 
 /**
- * The editing surface holds text and pictures only. What else there is becomes a picture too, and each picture's address
- * ends with what it was: so it outlives copying and undoing, and is stored as it came.
+ * The editing surface only supports text and images. Other elements are replaced by an image whose address carries the
+ * original element. So it survives copying and undo, and is stored unchanged.
  */
 const KEPT = '#kept='
 
-/** What the surface doesn't know by name, and how it looks without one. */
+/** Elements that the surface doesn't support, with an equivalent. */
 const REPLACED: Record<string, [tag: string, style: string]> = {
   mark: ['span', 'background-color: yellow'],
   big: ['span', 'font-size: larger'],
   center: ['div', 'text-align: center'],
 }
-/** The surface changes each of them by a name of its own. */
+/** The class names by which the surface finds these styles. */
 const CLASSED = { color: 'color', 'background-color': 'highlight', 'letter-spacing': 'spacing' }
 export const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
-/** What the surface may leave with nothing in it. */
+/** Elements that editing may leave empty. */
 const WRAPPERS = 'span, b, i, u, s, sub, sup'
-/** Something to see without any letters. */
+/** Elements that are visible without text. */
 const SEEN = 'img, audio, video, hr, li, table'
 
 const isBlank = (part: DocumentFragment | Element) => !part.textContent?.trim() && !part.querySelector(SEEN)
 
-/** Whether a picture stands for something else. */
+/** Whether an image is a placeholder for another element. */
 export const isCard = ({ src }: HTMLImageElement) => src.startsWith('data:') && src.includes(KEPT)
 
 function cardOf(element: Element): HTMLImageElement {
@@ -61,7 +61,7 @@ function rename(element: Element, tag: string): HTMLElement {
   return renamed
 }
 
-/** A stored text, safe and ready for the surface. Addresses from the root are those of `domain`. */
+/** Sanitises a stored text and prepares it for the surface. Paths are resolved against `domain`. */
 export function toSurface(html: string, domain?: string | null): DocumentFragment {
   const content = cleanHtml(html)
   for (const [tag, [known, style]] of Object.entries(REPLACED)) {
@@ -82,7 +82,7 @@ export function toSurface(html: string, domain?: string | null): DocumentFragmen
   return content
 }
 
-/** A line stands between paragraphs, never in one. */
+/** Moves a divider out of its paragraph. */
 function liftLine(line: Element): void {
   const block = line.closest(BLOCKS)
   if (!block) return
@@ -98,13 +98,13 @@ function restore(picture: HTMLImageElement): void {
   else picture.setAttribute('src', original)
 }
 
-/** What the surface needs and the text doesn't: names, empty wrappers, and the break that ends a line anyway. */
+/** Removes what only the surface needs: class names, empty wrappers and trailing line breaks. */
 function dropRemains(content: DocumentFragment): void {
   for (const element of content.querySelectorAll('[class], [style=""]')) {
     element.removeAttribute('class')
     if (!element.getAttribute('style')) element.removeAttribute('style')
   }
-  // From the inside out: one that held only an empty one is then empty too.
+  // Innermost first, since removing one may leave its parent empty.
   for (const wrapper of [...content.querySelectorAll(WRAPPERS)].reverse()) {
     if (!wrapper.hasChildNodes()) wrapper.remove()
     else if (wrapper.localName === 'span' && !wrapper.attributes.length)
@@ -115,7 +115,7 @@ function dropRemains(content: DocumentFragment): void {
   }
 }
 
-/** What the surface holds, as it is stored: with styles in place of names, and nothing at all when it is empty. */
+/** Converts the surface's HTML to the stored form; '' if there is no content. */
 export function fromSurface(html: string): string {
   const template = document.createElement('template')
   template.innerHTML = html
@@ -123,7 +123,7 @@ export function fromSurface(html: string): string {
   for (const picture of content.querySelectorAll('img')) restore(picture)
   for (const line of content.querySelectorAll('hr')) liftLine(line)
   dropRemains(content)
-  // The surface keeps a free line at the end.
+  // The surface adds empty lines at the end.
   while (content.lastElementChild?.matches(BLOCKS) && isBlank(content.lastElementChild)) {
     content.lastElementChild.remove()
   }

@@ -1,4 +1,4 @@
-/** What is on where the cursor is, by the tools' own names: "bold", "header-1", "align-left" … */
+/** The formats at the cursor, by the tools' state names: "bold", "header-1", "align-left" … */
 export interface Formats {
   color?: string
   backgroundColor?: string
@@ -35,7 +35,7 @@ function listName({ nodeName, style }: HTMLElement): string {
   return style.listStyleType.includes('☐') ? 'list-check' : 'list-bullet'
 }
 
-/** Of the nearest list alone, though one may stand in another. */
+/** Lists can be nested; only the innermost one counts. */
 const isList = ({ nodeName }: Element) => nodeName === 'OL' || nodeName === 'UL'
 
 export function formatsAt(node: Node | null, root: Element): Formats {

@@ -1,13 +1,13 @@
 const SCHEMES = /^(https?|mailto|tel):./i
 const MAIL = /^[^\s@:/]+@[^\s@/]+\.[^\s@/]+$/
-/** "school.cn/notice", also with a port, as people write it. */
+/** An address without a scheme, such as "school.cn/notice". */
 const BARE = /^[\w-]+(\.[\w-]+)+(:\d+)?([/?#]|$)/
 
-/** What a typed address leads to; '' for what no link may lead to. */
+/** Completes a typed address; '' if its scheme isn't allowed. */
 export function linkAddress(typed: string): string {
   const address = typed.trim()
   if (SCHEMES.test(address)) return address
   if (MAIL.test(address)) return `mailto:${address}`
-  // Every school's server understands this one, and leads on to the safe one if it has it.
+  // Not every school's server has HTTPS; one that has redirects to it.
   return BARE.test(address) ? `http://${address}` : ''
 }

@@ -4,7 +4,7 @@ import { fromSurface, toSurface } from './content'
 import { CHECKED, formatsAt, type Formats } from './formats'
 import { stateOf } from './tools'
 
-/** Each step back is a copy of the text: of a long one (in bytes) only so many are kept. */
+/** Each undo step is a copy of the text, so long texts (in bytes) keep fewer of them. */
 const UNDO = { documentSizeThreshold: 100_000, undoLimit: 50 }
 
 interface SurfaceHooks {
@@ -17,7 +17,7 @@ interface SurfaceHooks {
 
 const elementOf = (node: Node | null) => (node instanceof Element ? node : node?.parentElement)
 
-/** The editable text. What it takes and gives is the stored form. */
+/** The editable text. Its `html` is the form in which texts are stored. */
 export class Surface {
   private constructor(
     private readonly editor: Squire,
@@ -57,7 +57,7 @@ export class Surface {
     return formatsAt(this.firstSelected(), this.root)
   }
 
-  /** Changes what is selected, or what is typed next. */
+  /** Formats the selection, or the text typed next. */
   format(name: string, value = ''): void {
     const isOn = this.formats().on.has(stateOf({ format: name, value }))
     changes[name]?.(this.editor, value, isOn)
@@ -68,14 +68,14 @@ export class Surface {
     return this.editor.getSelectedText()
   }
 
-  /** The link under the cursor, which is then selected as a whole. */
+  /** Selects and returns the link at the cursor. */
   takeLink(): HTMLAnchorElement | null {
     const link = elementOf(this.firstSelected())?.closest('a') ?? null
     if (link) this.select(link)
     return link
   }
 
-  /** In place of what is selected; without an address the words stay and lead nowhere. */
+  /** Replaces the selection with a link. Without an address it only removes the link. */
   insertLink(address: string, text: string): void {
     if (!address) return void this.editor.removeLink()
     if (text === this.selectedText) return void this.editor.makeLink(address)
@@ -103,12 +103,12 @@ export class Surface {
     style.height = 'auto'
   }
 
-  /** Before a change that the surface doesn't make itself, so that it can be undone. */
+  /** Call before changing the document directly, so that the change can be undone. */
   keepState(): void {
     this.editor.saveUndoState()
   }
 
-  /** Ticks or unticks the item beside whose words the finger was. */
+  /** Toggles the checklist item whose box was tapped. */
   tick({ clientX, clientY }: MouseEvent): void {
     const item = [...this.root.querySelectorAll('li')].find((li) => {
       const { top, bottom, left } = li.getBoundingClientRect()
@@ -119,7 +119,7 @@ export class Surface {
     item.style.listStyleType = item.style.listStyleType ? '' : CHECKED
   }
 
-  /** Within the box in which the text scrolls. */
+  /** Scrolls the cursor into view. */
   showCursor(area: HTMLElement): void {
     const hidden = this.editor.getCursorPosition().bottom - area.getBoundingClientRect().bottom
     if (hidden > 0) area.scrollTop += hidden
@@ -136,7 +136,7 @@ export class Surface {
     this.editor.setSelection(range)
   }
 
-  /** A selection may begin behind the last letter before it. */
+  /** The first selected node. A selection may start at the end of the text node before it. */
   private firstSelected(): Node | null {
     const { startContainer, startOffset, collapsed } = this.editor.getSelection()
     if (collapsed) return startContainer
@@ -147,7 +147,7 @@ export class Surface {
     return letters.nextNode()
   }
 
-  /** The item after a ticked one begins like it, though nobody has ticked it yet. */
+  /** A new checklist item inherits the tick of the one above. */
   private untickNewItem(): void {
     const { startContainer, collapsed } = this.editor.getSelection()
     const item = collapsed && elementOf(startContainer)?.closest('li')

@@ -1,8 +1,8 @@
 export interface Tool {
-  /** By which pages leave it out. */
+  /** The name that pages use in `notools`. */
   name: string
   label: string
-  /** What it changes, and to what. */
+  /** The format that it changes, and the new value. */
   format: string
   value?: string
 }
@@ -71,7 +71,7 @@ export const directTools = [
 
 const CHOICES = ['header', 'align', 'list', 'script']
 
-/** The name by which the formats at the cursor tell that a tool is on. */
+/** The state name of a tool in `Formats.on`. */
 export function stateOf({ format, value }: Pick<Tool, 'format' | 'value'>): string {
   return CHOICES.includes(format) ? `${format}-${value}` : format
 }
@@ -79,7 +79,7 @@ export function stateOf({ format, value }: Pick<Tool, 'format' | 'value'>): stri
 export const FONT_SIZES = ['12px', '14px', '16px', '18px', '20px', '24px', '28px', '32px']
 export const USUAL_SIZE = '16px'
 
-/** Whether a page that leaves out these tools still wants this one; "all" leaves out every one. */
+/** Whether a tool isn't in `notools`, where "all" stands for every tool. */
 export function isWanted(name: string, notools: string[]): boolean {
   return !notools.some((other) => other === 'all' || other.replace(/^qor-/, '') === name)
 }

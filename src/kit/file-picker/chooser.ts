@@ -10,7 +10,7 @@ const CHOOSERS: Record<string, typeof chooseFile> = {
   audio: chooseAudio,
   mix: chooseMedia,
 }
-/** How a picker asks to compress the files of one chooser alone. */
+/** The value of `compressed` that applies to one chooser only. */
 const COMPRESSED_NAMES: Record<string, string> = { image: 'image', video: 'video', mix: 'media' }
 const CHOICES = ['image', 'video', 'audio', 'mix', 'document', 'compress', 'all']
 
@@ -23,14 +23,14 @@ export interface ChooserWishes {
   webview: boolean
 }
 
-/** What is chosen from: the last one named wins; "file" names none. */
+/** The kind to choose: the last one given wins. "file" is none. */
 export function choiceOf({ type, chooseConfig }: ChooserWishes, kind: string): string {
   const { mediaType = [], type: wanted = '' } = chooseConfig
   const named = [mediaType.length === 1 ? mediaType[0] : '', wanted, kind]
   return named.findLast((name) => CHOICES.includes(name)) ?? type
 }
 
-/** The choosers write into the options, so these are always new ones. */
+/** Always a new record, because the choosers write into it. */
 export function chooserOptions(
   wishes: ChooserWishes,
   choice: string,

@@ -14,11 +14,11 @@ export const NO_STORAGE = '请授权存储读取权限'
 
 const PERMISSIONS = { album: '请授权访问相册权限', camera: '请授权访问摄像头权限' }
 
-/** Gives anything, at once or later, when the files need nothing more from the picker. */
+/** Handles the chosen files itself if it returns, or resolves with, a non-empty value. */
 type Handler = (result: PickResult, options: PickOptions) => unknown
 type Sources = string | string[]
 
-/** (kind, handler, sources), each of which may be left out. */
+/** (kind, handler, sources), all optional. */
 type Call = [kind?: string | Handler, handler?: Handler | Sources, sources?: Sources]
 
 const isHandler = (value: unknown): value is Handler => typeof value === 'function'
@@ -26,12 +26,12 @@ const isSources = (value: unknown): value is Sources => typeof value === 'string
 
 function choiceIn(call: Call) {
   const [first, ...rest] = call
-  // A button that calls a method at once hands it the tap.
+  // Bound directly to a button, the method receives the click event.
   const kind = typeof first === 'string' ? first : ''
   return { kind, handler: call.find(isHandler), sources: rest.find(isSources) }
 }
 
-/** From a list of texts; nothing when the sheet is closed. */
+/** Shows an action sheet. Resolves with nothing when it is cancelled. */
 async function ask<T extends string>(choices: T[], texts: Record<string, string>): Promise<T | undefined> {
   return showActionSheet(choices.map((choice) => texts[choice])).then(
     ({ tapIndex }) => choices[tapIndex],
@@ -39,13 +39,13 @@ async function ask<T extends string>(choices: T[], texts: Record<string, string>
   )
 }
 
-/** How files are chosen: the kind, where from, and what of it may be taken. The host says what becomes of them. */
+/** Chooses files: kind, source, permissions, checks. The component overrides `room`, `isBusy` and `take`. */
 export const choosingMixin = defineComponent({
   props: {
     /** "all", "image", "video", "audio", "document", "compress", "mix" or "file". */
     type: { type: String, default: 'all' },
     limit: { type: [Number, String], default: 9 },
-    /** Bytes: of any file, and by kind. */
+    /** Size limits in bytes: for any file, and by kind. */
     maxsize: { type: [Number, String], default: 300 * MEGABYTE },
     maxes: {
       type: Object as PropType<SizeLimits>,
@@ -59,10 +59,10 @@ export const choosingMixin = defineComponent({
     /** "image", "video" or "media": for that chooser only. */
     compressed: { type: [Boolean, String], default: false },
     camera: { type: String, default: 'back' },
-    /** More for the chooser: `count`, `extension`, `sourceType` … */
+    /** Further chooser options: `count`, `extension`, `sourceType` … */
     chooseConfig: { type: Object as PropType<PickOptions>, default: () => ({}) },
     domain: { type: String as PropType<string | null>, default: '' },
-    /** Offers the page for choosing files, too. */
+    /** Adds the web file chooser as a source. */
     webview: Boolean,
     /** The kinds that type "all" offers. */
     choosemode: { type: String, default: 'image,video,file' },
@@ -71,7 +71,7 @@ export const choosingMixin = defineComponent({
   },
   emits: { choose: (_files: PickedFile[]) => true },
   data: () => ({
-    /** What was chosen from last. */
+    /** The kind of the last choice. */
     currentKind: '',
   }),
   computed: {
@@ -80,7 +80,7 @@ export const choosingMixin = defineComponent({
     },
   },
   methods: {
-    /** How many more there may be. */
+    /** How many more files fit. */
     room(): number {
       return this.most
     },
@@ -89,7 +89,7 @@ export const choosingMixin = defineComponent({
     },
     take(_files: PickedFile[]): void {},
 
-    /** Says why nothing can be chosen now. */
+    /** Toasts the reason if nothing can be chosen now. */
     isReady(): boolean {
       if (this.isBusy()) toast(PLEASE_WAIT)
       else if (this.room() <= 0) toast(`限制个数:${this.most}`)
@@ -97,7 +97,7 @@ export const choosingMixin = defineComponent({
       return false
     },
 
-    /** Offers the kinds, then where from. */
+    /** Asks for the kind, then for the source. */
     async choose(...call: Call): Promise<void> {
       if (!this.isReady()) return
       const { kind, handler, sources } = choiceIn(call)
@@ -110,7 +110,7 @@ export const choosingMixin = defineComponent({
       return this.chooseFile(chosen, handler, sources)
     },
 
-    /** Offers where from. */
+    /** Asks for the source, then opens its chooser. */
     async chooseSelect(...call: Call): Promise<void> {
       if (!this.isReady()) return
       const { kind, handler, sources } = choiceIn(call)
@@ -139,13 +139,13 @@ export const choosingMixin = defineComponent({
 
     async pick(options: PickOptions, source: Source): Promise<PickResult | undefined> {
       return openChooser(options, source, this.domain).catch((reason) => {
-        // A text is a reason; whoever closes the chooser gives none.
+        // Errors are texts; a cancelled chooser rejects with something else.
         toast(typeof reason === 'string' ? reason : `未选择${nounOf(this.type)}`)
         return undefined
       })
     },
 
-    /** A refusal stops nobody: the chooser then says itself what it can't do. */
+    /** A denied permission only shows its text; the chooser then reports what it can't do. */
     async askPermissions(): Promise<void> {
       const { sourceType = [] } = this.chooseConfig
       if ((await judgePermission('storage')).code !== 1) toast(NO_STORAGE)

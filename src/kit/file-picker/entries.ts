@@ -4,7 +4,7 @@ import type { AttachItem } from '../attach/item'
 
 export type FileState = 'waiting' | 'sending' | 'done' | 'failed'
 
-/** Whether an answer is still to come. */
+/** Whether the upload has neither succeeded nor failed yet. */
 export const isPending = ({ url, progress }: AttachItem) => !url && progress !== -1 && progress !== 100
 
 export function stateOf({ url, msg, progress = 0 }: AttachItem): FileState {
@@ -21,14 +21,14 @@ export function nameOf({ name, url, path }: AttachItem): string {
 const keys = new WeakMap<AttachItem, number>()
 let lastKey = 0
 
-/** Names and addresses may stand twice in a list, and change. */
+/** A stable key: names and addresses may repeat, and change. */
 export function keyOf(entry: AttachItem): number {
   const known = keys.get(toRaw(entry)) ?? ++lastKey
   keys.set(toRaw(entry), known)
   return known
 }
 
-/** What a page gets of a file: nothing empty, a name, and the picture that the service makes of a video. */
+/** The entry as it is emitted: without empty fields, with a name and a video's poster. */
 export function written(entry: AttachItem, domain: string | null): AttachItem {
   const [, , extension, fileName] = getFileName(entry.url) || []
   const poster = extension === 'mp4' && `${domain ?? ''}/uploads/screenshot/${fileName}-1.jpg`
@@ -42,8 +42,8 @@ function isSame(one: AttachItem, other: AttachItem): boolean {
 }
 
 /**
- * The page's list as the picker's. A file that is known already stays the entry that it is, with the name typed here;
- * of one that was sent from here the page can't know how far it is.
+ * Merges the bound list into the picker's own. Known files keep their entry with its typed name, and files uploaded
+ * here also their progress, which the page doesn't know.
  */
 export function adopted(
   list: AttachItem[],

@@ -2,7 +2,7 @@ import { toNumber } from '@/lib/utils'
 
 interface GridWishes {
   column: number | string
-  /** Of a cell; the number of columns follows. */
+  /** Width of a cell, from which the number of columns follows. */
   columnWidth: number | string
   ratio: string
   itemMargin: string | number
@@ -10,7 +10,7 @@ interface GridWishes {
 
 export interface Grid {
   columns: number
-  /** Of a cell without its margins, in px. */
+  /** Size of a cell without its margins, in px. */
   width: number
   height: number
 }
@@ -18,10 +18,10 @@ export interface Grid {
 const MARGIN = 5
 const COLUMNS = 3
 const RATIO = [16, 10]
-/** Left free in each column. */
+/** Space left free in each column. */
 const GAP = 5
 
-/** Around each cell, in px: beside and above it. */
+/** The horizontal and vertical margin of a cell, in px. */
 export function marginsOf(itemMargin: string | number): [x: number, y: number] {
   const [x = MARGIN, y = x] = String(itemMargin)
     .split(/[,\s]+/)

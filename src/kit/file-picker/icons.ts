@@ -19,7 +19,7 @@ const ICONS: Record<string, string> = {
   html: 'file_html',
 }
 
-/** The group of a file, else its extension; '' without one. */
+/** The file's extension group, else its extension, else ''. */
 export function groupOf({ url, path }: AttachItem): string {
   const [, , extension = ''] = getFileName(url || path) || []
   return isFileType(url || path) || extension

@@ -6,7 +6,7 @@ const MEDIA = ['image', 'video', 'audio']
 
 const isSeen = (kind: string) => kind === 'image' || kind === 'video'
 
-/** "image", "video", "audio", or what else is known of it. */
+/** "image", "video" or "audio", else the file's `type`, else the picker's. */
 export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
   const group = isFileType(url) || isFileType(path) || ''
   return MEDIA.includes(group) ? group : type || usual || 'file'
@@ -14,20 +14,20 @@ export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
 
 interface Surroundings {
   files: AttachItem[]
-  /** Of files that say nothing themselves. */
+  /** For files without a kind of their own. */
   usualKind: string
   addressOf(file: AttachItem): string
 }
 
 interface Opening {
   filetype: string
-  /** The address of the one that was tapped, and its place among all that open with it. */
+  /** The tapped file's address and its index in `urls`. */
   url?: string
   current: number
   urls: string[]
 }
 
-/** A picture or a video opens among all pictures and videos of the list, a sound among the sounds. */
+/** Images and videos open together with the other images and videos of the list, audio with the other audio. */
 export function openingOf(
   file: AttachItem,
   { files, usualKind, addressOf }: Surroundings,
@@ -46,7 +46,7 @@ export function openingOf(
 
 const LISTS: Record<string, string> = { media: 'medias', video: 'medias', image: 'urls', audio: 'audios' }
 
-/** What the file opener takes. */
+/** The payload of `open`, as `qor-file-open` takes it. */
 export function openerRecord({ filetype, url, current, urls }: Opening): Row {
   return { filetype: filetype === 'audio' ? 'audios' : filetype, url, current, [LISTS[filetype]]: urls }
 }

@@ -3,10 +3,10 @@ import { files } from '@/runtime/files'
 import type { AttachItem } from '../attach/item'
 import { toJpeg } from '../imgconvert/convert'
 
-/** The file was deleted on its way: no failure that anybody needs to hear of. */
+/** Rejection of an upload whose file was deleted meanwhile. It needs no error message. */
 export const STOPPED = Symbol('stopped')
 
-/** Before anything else reads it: many a browser can't. What can't be converted goes out as it is. */
+/** Converts images that browsers can't read, such as HEIC. If that fails, the original is uploaded. */
 async function makeReadable(entry: AttachItem): Promise<void> {
   const { path = '', name = '' } = entry
   const converted = await toJpeg(path).catch(() => path)
@@ -15,7 +15,7 @@ async function makeReadable(entry: AttachItem): Promise<void> {
   Object.assign(entry, { path: converted, size, name: name.replace(/\.\w+$/, '.jpg') })
 }
 
-/** Files on their way to the service. Each belongs to its entry, wherever that stands in a list by now. */
+/** The running uploads, each bound to its list entry and not to the entry's index, which may change. */
 export class Outbox {
   private readonly stops = new Map<AttachItem, () => void>()
   private readonly sent = new WeakSet<AttachItem>()
@@ -29,7 +29,7 @@ export class Outbox {
     this.sent.add(entry)
     const stopped = new Promise<never>((_, reject) => this.stops.set(entry, () => reject(STOPPED)))
     try {
-      // On a dead line a transfer reports nothing, and so hears of no stop: nobody waits for it.
+      // A stalled transfer reports no progress and so can't be aborted. Don't wait for it.
       return await Promise.race([this.deliver(entry, options, onProgress), stopped])
     } finally {
       this.stops.delete(entry)

@@ -9,13 +9,13 @@ const NOUNS: Record<string, string> = { image: '图片', video: '视频' }
 export const nounOf = (type: string) => NOUNS[type] ?? '文件'
 
 export interface Rules {
-  /** Of the picker. */
+  /** The picker's `type`. */
   type: string
-  /** What was chosen from. */
+  /** The kind of this choice. */
   kind: string
   maxes: SizeLimits
   options: PickOptions
-  /** The most files, and how many of them can still come. */
+  /** The most files, and how many more fit. */
   limit: number
   room: number
 }
@@ -25,7 +25,7 @@ function sizeLimit({ kind, maxes, options }: Rules): number {
   return known[kind] || maxes.file || Number(options.maxsize) || Infinity
 }
 
-/** Without their dots; none when any file will do. */
+/** Without leading dots; empty when any file will do. */
 function wantedExtensions({ extension }: PickOptions): string[] {
   const wanted = split(extension).map((name) => name.trim().replace(/^\./, '').toLowerCase())
   if (wanted.some((name) => name.includes('*'))) return []
@@ -34,7 +34,7 @@ function wantedExtensions({ extension }: PickOptions): string[] {
     .flatMap((name) => fileTypeGroups[name]?.value ?? name)
 }
 
-/** The files that may be taken. Says what was wrong with the others. */
+/** The files within the limits. Toasts why others were dropped. */
 export function sift(picked: PickedFile[], rules: Rules): PickedFile[] {
   if (!picked.length) {
     toast('没有选择文件')

@@ -26,14 +26,14 @@ export function kindsOffered(choosemode: string): string[] {
 }
 
 export interface SourceWishes {
-  /** Of this one choice. */
+  /** The sources asked for by this call. */
   sources?: string | string[]
-  /** Of the picker: "camera,album", or for one kind only "image|camera". */
+  /** The picker's property: "camera,album", or for one kind only "image|camera". */
   selectmode: boolean | string
   webview: boolean
 }
 
-/** Where files of a kind may come from. A wish that names no source at all counts for nothing. */
+/** The sources to offer for a kind. A filter that names no known source is ignored. */
 export function sourcesOffered(kind: string, { sources, selectmode, webview }: SourceWishes): string[] {
   const own = kind === 'image' || kind === 'video' ? ['camera', 'album'] : ['storage']
   const offered = webview ? [...own, 'webview'] : own
@@ -45,7 +45,7 @@ export function sourcesOffered(kind: string, { sources, selectmode, webview }: S
     .reduce((left, names) => left.filter((source) => names.some((name) => name === source)), offered)
 }
 
-/** The one that opens; the page for choosing files wins. */
+/** The source to open; "webview" wins. */
 export function sourceOf(sources: string | string[] | undefined, webview: boolean): Source {
   const named = split(sources).filter(isSource)
   if (named.includes('webview')) return 'webview'

@@ -1,7 +1,7 @@
 import { inject, onUnmounted, type InjectionKey } from 'vue'
 import { pageKey } from '@/runtime/pages/page'
 
-/** A panel takes the pickers in it away when it closes. */
+/** Provided by panels: closing one unmounts the pickers in it. */
 export const panelKey: InjectionKey<object> = Symbol('panel')
 
 /** `owners`: the page and the panel that the picker is in. */

@@ -35,7 +35,7 @@ export function labelPosition(own: Side, form?: LabelSettings): 'left' | 'top' {
   return own || form?.labelPosition || 'left'
 }
 
-/** `isNoted`: the row leaves room for a line under its field. */
+/** `isNoted`: leaves room for a line of text under the field. */
 export function rowStyle(look: RowLook, isNoted: boolean): CSSProperties {
   return {
     ...parse<CSSProperties>(look.styles, {}),

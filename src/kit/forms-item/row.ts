@@ -1,11 +1,11 @@
 import { inject } from 'vue'
 
-/** What a control may know of the row that it stands in. */
+/** The part of a form row that the control in it uses. */
 interface FormItem {
   readonly label: string
-  /** What is wrong with the field. */
+  /** The validation message shown under the field. */
   readonly msg: string
-  /** For a control whose value isn't the field of the form's model itself. */
+  /** For controls whose value isn't bound to the form's model. */
   setValue(value: unknown): unknown
   onFieldChange(value: unknown, force: boolean): unknown
 }

@@ -2,35 +2,35 @@ import type { InjectionKey } from 'vue'
 import type { Row } from '@/lib/utils'
 import type { Fault, FormRule } from './rules'
 
-/** A field's key in the model; a list is the way to it through inner records. */
+/** A field's key in the model, or its path through nested records. */
 export type FieldName = string | string[]
 
-/** What a form asks of its rows. */
+/** The part of a row that the form uses. */
 export interface FormRow {
   readonly $el: Element
   readonly name: FieldName
-  /** Checks the field and tells its fault. */
+  /** Validates the field and shows the result. */
   onFieldChange(value: unknown, force?: boolean): Promise<Fault | null>
 }
 
-/** What a form offers its rows. */
+/** The part of the form that its rows use. */
 export interface FormContainer {
   readonly labelPosition: '' | 'left' | 'top'
   readonly labelWidth: string | number
   readonly labelAlign: '' | 'left' | 'center' | 'right'
-  /** Lines between the rows: the first one has none above it. */
+  /** Draws a line above every row but the first. */
   readonly border: boolean
   hasFirstRow: boolean
-  /** Where a fault is told. */
+  /** Where validation messages are shown. */
   readonly errShowType: 'undertext' | 'toast' | 'modal'
-  /** When a field is checked, besides the submit: as it changes or as it is left. */
+  /** When a field is validated besides the submit: on each change, or on blur. */
   readonly validateTrigger: 'bind' | 'blur' | 'submit'
   readonly model: Row
-  /** The rows' values by key, as they are checked and submitted. */
+  /** The converted values by key, which are validated and submitted. */
   readonly values: Row
   rows: FormRow[]
   rulesOf(name: FieldName): FormRule[]
-  /** A row's own rules take the place of the form's; without any the form's count again. */
+  /** Overrides the form's rules for a field; without `rules` the form's apply again. */
   setRules(name: FieldName, rules?: FormRule[]): void
   check(name: FieldName, value: unknown): Fault | null
 }
@@ -49,12 +49,12 @@ export function valueOf(record: Row, name: FieldName): unknown {
   )
 }
 
-/** The rows to check, from the top of the page down. */
+/** The visible named rows in document order. */
 export function shownRows({ rows }: FormContainer, form: Element): FormRow[] {
   const isShown = (element: Element) => element.getClientRects().length > 0
   const inOrder = rows
     .filter(({ name }) => keyOf(name))
     .sort((a, b) => (a.$el.compareDocumentPosition(b.$el) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1))
-  // A form that is out of sight as a whole is still checked.
+  // If the whole form is hidden, all its rows are validated.
   return isShown(form) ? inOrder.filter(({ $el }) => isShown($el)) : inOrder
 }

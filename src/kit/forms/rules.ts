@@ -1,17 +1,17 @@
 import { checkForm, checkCardid, toNumber, toText, type Format, type Row } from '@/lib/utils'
 
-/** What a field must be like. All rules but `required` let an empty field pass. */
+/** A validation rule. All but `required` let an empty field pass. */
 export interface FormRule {
   required?: boolean
-  /** Of a text its characters, of a list its entries. */
+  /** In characters, or for a list in entries. */
   minLength?: number
   maxLength?: number
   pattern?: RegExp
-  /** One of `$fn.form`; "idcard" also counts the check digit; "number" turns the value into one. */
+  /** A format of `$fn.form`; "idcard" also checks the last digit, "number" also converts the value. */
   format?: Format | 'idcard' | 'number'
-  /** Whatever else; it also gets the values of the whole form. */
+  /** A custom test, which also gets the values of the whole form. */
   test?: (value: unknown, values: Row) => boolean
-  /** "{minLength}" and "{maxLength}" stand for the limits. */
+  /** "{minLength}" and "{maxLength}" are replaced by the limits. */
   errorMessage: string
 }
 
@@ -21,7 +21,7 @@ export interface Fault {
   errorMessage: string
 }
 
-/** Zero is an answer, blanks are none. */
+/** Zero counts as a value, blank text doesn't. */
 function isMissing(value: unknown): boolean {
   if (Array.isArray(value)) return value.length === 0
   return value === undefined || value === null || (typeof value === 'string' && !value.trim())
@@ -55,7 +55,7 @@ function messageOf({ errorMessage, ...rule }: FormRule): string {
   )
 }
 
-/** The first rule that a value breaks, or null. */
+/** The message of the first failing rule, or null. */
 export function faultOf(value: unknown, rules: FormRule[], values: Row = {}): Fault | null {
   const broken = isMissing(value)
     ? rules.find(({ required }) => required)
@@ -63,7 +63,7 @@ export function faultOf(value: unknown, rules: FormRule[], values: Row = {}): Fa
   return broken ? { errorMessage: messageOf(broken) } : null
 }
 
-/** The value as the rules want it submitted. */
+/** The value as it is submitted: a number if the rules ask for one. */
 export function converted(value: unknown, rules: FormRule[]): unknown {
   const wantsNumber = rules.some(({ format }) => format === 'number')
   return wantsNumber && !isMissing(value) && fitsFormat(value, 'number') ? toNumber(value) : value

@@ -2,9 +2,9 @@ import { lenes } from '@/lib/arr'
 
 export type KeyboardMode = 'normal' | 'car' | 'number' | 'card'
 
-/** What a keyboard shows besides the keys of its mode. */
+/** The switchable state of a keyboard. */
 interface Side {
-  /** A plate's letters and digits, not its provinces. */
+  /** Plate keyboard: letters and digits in place of the provinces. */
   isLettered: boolean
   isUpper: boolean
   isSymbols: boolean
@@ -18,7 +18,7 @@ const PAD_COLUMNS = 3
 
 export const provinces = PROVINCES.join('')
 
-/** The keys of a digit pad in the order of its rows; '' is a blank one. */
+/** The keys of a digit pad by rows; '' is a blank key. */
 export function padOf(mode: KeyboardMode, hasDot: boolean): string[] {
   return [...'123456789', mode === 'card' ? 'X' : hasDot ? '.' : '', '0']
 }
@@ -31,14 +31,14 @@ export function letterRows(mode: KeyboardMode, { isLettered, isUpper, isSymbols 
     return withEnds(keysOf([...DIGITS, ...LETTERS]), ['中'], ['删除', '清空'])
   }
   const letters = isUpper ? LETTERS : LETTERS.map((row) => row.toLowerCase())
-  // A key that switches is named after what it brings.
+  // Switch keys are labelled with the state that they lead to.
   const switches = [isUpper ? '小写' : '大写', isSymbols ? '数字' : '符号']
   return withEnds(keysOf([...(isSymbols ? SYMBOLS : DIGITS), ...letters]), switches, ['删除', '清空'])
 }
 
 const keysOf = (rows: string[]): string[][] => rows.map((row) => [...row])
 
-/** Rows whose last one has more keys around it. */
+/** Adds keys at both ends of the last row. */
 function withEnds(rows: string[][], before: string[], after: string[]): string[][] {
   return [...rows.slice(0, -1), [...before, ...(rows.at(-1) ?? []), ...after]]
 }

@@ -1,7 +1,7 @@
 import { checkCardid, checkForm } from '@/lib/utils'
 import { provinces, type KeyboardMode } from './keys'
 
-/** What comes of a key: the new text, unless the key was refused, and what the person should read. */
+/** The result of a key: the new text, unless the key was refused, and a message to show. */
 interface Typed {
   text?: string
   message?: string
@@ -11,11 +11,11 @@ const DONE = '已经输完'
 const WRONG = { car: '不合法车牌号', card: '不合法身份证' }
 const CARD_LENGTH = 18
 
-/** They stand at the end of a plate of seven characters only. */
+/** Characters that can only end a plate of seven characters. */
 const CLOSING = '港澳台学警挂'
 const CLOSED = new RegExp(`.[${CLOSING}]$`)
 
-/** What a plate may look like before a key of that kind. */
+/** The text that a plate must match before a key of that kind. */
 const BEFORE = {
   province: /^$/,
   closing: new RegExp(`^[${provinces}][A-Z].{4}$`, 'i'),
@@ -23,14 +23,14 @@ const BEFORE = {
   digit: new RegExp(`^[${provinces}][A-Z]`, 'i'),
 }
 
-/** The text with the key in place of the character there, or else behind it. */
+/** Replaces the character at `place`, or appends the key. */
 function put(text: string, key: string, place = -1): string {
   const characters = [...text]
   if (place < 0 || place >= characters.length) return text + key
   return characters.with(place, key).join('')
 }
 
-/** The text without the character at that place, or else without its last one. */
+/** Removes the character at `place`, or the last one. */
 export function take(text: string, place = -1): { text: string; taken: string } {
   const characters = [...text]
   const at = place < 0 || place >= characters.length ? characters.length - 1 : place
@@ -45,7 +45,7 @@ export function type(mode: KeyboardMode, text: string, key: string, place?: numb
   return { text: next }
 }
 
-/** An electric car's plate has eight characters: D or F stands third, or last after five digits. */
+/** Plates of electric cars have eight characters: D or F is third, or follows five digits. */
 function plateLength(plate: string): number {
   return /^..(?:[DF]|\d{5}[DF])/i.test(plate) ? 8 : 7
 }

@@ -1,6 +1,6 @@
 import { isRecord, parse, toText, type Row } from '@/lib/utils'
 
-/** The fields of a row that hold its name and its value. */
+/** The keys under which a row holds its name and its value. */
 export interface Fields {
   name: string
   value: string
@@ -8,12 +8,12 @@ export interface Fields {
 
 export const blankRow = ({ name, value }: Fields): Row => ({ [name]: '', [value]: '' })
 
-/** Each row's name with its value; of several rows with one name the last counts. */
+/** Maps names to values. If a name repeats, the last row wins. */
 export function recordOf(rows: Row[], { name, value }: Fields): Row {
   return Object.fromEntries(rows.map((row) => [toText(row[name]), row[value]]))
 }
 
-/** The rows of a record, of its JSON text or of a list. There is always one: without it none could be added. */
+/** The rows of a record, its JSON text or a list. There is always one, because rows are added beside it. */
 export function rowsOf(model: unknown, fields: Fields, most = Infinity): Row[] {
   const given: unknown = typeof model === 'string' ? parse<unknown>(model) : model
   const rows = Array.isArray(given) ? given.filter(isRecord).slice(0, most) : entriesOf(given, fields)

@@ -14,18 +14,18 @@ interface Point {
   y: number
 }
 
-/** The side of the menu at which the point lies, and where along that side. */
+/** Position within the area; `placement` is such as "top-start". */
 export interface Placed {
   top: number
   left: number
   placement: string
 }
 
-/** From the point to the menu, which leaves room for the triangle. */
+/** Between the point and the menu; leaves room for the triangle. */
 const DISTANCE = 9
-/** How far the menu reaches back over the point. */
+/** How far the menu extends past the point. */
 const OVERLAP = 15
-/** Closer to an edge than this, the menu opens away from it. */
+/** Closer to a side edge than this, the menu opens away from it. */
 const EDGE_ZONE = 150
 const EDGE_GAP = 5
 
@@ -36,7 +36,7 @@ export function areaOf(edges: number[], window: Size): Area {
   return { top, left, width: Math.max(0, right - left), height: Math.max(0, bottom - top) }
 }
 
-/** Keeps a finger's point off the edges. */
+/** Clamps a point to the area less a gap. */
 export function keepOff({ x, y }: Point, gap: number, { width, height }: Size): Point {
   const keep = (at: number, room: number) => Math.max(gap, Math.min(at, room - gap))
   return { x: keep(x, width), y: keep(y, height) }
@@ -53,7 +53,7 @@ function keepInside(start: number, size: number, room: number): number {
   return shown + size >= room ? room - EDGE_GAP - size : shown
 }
 
-/** Where the menu lies within its area; the placement "default" depends on the point. */
+/** The menu's position. The placement "default" is chosen from the point. */
 export function placeMenu(menu: Size, point: Point, area: Size, wanted = 'default'): Placed {
   const placement = wanted === 'default' ? choosePlacement(point, area) : wanted
   const [side, along] = placement.split('-')

@@ -5,7 +5,7 @@ interface Point {
   y: number
 }
 
-/** Of all pop-ups together, since one finger drags one panel. */
+/** Shared by all pop-ups: only one can be dragged at a time. */
 let drag: 'idle' | 'started' | 'moving' = 'idle'
 
 function pointOf({ touches, changedTouches }: TouchEvent): Point {
@@ -13,7 +13,7 @@ function pointOf({ touches, changedTouches }: TouchEvent): Point {
   return { x, y }
 }
 
-/** As far as the window reaches; what is larger than the window keeps its beginning in sight. */
+/** Clamps a position to the window. An element larger than the window stays at 0. */
 function keepWithin(start: number, size: number, room: number): number {
   return Math.max(0, Math.min(start, room - size))
 }
@@ -22,7 +22,7 @@ function keepWithin(start: number, size: number, room: number): number {
 export const dragMixin = defineComponent({
   props: {
     qorDragable: { type: Boolean, default: true },
-    /** The panel glides back when dragging is switched off. */
+    /** Moves the panel back when dragging is turned off. */
     qorDragreset: Boolean,
   },
   emits: {
@@ -30,11 +30,11 @@ export const dragMixin = defineComponent({
     dragend: (_event: TouchEvent) => true,
   },
   data: () => ({
-    /** The selector of what is dragged, an element around the title; empty: nothing. */
+    /** Selector of the dragged element, an ancestor of the title; empty turns dragging off. */
     qornodename: '',
     qordragStyle: {} as CSSProperties,
     dragged: undefined as DOMRect | undefined,
-    /** How far it is from where it belongs. */
+    /** Offset from the panel's original position. */
     moved: { x: 0, y: 0 } as Point,
     finger: { x: 0, y: 0 } as Point,
   }),

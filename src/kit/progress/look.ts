@@ -11,10 +11,10 @@ interface ProgressLook {
   gapPosition: string
 }
 
-/** What stands in place of the value when all is over. */
+/** Shown in place of the value at the end. */
 export type Outcome = '' | 'success' | 'exception'
 
-/** Of the ring's drawing, which is 100 wide. */
+/** Centre of the ring's view box. */
 const CENTRE = 50
 const DASHBOARD_GAP = 75
 
@@ -36,13 +36,13 @@ export function colorOf(look: ProgressLook, value: number): string {
 
 export interface Ring {
   path: string
-  /** Dash patterns of the whole ring and of what is done. */
+  /** Dash patterns of the track and of the progress. */
   track: string
   done: string
   offset: number
 }
 
-/** From the middle to where the ring starts. */
+/** Direction from the centre to the start of the path. */
 const STARTS: Record<string, [x: number, y: number]> = {
   top: [0, -1],
   bottom: [0, 1],
@@ -50,7 +50,7 @@ const STARTS: Record<string, [x: number, y: number]> = {
   right: [1, 0],
 }
 
-/** Two half circles, so that the opening lies around their start. */
+/** Two half circles; the opening is centred on their start. */
 export function ringOf(look: ProgressLook, value: number): Ring {
   const isDashboard = look.type === 'dashboard'
   const radius = CENTRE - getNumber(look.strokeWidth) / 2

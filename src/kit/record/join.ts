@@ -1,7 +1,7 @@
 import { files } from '@/runtime/files'
 import type { VoiceTake } from './take'
 
-/** Packets go over as they are: nothing is encoded anew, so an hour takes no longer than a minute. */
+/** Copies the encoded packets without re-encoding, which is fast for any length. */
 async function join(sounds: Blob[]): Promise<Blob> {
   const bunny = await import('mediabunny')
   const inputs = sounds.map(
@@ -35,8 +35,8 @@ async function join(sounds: Blob[]): Promise<Blob> {
 }
 
 /**
- * All takes as one, in their order: for a record that keeps a single sound, so that what was said after a pause isn't
- * lost. Rejects when they can't be joined; they then are as they were.
+ * Joins all takes into one file, for records that store a single sound. Rejects if that isn't possible; the takes are
+ * unchanged then.
  */
 export async function joinTakes(takes: VoiceTake[]): Promise<VoiceTake> {
   if (takes.length === 1) return takes[0]

@@ -5,14 +5,14 @@ import type { VoiceTake } from './take'
 
 const NONE = -1
 
-/** The recorded takes and what a person does with them: hear them, delete them and have them back. */
+/** The list of recorded takes: playing, deleting and restoring them. */
 export const playingMixin = defineComponent({
   data: () => ({
-    /** Of all saved batches, the oldest first. */
+    /** The takes of all saved batches, oldest first. */
     recordArr: [] as VoiceTake[],
-    /** The place of the selected one; -1: none. */
+    /** Index of the selected take; -1 for none. */
     playMsgid: NONE,
-    /** How much of it has been heard. */
+    /** Playback progress of the selected take. */
     percent: 0,
     player: markRaw(media.player()),
   }),
@@ -24,7 +24,7 @@ export const playingMixin = defineComponent({
     this.player.destroy()
   },
   methods: {
-    /** Without those that are marked as deleted. */
+    /** Copies of the takes that aren't marked as deleted. */
     keptTakes(): VoiceTake[] {
       return this.recordArr.filter(({ del }) => !del).map((take) => ({ ...take }))
     },

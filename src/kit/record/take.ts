@@ -1,6 +1,6 @@
 import { record, type Recording, type RecordOptions } from '@/runtime/media/recorder'
 
-/** Enough for speech, and little to send. After its longest time the recorder ends a take by itself. */
+/** Small files, good enough for speech. The recorder ends a take by itself after `duration`. */
 const OPTIONS: RecordOptions = {
   duration: 600_000,
   sampleRate: 8000,
@@ -8,22 +8,22 @@ const OPTIONS: RecordOptions = {
   numberOfChannels: 1,
 }
 
-/** What was recorded from a start to the next stop. */
+/** One recording from start to stop. */
 export interface VoiceTake extends Recording {
-  /** Deleted by the person, who may still have it back. */
+  /** Marked as deleted; can be restored. */
   del: boolean
 }
 
 interface Reports {
   started(): void
-  /** Without a recording when the recorder failed. */
+  /** Called without a recording if the recorder failed. */
   ended(recording?: Recording): void
 }
 
-/** The recorder takes nothing new before it has reported the last take. */
+/** Resolves when the recorder has reported the previous take and can start another. */
 let isFree: Promise<void> = Promise.resolve()
 
-/** One take on the microphone that the whole app shares: it hears of no other's, and once dropped it tells nobody. */
+/** One take on the recorder that the whole app shares. It ignores other takes; `drop` silences it. */
 export class Take {
   isStopping = false
   private isBegun = false
@@ -45,7 +45,7 @@ export class Take {
   stop(): Promise<void> {
     if (!this.isStopping && this.isBegun) record.stop()
     this.isStopping = true
-    // Of a take that never began there is no report.
+    // The recorder reports no stop for a take that never started.
     if (this.isBegun && !this.isHeard) this.finish()
     return this.end
   }
@@ -63,7 +63,7 @@ export class Take {
         this.isHeard = true
         if (!this.isDropped) this.reports.started()
       }),
-      // The system paused it, for a call say.
+      // Paused by the system, for example by a phone call.
       record.on('pause', () => record.resume()),
       record.on('stop', (recording) => this.finish(recording)),
       record.on('error', () => this.finish()),

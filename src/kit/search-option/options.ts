@@ -4,9 +4,9 @@ import { check, empty, toNumber, toText, type Row } from '@/lib/utils'
 export interface SearchOption extends Row {
   id?: string | number
   text?: string
-  /** The glyph while inactive and the one while active, as a list or joined by ",". */
+  /** The inactive and the active icon, as a list or joined by a comma. */
   icon?: string | string[]
-  /** The font of full class names. */
+  /** Icon font; the icons are then full class names. */
   prefix?: string
   color?: string
   activeColor?: string
@@ -29,7 +29,7 @@ export function toOptions(localdata: SearchOption[]): SearchOption[] {
   }))
 }
 
-/** By its id, which may be a mere position; a record without one means the first. */
+/** Finds an entry by its id, which may be an index. Without an id it is the first. */
 export function positionOf(options: SearchOption[], { id }: SearchOption): number {
   const position = empty(id) ? 0 : toNumber(id)
   const wanted = Number.isNaN(position) ? toText(id) : ID + position

@@ -1,7 +1,7 @@
 /** The values of both handles; a slider with one handle uses the first. */
 export type Pair = [first: number, second: number]
 
-/** Where the handles start. Only the nearer end of the track holds each of them. */
+/** The start values. The first is only limited by `min`, the second only by `max`. */
 export function startValues(value: number | number[], min: number, max: number): Pair {
   const [first = min, second] = [value].flat()
   return [Math.max(first, min), second === undefined ? max : Math.min(second, max)]
@@ -16,7 +16,7 @@ export function valueAt(place: number, min: number, max: number): number {
   return Math.round(place * (max - min) + min)
 }
 
-/** What an arrow key adds: an upright track begins at its top. */
+/** The change by an arrow key. A vertical track starts at the top. */
 export function stepOf(key: string, vertical: boolean): number {
   const forwards = ['ArrowRight', vertical ? 'ArrowDown' : 'ArrowUp']
   const backwards = ['ArrowLeft', vertical ? 'ArrowUp' : 'ArrowDown']

@@ -30,7 +30,7 @@ export interface Post {
   mem_name?: string
 }
 
-/** What the page keeps of an entry: its HTML may be long. */
+/** An entry as the page keeps it, without the HTML, which may be long. */
 type Row = Omit<Entry, 'content'> & {
   menuid?: number
   /** The first picture in it; '' without one. */
@@ -54,7 +54,7 @@ export type CircleRow = Row & {
   url: string
 }
 
-/** A picture on top of the page; one of an entry leads there. */
+/** A banner picture. One that comes from an entry has its `id` and opens it. */
 export type BannerItem = {
   content: string
   id?: Loose
@@ -73,7 +73,7 @@ export const detailTab = (menuid?: number) => DETAIL_TABS.find((tab) => tab.menu
 
 const MOST_SCHOOL_PICTURES = 3
 const MOST_PICTURES = 10
-/** The last two months of the year stand without it: they are long enough. */
+/** November and December are shown without "月". */
 const LAST_LABELLED_MONTH = 10
 
 function monthLabel(time: Loose): string {
@@ -114,7 +114,7 @@ export function circleRow(
   }
 }
 
-/** The row after somebody changed its entry on the page that it leads to. */
+/** The row with the changes that its detail page has reported. */
 export function changedRow<Changed extends NoticeRow | CircleRow>(
   row: Changed,
   { content, ...record }: Open,
@@ -131,7 +131,7 @@ export function picturesOf(rows: (NoticeRow | CircleRow)[]): BannerItem[] {
     .map(({ id, title, menuid, picture }) => ({ id, title, menuid, content: picture }))
 }
 
-/** What the banner shows: a few views of the school, then what happened there. */
+/** The banner: a few pictures of the school, then those of the entries. */
 export function bannerOf(views: string[] = [], pictures: BannerItem[], otherwise: string): BannerItem[] {
   const ofSchool = unique(Array.isArray(views) ? views : [])
     .filter((view) => view && typeof view === 'string')

@@ -6,16 +6,16 @@ import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { $uStore, type Loose } from '@/store'
 
-/** A school isn't asked for twice in one go. */
+/** In ms: repeated requests for the same school within this time are dropped. */
 const SAME_QUESTION_TIME = 100
 
 /** The home page's class and child switchers, and the school that goes with the choice. */
 export const member = defineComponent({
   data: () => ({
     schoolname: '',
-    /** When which school was asked for. */
+    /** Time of the last request by school id. */
     askedAt: new Map<unknown, number>(),
-    /** The dialog that tells what is new in this version. */
+    /** The version notes. */
     popShow: false,
     popStyle: 'text-align:left;',
     popData: { title: '新版本说明', cancelText: '我知道了', cancelColor: '#FB7299', content: '' },
@@ -68,7 +68,7 @@ export const member = defineComponent({
     },
 
     async changeChild() {
-      // The address book may come anew while the sheet is open.
+      // The address book may reload while the sheet is open.
       const children = this.childArr
       if (children.length < 2) return
       const choice = await showActionSheet(children.map(childName)).catch(() => undefined)
@@ -76,11 +76,11 @@ export const member = defineComponent({
       if (child) this.$app.chooseChild(child)
     },
 
-    /** A class or a child may be at another school than the one on show. */
+    /** Loads the school of the chosen class or child if it is another one. */
     followSchool({ school_id }: { school_id?: Loose }) {
       const { school } = this.vuex_user
       if (empty(school) || toText(school?.id) === toText(school_id)) return
-      // Without a class one is at one's own unit.
+      // Without a class it is the member's own unit.
       void this.getInit(empty(school_id) ? {} : { unit_id: school_id })
     },
 
@@ -89,7 +89,7 @@ export const member = defineComponent({
       if (now - (this.askedAt.get(query.unit_id) ?? 0) < SAME_QUESTION_TIME) return
       this.askedAt.set(query.unit_id, now)
       const reply = await this.$app.getSchool(query).catch(() => undefined)
-      // Meanwhile another class may have been picked, and this school has just taken the place of its own.
+      // If another class was picked meanwhile, this reply has replaced its school: load that one again.
       const { school_id } = this.classes
       if (!empty(school_id) && toText(school_id) !== toText(query.unit_id)) this.followSchool({ school_id })
       if (!reply) return
@@ -97,7 +97,7 @@ export const member = defineComponent({
       void this.$app.getNoticeList({}, true)
     },
 
-    /** Once for each version. */
+    /** Shows the version notes once for each version. */
     tellNews() {
       const version = getSystem('version')
       const { appinfo, ver } = this.vuex_user

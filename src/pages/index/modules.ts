@@ -22,7 +22,7 @@ export const functionList: Module[] = [
   { text: 'Keldor训练', image: '/static/images/zuoye.png', route: HOMEWORK },
 ]
 
-/** Positions that see the figures of all classes without having one. */
+/** Positions that see the statistics of all classes without having a class. */
 const OVERSEERS = [2, 3, 15]
 const NOT_FOR_GUESTS = '游客不可访问'
 const NO_CLASS = '没有班级'
@@ -40,7 +40,7 @@ interface Way {
   query?: Record<string, unknown>
 }
 
-/** Why somebody without a class gets no further. */
+/** The message for a member without a class. */
 function missingClass({ role, child }: Visitor): string {
   if (role === 'teach') return NO_CLASS
   if (empty(child)) return '没有孩子'
@@ -55,7 +55,7 @@ function classroom({ classes, child }: Visitor): Way | string {
   return { url: CLASSROOM, query: { classes: { ...rest, classid, gradeid } } }
 }
 
-/** Where a module leads this person; a text says why it doesn't. */
+/** The page that a module opens for this person, or the message that refuses it. */
 export function wayTo({ route: url }: Module, visitor: Visitor): Way | string {
   const { userInfo, role, classes } = visitor
   if (![CLASSROOM, LEAVE, HOMEWORK].includes(url)) return { url }

@@ -30,7 +30,7 @@ interface Department {
   avatar: string
 }
 
-/** The rows of each list by its menu; the bureau's has none. */
+/** The rows by menu id; the bureau's list has the id 0. */
 type Boards = Partial<Record<number, NoticeRow[]>>
 
 interface Feed {
@@ -44,7 +44,7 @@ const ROWS = 3
 const SHORTCUTS = 3
 const OWN_PICTURES = 17
 
-/** What the last visit saw is there at once, and the fresh rows take its place. */
+/** Cache entry of the last loaded rows, shown until fresh ones arrive. */
 const KEPT = 'home'
 const KEEP_TIME = 7 * 24 * 3600
 
@@ -55,13 +55,13 @@ export const news = defineComponent({
     boards: {} as Boards,
     campusCircleList: [] as CircleRow[],
     departList: [] as Department[],
-    /** The lists whose last load brought nothing. */
+    /** Lists whose last request failed. */
     failed: {} as Record<number, boolean>,
-    /** For whom both lists are on their way. */
+    /** The owner for whom both lists are loading. */
     loadingFor: '',
-    /** How often each list was asked for: only the last answer counts. */
+    /** Number of requests by list, to ignore stale replies. */
     asked: {} as Record<number, number>,
-    /** The entry whose page is opening. */
+    /** Id of the entry whose page is opening. */
     detailid: 0 as unknown,
     /** All departments of the bureau. */
     moreList: [] as Department[],
@@ -77,12 +77,12 @@ export const news = defineComponent({
     dataList(): NoticeRow[] {
       return this.boards[this.board] ?? []
     },
-    /** Whose news these are. */
+    /** Identifies the member, school and portal to which the rows belong. */
     owner(): string {
       const { userInfo, school } = this.vuex_user
       return [userInfo?.uniquecode, school?.id, this.port].join()
     },
-    /** A stored token may be yesterday's: while a silent sign-in is due, its end brings the news. */
+    /** A stored token may have expired, so wait for the automatic sign-in before loading. */
     isSignInDue(): boolean {
       const { signInCount, logining } = this.$app
       return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
@@ -103,16 +103,16 @@ export const news = defineComponent({
       this.departList = []
       this.takeShortcuts()
       this.showKept()
-      // The school itself may still be on its way.
+      // The school may still be loading.
       if (!empty(this.vuex_user.school)) void this.load()
     },
-    /** Also when it brought no answer. */
+    /** Loads after the automatic sign-in, even if it got no reply. */
     isSignInDue(isDue: boolean) {
       if (!isDue) void this.load()
     },
-    /** Out of a dead spot. */
+    /** Loads again when the network returns. */
     'vuex_device.netStatus'(status: number) {
-      // What is on its way may never come.
+      // A running request may never get a reply.
       if (status !== 2) this.loadingFor = ''
       else if (empty(this.vuex_user.school)) void this.$app.getSchool({})
       else void this.load()
@@ -133,7 +133,7 @@ export const news = defineComponent({
       if (Array.isArray(kept)) this.departList = kept.filter((department) => !empty(department))
     },
 
-    /** Shows what this member saw last; of another one nothing stays. */
+    /** Shows the cached rows, or drops them if they belong to somebody else. */
     showKept() {
       const kept = parse<Partial<Feed>>(cache.get(KEPT), {})
       const isOwn = kept.owner === this.owner
@@ -149,7 +149,7 @@ export const news = defineComponent({
       cache.add(KEPT, feed, KEEP_TIME)
     },
 
-    /** Several events at the start ask for the same. */
+    /** Called by several events at the start, but loads once. */
     async load() {
       const { owner } = this
       if (this.loadingFor === owner) return
@@ -158,7 +158,7 @@ export const news = defineComponent({
       if (this.loadingFor === owner) this.loadingFor = ''
     },
 
-    /** What a list's answer holds, unless it comes too late: for somebody who has gone, or after a newer question. */
+    /** The data of a list's reply; undefined if it failed or is stale. */
     async ask<T>(
       list: number,
       request: (query: Open) => Promise<Reply<T>>,
@@ -171,7 +171,7 @@ export const news = defineComponent({
       const reply = await request({ ...query, schoolid: school?.id, page: 1, limit: ROWS })
       if (owner !== this.owner || turn !== this.asked[list]) return undefined
       this.failed[list] = !succeeded(reply) || !reply.data
-      // Without anything to tell the service may leave its lists out.
+      // The service may leave out empty lists.
       return succeeded(reply) ? (reply.data ?? undefined) : undefined
     },
 
@@ -240,7 +240,7 @@ export const news = defineComponent({
       if (Number(entry.id) > 0) this.goDetail(entry, entry.menuid)
     },
 
-    /** Opens an entry's page. A second one waits until the first is open, or failed to. */
+    /** Opens an entry's page. Further taps are ignored until it is open or has failed. */
     openDetail(url: string, id: unknown, query: Open, events: Record<string, (record: Open) => void>) {
       this.detailid = id
       this.go(url, { query, events, complete: () => (this.detailid = 0) })
@@ -276,7 +276,7 @@ export const news = defineComponent({
       })
     },
 
-    /** Where a row is from, in one character; one's own level needs no mark. */
+    /** The first character of the issuing department; '' for rows of the member's own level. */
     tagOf({ departname, level }: NoticeRow): string {
       const isFromElsewhere = (Number(level) || 0) !== (Number(this.vuex_user.userInfo?.level) || 0)
       return isFromElsewhere || this.port === 'bureau' ? toText(departname).slice(0, 1) : ''

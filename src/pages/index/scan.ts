@@ -12,16 +12,16 @@ interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
   child: ChildEntry
 }
 
-/** Who holds the phone. */
+/** The state of the person who scans. */
 export interface Scanner {
   isLogin: boolean
   isGuest: boolean
   role: string
-  /** A class is picked. */
+  /** A current class is chosen. */
   hasClass: boolean
 }
 
-/** What a scanned text sets off. */
+/** The action for a scanned text. */
 type Scan =
   | { act: 'open'; url: string; query: Record<string, string>; words?: string }
   | { act: 'copy'; words: string }
@@ -42,7 +42,7 @@ const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
 const DROP_FILE = '文件投送'
 
-/** "command+id of the terminal's connection"; a text without an id is no command. */
+/** Splits "command+client id". A text without an id is no command. */
 function commandIn(text: string): [command: string, clientid: string] {
   const [, command = '', clientid = ''] = /^(\w+)\+([^]+)$/.exec(text) ?? []
   return [command, clientid]
@@ -53,7 +53,7 @@ function codeAfter(marker: string, text: string): string {
   return code.length === CODE_LENGTH ? code : ''
 }
 
-/** What people may do at a terminal that waits for a sign-in. */
+/** The choices for a terminal's command; undefined if it is unknown. */
 function choicesAt(command: string, { role, hasClass }: Scanner): string[] | undefined {
   const isTeacher = role === 'teach'
   if (command === 'teachLogin') return [SIGN_IN_USER, DROP_FILE]
@@ -90,7 +90,7 @@ export function readScan(text: string, scanner: Scanner): Scan {
   return choices ? { act: 'choose', choices } : { act: 'copy', words: '扫码已复制' }
 }
 
-/** What a terminal needs to sign somebody in; a text instead says what is missing. */
+/** The sign-in data for a terminal, or the message that tells what is missing. */
 export function commandData(
   command: string,
   forced: string,
@@ -115,7 +115,7 @@ export function commandData(
   return empty(data) ? '不支持该扫码' : data
 }
 
-/** A browser forgets the password when the page is loaded anew; a name alone signs nobody in. */
+/** Empty without a password: a browser doesn't keep it over a reload, and a name alone is useless. */
 function credentials({ username, pwd, openid, userInfo, role }: User, child: ChildEntry): Open {
   if (!openid && !pwd) return {}
   const isParent = role === 'parent'
@@ -124,10 +124,10 @@ function credentials({ username, pwd, openid, userInfo, role }: User, child: Chi
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => !empty(value)))
 }
 
-/** Opens the scanner. Whoever closes it again hears nothing more. */
+/** Opens the scanner. Cancelling it shows no message. */
 export async function scanCode(this: ScanPage): Promise<void> {
   const code = await this.$app.scan().catch((reason: unknown) => {
-    // A text tells what the person did, a record that the scanner itself is missing.
+    // A text means that the user cancelled, a record that there is no scanner.
     if (typeof reason !== 'string') toast('请检查网络是否正常')
     return undefined
   })
@@ -158,7 +158,7 @@ function open(this: ScanPage, url: string, query: Record<string, string>): void 
     {
       query,
       events: {
-        // A child was registered: the member's own record has changed with it.
+        // After registering a child, sign in again for the changed member record.
         classStureg: (registered: unknown) => {
           if (!empty(registered)) this.$app._initLogin()
         },
@@ -182,7 +182,7 @@ async function choose(this: ScanPage, text: string, choices: string[]): Promise<
   else toast('未识别操作')
 }
 
-/** Signs the member, the class or the school in on a terminal, if it is there. */
+/** Signs the member, the class or the school in on a terminal. */
 function scanDo(this: ScanPage, text = '', forced = ''): void {
   if (!this.isLogin) return toast('请登录后再扫码')
   const [command, clientid] = commandIn(text)

@@ -6,22 +6,22 @@ import { clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { state, type Open } from '@/store'
 
-/** Who asks a terminal. */
+/** The page that probes a terminal. */
 export interface Asker {
   $socket: Pick<SocketClient, 'online' | 'cmd'>
-  /** How often terminals were asked in vain since a question last went out. */
+  /** Failed probes since the last one that was sent. */
   errornum: number
 }
 
 const ASK_AGAIN_TIME = 1500
 const MOST_RETRIES = 3
 
-/** Ends the action of the scan before. */
+/** Cancels the previous scan's action. */
 let giveUp = () => {}
 
 /**
- * Asks whether the terminal is there, and then sends it what signs somebody in. The answer may come long after, when
- * the connection is back; it counts only for the member who scanned.
+ * Checks that the terminal is online, then sends it the sign-in data. The reply may come much later, after a reconnect,
+ * and is ignored if another member has signed in.
  */
 export function signInAt(page: Asker, clientid: string, data: Open): void {
   giveUp()

@@ -4,9 +4,9 @@ import type { MarketTarget } from '@/lib/updater'
 import type { Neighbour } from '@/runtime/neighbours'
 
 interface Edition extends Neighbour {
-  /** What people read whose account belongs there. */
+  /** Dialog text for accounts that belong to this edition. */
   hint: string
-  /** At the market service, and in the App Store. */
+  /** Ids at the market service and in the App Store. */
   ids: string
 }
 
@@ -38,7 +38,7 @@ export interface MarketQuery {
   type: number
 }
 
-/** What to ask the market service, and where the app's page is should it not answer. */
+/** The query for the market service, and the fallback if it doesn't answer. */
 export function marketOf(key: EditionKey): { query: MarketQuery; info: MarketTarget } {
   const { android, ids } = editions[key]
   const [appid = '', ios = ''] = ids.split(',')
@@ -51,7 +51,7 @@ export interface MarketEntry {
   name?: string
 }
 
-/** What the market service knows of an app counts before what the build does. */
+/** Overrides the build's market entries with those of the market service. */
 export function withEntries(info: MarketTarget, entries: MarketEntry[]): MarketTarget {
   const known = { ...info }
   for (const { platform, package: place, name } of entries) {

@@ -4,11 +4,11 @@ import type { UserInfo } from '@/store'
 interface Shortcut {
   name: string
   icon: string
-  /** The glyph's font, where it isn't the built-in one. */
+  /** The icon's font; the built-in one if absent. */
   prefix?: 'iconfont'
   color: string
   path: string
-  /** Only for whoever has this role. */
+  /** Only shown for this role. */
   role?: string
 }
 
@@ -75,7 +75,7 @@ export function boxesFor(role = '', port = ''): ShortcutBox[] {
     .filter(({ shortcuts }) => shortcuts.length)
 }
 
-/** People at the gate and in the dormitories are known by their position. */
+/** Positions shown before the name: dormitory keeper, gate keeper and the like. */
 const POSITIONS_TO_NAME = ['19', '20', '21']
 
 export function displayName({ name = '', role_id, role_name }: UserInfo): string {

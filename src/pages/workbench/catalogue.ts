@@ -8,31 +8,31 @@ export interface WorkbenchItem {
   icon: string
   name: string
   color: string
-  /** Empty: the module isn't there yet. */
+  /** Route; empty if the module isn't available yet. */
   path: string
-  /** Comma list of the roles that have the module; without one, teachers. */
+  /** Comma list of the roles that have the module; teachers only if absent. */
   role?: string
-  /** Among the tiles that the person keeps in sight. */
+  /** Shown in the main grid; the saved layout may hide it. */
   show: boolean
-  /** Needs somebody signed in. */
+  /** Requires a signed-in user. */
   login: boolean
-  /** In the catalogue: the module can be had at all. In a list that is shown: this person has it. */
+  /** In the catalogue: the module exists. After `offeredTo`: it is offered to this member. */
   has: boolean
   /** Not in the public edition. */
   hasable?: boolean
-  /** The permission that decides for teachers, whatever else is said here. */
+  /** Permission that overrides the other rules for teachers. */
   node?: string
-  /** Shown instead of opening the module. */
+  /** Toast in place of opening the module. */
   msg?: string
 }
 
 export interface WorkbenchSection {
   title: string
-  /** The person is choosing which tiles to see. */
+  /** The user is choosing the visible tiles. */
   edit: boolean
-  /** Like `edit`, keeps the tiles from opening. */
+  /** Like `edit`, prevents opening tiles. */
   move: boolean
-  /** Holds a module that this person has. */
+  /** At least one entry is offered. */
   has: boolean
   functionList: WorkbenchItem[]
 }
@@ -92,7 +92,7 @@ export const workbenchCatalogue: readonly WorkbenchSection[] = [
   ]),
 ]
 
-/** What the staff of an education bureau find below its evaluations. */
+/** The office section of the bureau portal. */
 export const bureauOffice: readonly WorkbenchItem[] = [
   ...['工作日志', '任务分配', '报修服务', '来访登记'].map((name) =>
     workbenchCatalogue[0].functionList.find((entry) => entry.name === name)!,
@@ -100,7 +100,7 @@ export const bureauOffice: readonly WorkbenchItem[] = [
   item(['签到打卡', 'icon-daka', '#46B946', '/pages_work/clock/index']),
 ]
 
-/** For whom the list is made; `hasable`: in an edition that has all modules. */
+/** The member for whom the list is built; `hasable`: the edition has all modules. */
 export type Viewer = Pick<User, 'role' | 'nodes' | 'userInfo'> & { hasable: boolean }
 
 function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewer): boolean {
@@ -110,12 +110,12 @@ function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewe
   return (entry.role ?? 'teach').split(',').includes(role)
 }
 
-/** Only a teacher's permissions decide, and only when there are any. */
+/** Permissions apply to teachers only, and only if there are any. */
 function permissionsOf({ role, nodes }: Viewer): string[] {
   return role === 'teach' ? listIn(nodes).map(toText) : []
 }
 
-/** The catalogue for one person: `has` tells what they may use. */
+/** A copy of the catalogue in which `has` tells what is offered to the member. */
 export function offeredTo(viewer: Viewer): WorkbenchSection[] {
   const permissions = permissionsOf(viewer)
   const mayUse = (entry: WorkbenchItem) =>

@@ -2,23 +2,23 @@ import { listIn } from '@/common/stored'
 import { empty, isRecord } from '@/lib/utils'
 import type { WorkbenchItem, WorkbenchSection } from './catalogue'
 
-/** A section as it is kept on the server; its entries are known by their paths. */
+/** A section as it is saved on the server; entries are identified by their path. */
 interface SavedSection {
   title: string
   functionList: Pick<WorkbenchItem, 'path' | 'show'>[]
 }
 
-/** The choice for one section: by path, whether the tile is in sight. */
+/** Visibility by path in the saved section. */
 function choiceOf(saved: unknown, title: string): Map<unknown, boolean> {
   if (!isRecord(saved) || saved.title !== title) return new Map()
   const entries = listIn(saved.functionList)
     .filter(isRecord)
     .filter(({ path }) => path)
-  // Of two entries with one path the first counts.
+  // If a path repeats, its first entry counts.
   return new Map(entries.reverse().map(({ path, show }) => [path, !empty(show)]))
 }
 
-/** The sections with the tiles that the person chose to see; what the choice doesn't know stays in sight. */
+/** Applies the saved layout. Entries that it doesn't contain stay visible. */
 export function withLayout(sections: WorkbenchSection[], saved: unknown): WorkbenchSection[] {
   const kept = listIn(saved)
   return sections.map((section, position) => {
