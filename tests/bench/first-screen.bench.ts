@@ -17,13 +17,24 @@ function watchFirstScreen() {
   }).observe(document, { childList: true, subtree: true })
 }
 
-/** Runs in the page: notes when the first frame with a text in it has been drawn. */
-function watchFirstText() {
-  new MutationObserver((_, observer) => {
-    if (!document.body?.textContent?.trim()) return
-    observer.disconnect()
-    requestAnimationFrame(() => setTimeout(() => Object.assign(window, { firstText: performance.now() })))
-  }).observe(document, { childList: true, subtree: true })
+interface Times {
+  /** the first frame with a text in it: the tabs, which come with the page itself */
+  firstText: number
+  /** the first frame with the home page, ready to be tapped */
+  homePage: number
+}
+
+/** Runs in the page: notes when the first frames have been drawn. */
+function watchFrames() {
+  const watch = (name: keyof Times, hasCome: () => boolean) => {
+    new MutationObserver((_, observer) => {
+      if (!hasCome()) return
+      observer.disconnect()
+      requestAnimationFrame(() => setTimeout(() => Object.assign(window, { [name]: performance.now() })))
+    }).observe(document, { childList: true, subtree: true })
+  }
+  watch('firstText', () => Boolean(document.querySelector('p, .launch-tabs span, [role=tab]')))
+  watch('homePage', () => Boolean(document.querySelector('p, [aria-label="常用功能"] button')))
 }
 
 async function sizes(browser: Browser, address: string): Promise<Figure[]> {
@@ -48,31 +59,38 @@ async function sizes(browser: Browser, address: string): Promise<Figure[]> {
 }
 
 /** On a slow phone that has nothing in its cache. */
-async function timeToText(browser: Browser, address: string): Promise<number> {
+async function startTimes(browser: Browser, address: string): Promise<Times> {
   const page = await phonePage(browser)
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-  await page.addInitScript(watchFirstText)
+  await page.addInitScript(watchFrames)
   await page.goto(address, { waitUntil: 'commit' })
-  const seen = await page.waitForFunction(() => (window as { firstText?: number }).firstText)
-  const time = await seen.jsonValue()
+  const seen = await page.waitForFunction(() => {
+    const { firstText, homePage } = window as Partial<Times>
+    return firstText && homePage ? { firstText, homePage } : undefined
+  })
+  const times = (await seen.jsonValue()) as Times
   await page.context().close()
-  return time ?? NaN
+  return times
 }
 
 /** The two pages take turns, so that a busy machine slows both alike. */
 async function times(browser: Browser, address: string): Promise<Figure[]> {
-  const empty: number[] = []
-  const app: number[] = []
+  const empty: Times[] = []
+  const app: Times[] = []
   for (let round = 0; round < ROUNDS; round += 1) {
-    empty.push(await timeToText(browser, address + EMPTY_PAGE))
-    app.push(await timeToText(browser, address))
+    empty.push(await startTimes(browser, address + EMPTY_PAGE))
+    app.push(await startTimes(browser, address))
   }
-  const ratio = median(app.map((time, round) => time / empty[round]))
+  const against = (name: keyof Times) => median(app.map((times, round) => times[name] / empty[round][name]))
   return [
-    { what: `First text, with the CPU ${SLOWDOWN} times slower`, value: median(app), unit: 'ms' },
-    { what: '… of an empty page', value: median(empty), unit: 'ms' },
-    { what: '… the one against the other', value: ratio, unit: 'times', budget: 2.5 },
+    {
+      what: `An empty page, with the CPU ${SLOWDOWN} times slower`,
+      value: median(empty.map(({ firstText }) => firstText)),
+      unit: 'ms',
+    },
+    { what: '… the first text against it', value: against('firstText'), unit: 'times', budget: 2.5 },
+    { what: '… the home page against it', value: against('homePage'), unit: 'times', budget: 4.5 },
   ]
 }
 
