@@ -32,10 +32,12 @@ export const countOf = (value?: Loose): number => Number(value) || 0
 
 export const levelText = ({ level }: Reactions): string => (countOf(level) ? countOf(level).toFixed(1) : '0')
 
-export async function addLevel({ kind, params, record }: Target, level: number): Promise<void> {
+/** False when the rating didn't count. */
+export async function addLevel({ kind, params, record }: Target, level: number): Promise<boolean> {
   const { data, msg } = await api[OPERATIONS[kind].level]<Loose>({ ...params, level })
   if (!empty(data)) record.level = data
   toast(msg)
+  return !empty(data)
 }
 
 export async function addPraise({ kind, params, record }: Target): Promise<void> {

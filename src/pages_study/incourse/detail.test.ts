@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { h } from 'vue'
+import { h, ref, type Component } from 'vue'
 import { mountPage } from '@/common/page.fixture'
 import { api } from '@/lib/api'
 import { device } from '@/runtime/device'
 import { $uStore } from '@/store'
 import type { Entry } from '../entry'
+import ReactionBar from '../ReactionBar.vue'
 import { addCollect, addPraise, playReporter, type Target } from '../reactions'
 import { faultReport } from './fault-report'
 import { Outline, RESOURCES, TUTORIALS } from './outline'
@@ -79,4 +80,24 @@ test('reactions follow the replies, and a missing one changes nothing', async ()
   const addPlay = playReporter()
   await Promise.all([addPlay(target), addPlay(target)])
   expect(record).toEqual({ collect: 0, praise: 2, praiseable: 0, play: 5 })
+})
+
+test('a rating that got lost isn’t shown as given', async () => {
+  const target: Target = { kind: 'course', record: {}, params: { id: '7', memcode: '' } }
+  const stars = ref(0)
+  const bar = { extends: ReactionBar, render: () => null } as Component
+  const { page } = mountPage({
+    render: () =>
+      h(bar, {
+        ref: 'bar',
+        target,
+        modelValue: stars.value,
+        'onUpdate:modelValue': (value: number) => (stars.value = value),
+      }),
+  })
+  const rate = Reflect.get(page.$refs.bar as object, 'changeRate')
+  vi.spyOn(api, 'addSchoolInLevel').mockResolvedValueOnce({ data: 4.5 }).mockResolvedValueOnce({})
+  await rate(4)
+  await rate(2)
+  expect([stars.value, target.record.level]).toEqual([4, 4.5])
 })
