@@ -88,7 +88,7 @@ journey(
       ...letters.slice(0, 3).map((letter) => ({ ...letter, id: nextId(school.school), memcode })),
     )
     await comeBackAs(phone, 'office', MAILBOX)
-    await phone.tap('(详情)')
+    await phone.page.getByText('提交时间').first().click()
     await phone.sees('匿名:')
     await phone.page.locator('.middle > .scroller').evaluate((list) => list.scrollBy(0, 200))
     await phone.seesNo('匿名:')
