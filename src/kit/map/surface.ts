@@ -1,5 +1,11 @@
 // Everything that needs the map's libraries; `qor-map` loads this file when it is shown.
-import { Map as MapView, setWorkerUrl, type GeoJSONSource, type StyleSpecification } from 'maplibre-gl'
+import {
+  LngLatBounds,
+  Map as MapView,
+  setWorkerUrl,
+  type GeoJSONSource,
+  type StyleSpecification,
+} from 'maplibre-gl'
 import workerUrl from './map-worker?worker&url'
 import {
   TerraDraw,
@@ -22,6 +28,8 @@ const AREA = { fillColor: BLUE, fillOpacity: 0.2, outlineColor: BLUE, outlineWid
 const REACH = 22
 /** Three corners, the one under the finger, and the first again. */
 const FIRST_FULL_RING = 5
+/** Around a shape that fills the view, in px. */
+const MARGIN = 24
 const NOTHING = { type: 'FeatureCollection' as const, features: [] }
 
 setWorkerUrl(workerUrl)
@@ -110,23 +118,29 @@ export class Surface {
   }
 
   showCircle(circle?: Circle) {
+    const ring = circle && ringOf(outlineOf(circle))
     const source = this.map.getSource<GeoJSONSource>('circle')
-    void source?.setData(circle ? { type: 'Polygon', coordinates: [ringOf(outlineOf(circle))] } : NOTHING)
+    void source?.setData(ring ? { type: 'Polygon', coordinates: [ring] } : NOTHING)
+    if (ring) this.reveal(ring)
   }
 
   showPolygon(points: Point[]) {
     const { draw } = this
     if (!draw) return
+    const isNew = this.polygonId === undefined
     draw.setMode('static')
     if (this.polygonId !== undefined && draw.hasFeature(this.polygonId)) draw.removeFeatures([this.polygonId])
     this.polygonId = undefined
     if (points.length >= 3) {
       const id = draw.getFeatureId()
-      const geometry = { type: 'Polygon' as const, coordinates: [ringOf(points)] }
+      const ring = ringOf(points)
+      const geometry = { type: 'Polygon' as const, coordinates: [ring] }
       const [{ valid }] = draw.addFeatures([
         { id, type: 'Feature', geometry, properties: { mode: 'polygon' } },
       ])
       if (valid) this.polygonId = id
+      // One that was drawn or adjusted here stays where the finger left it.
+      if (isNew) this.reveal(ring)
     }
     this.use(this.tool)
   }
@@ -152,6 +166,13 @@ export class Surface {
   close() {
     this.draw?.stop()
     this.map.remove()
+  }
+
+  /** Moves to a shape, and away from it until all of it is in view. */
+  private reveal(ring: number[][]) {
+    const bounds = new LngLatBounds()
+    for (const [lng, lat] of ring) bounds.extend([lng, lat])
+    this.map.fitBounds(bounds, { padding: MARGIN, maxZoom: this.map.getZoom(), animate: false })
   }
 
   private beginTouch(event: PointerEvent) {
