@@ -48,7 +48,8 @@ export function reminderText({ clocktype, time }: Slot, now = date('hh:ii')): st
 
 class Errand {
   private readonly member = memberCode()
-  private lastFix = ''
+  /** The last fix handled, as text. */
+  private location1 = ''
   /** One fix at a time, or a second punch's "已打卡" could swallow the notice of the first. */
   private queue = Promise.resolve()
 
@@ -85,8 +86,8 @@ class Errand {
     if (this.signal.aborted || isClockPage()) return this.end()
     const fix = { longitude, latitude }
     this.app.getAccurace(fix)
-    if (JSON.stringify(fix) === this.lastFix) return
-    this.lastFix = JSON.stringify(fix)
+    if (JSON.stringify(fix) === this.location1) return
+    this.location1 = JSON.stringify(fix)
     const needsPlace = this.slot.clocktype === ON_DUTY || !empty(this.rule.downlocation)
     if (needsPlace && !isInRange(fix, this.rule.location)) return this.end()
     await this.punch(fix)
