@@ -53,6 +53,17 @@ export const STAGE_KEY = '学段'
 
 export const NO_FIGURES: Figures = { dataArr: [], teachArr: [] }
 
+export const LIMITS = [
+  { value: 10, text: '前10名' },
+  { value: 20, text: '前20名' },
+  { value: 50, text: '前50名' },
+  { value: 0, text: '全部' },
+]
+
+/** The limits that a ranking of so many rows can use. */
+export const limitsFor = (rows: number) =>
+  LIMITS.filter(({ value }) => value <= Math.max(rows, LIMITS[0].value))
+
 export const countOf = (value: unknown): number => Math.trunc(Number(value)) || 0
 
 const sumOf = (rows: StatRow[]): number => rows.reduce((sum, { total }) => sum + countOf(total), 0)

@@ -6,7 +6,16 @@ import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { choose, confirm } from '../dialogs'
 import { closePage } from '../sending'
-import { NO_FIGURES, rank, STAGE_KEY, type Label, type RankedRow, type StatTab } from './ranking'
+import {
+  LIMITS,
+  limitsFor,
+  NO_FIGURES,
+  rank,
+  STAGE_KEY,
+  type Label,
+  type RankedRow,
+  type StatTab,
+} from './ranking'
 import {
   ALL_SEMESTERS,
   getStarttime,
@@ -21,13 +30,6 @@ import {
 const GUARD_TIME = 3000
 const SEMESTERS_DELAY = 1000
 const NONE = -1
-
-const LIMITS = [
-  { value: 10, text: '前10名' },
-  { value: 20, text: '前20名' },
-  { value: 50, text: '前50名' },
-  { value: 0, text: '全部' },
-]
 
 /** The state and the loading of a `StatScreen`. */
 export const statCommon = defineComponent({
@@ -176,9 +178,7 @@ export const statCommon = defineComponent({
     },
 
     async clickLimit() {
-      const limitArr = LIMITS.filter(
-        ({ value }) => value <= Math.max(this.figures.teachArr.length, LIMITS[0].value),
-      )
+      const limitArr = limitsFor(this.figures.teachArr.length)
       this.limititem = limitArr[(await choose(limitArr.map(({ text }) => text))) ?? NONE] ?? this.limititem
     },
 

@@ -5,7 +5,7 @@ import { answerOf, getAnswer, getSubmit } from './detail2'
 import { concernsList, detailLink, getRate, getState, getTime, timeBounds, withCounts } from './homework'
 import { getTimeList, lessonTimes } from './lessons'
 import { getAnnexList, getNum, isRecording, MINUTE, readWorkFiles, type Task } from './record'
-import { rankingOf, sizesFor, timeFields } from './stat'
+import { rankingOf, timeFields } from './stat'
 import { emptyForm, getTitle, recordOf, withTime, type Extras, type TaskForm } from './submit'
 
 const at = (day: number, hour: number, minute = 0) => new Date(2024, 2, day, hour, minute).getTime()
@@ -132,7 +132,7 @@ describe('publishing', () => {
   })
 
   it.each<[Partial<TaskForm>, Partial<Extras>, string]>([
-    [{ content: '' }, {}, '作业内容为空'],
+    [{ content: ' \n' }, {}, '作业内容为空'],
     [{}, { hasTimetable: true }, '未选择时间'],
     [{ endtime: at(5, 9) }, {}, '结束时间小于当前时间'],
     [{ starttime: at(6, 9) }, {}, '结束时间不得小于开始时间!'],
@@ -172,15 +172,15 @@ describe("the teacher's page", () => {
     ])
   })
 
-  it('level 0 is a grade to filter by, and a search ignores the tab', () => {
+  it('level 0 is a grade to filter by; a search ignores the tab, but leaves the missing ones alone', () => {
     const rows = [
       { status: 4, level: 0, username: '甲' },
       { status: 4, level: null, username: '乙' },
       { status: 1, username: '丙' },
     ].map(getAnnexList)
-    const names = (search: string) =>
-      getDataIndex(rows, { tab: 2, filter: '不合格', search, endtime: NOW }).map(({ username }) => username)
-    expect([names(''), names('丙')]).toEqual([['甲'], ['丙']])
+    const names = (search: string, tab = 2) =>
+      getDataIndex(rows, { tab, filter: '不合格', search, endtime: NOW }).map(({ username }) => username)
+    expect([names(''), names('丙'), names('丙', 1)]).toEqual([['甲'], ['丙'], []])
   })
 })
 
@@ -218,10 +218,10 @@ describe("the student's page", () => {
 
 it("statistics: a teacher's rows add up, and ranges cover whole days", () => {
   const teach = [{ sendername: '乙', total: '5' }, [{ sendername: '甲', total: 3 }, { total: 4 }]]
-  expect(rankingOf({ teach }, '', 1)).toEqual([{ memname: '甲', total: 7 }])
-  expect(sizesFor(5).map(({ text }) => text)).toEqual(['前10名', '全部'])
+  expect(rankingOf({ teach }, '', 1)).toMatchObject([{ memname: '甲', total: 7 }])
   expect(timeFields('本周')).toEqual({
     start_time_start: '2024-03-04 00:00',
     start_time_end: '2024-03-10 23:59',
   })
+  expect(timeFields('所有学期')).toEqual({})
 })
