@@ -52,12 +52,13 @@ function isOnTab(work: Work, tab: number): boolean {
   return tab === TAB.graded ? isGraded(work) : isWaiting(work)
 }
 
-/** The rows to show. A search looks through all tabs. */
+/** The rows to show. A search looks through all tabs; the missing ones are listed whole, without a search bar. */
 export function getDataIndex(
   rows: Work[],
   view: { tab: number; filter: string; search: string; endtime: unknown },
 ): Work[] {
-  if (view.search) return rows.filter(({ username }) => username?.includes(view.search))
+  if (view.search && view.tab !== TAB.missing)
+    return rows.filter(({ username }) => username?.includes(view.search))
   const passes = FILTERS[view.tab].get(view.filter)
   return rows.filter((work) => isOnTab(work, view.tab) && (passes?.(work, view.endtime) ?? true))
 }

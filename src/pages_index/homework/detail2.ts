@@ -45,7 +45,7 @@ export function answerOf(
   files: AttachItem[],
 ): Submission | string {
   const list = [...recordings, ...files.map((file) => ({ ...file, duration: 0 }))]
-  if (!list.length) return content ? '未上传规定格式内容' : '未提交作业内容'
+  if (!list.length) return content.trim() ? '未上传规定格式内容' : '未提交作业内容'
   if (list.some(({ url }) => !url)) return '内容还未上传完成!'
   const text = writeAttachText(list, { fields: 'url,name,check,type,duration' })
   return isCorrecting(status) ? { content1: content, annexlist1: text } : { content, annexlist: text }

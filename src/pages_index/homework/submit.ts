@@ -90,7 +90,7 @@ function timesOf(form: TaskForm): Record<TimeField, string> {
 export function recordOf(form: TaskForm, extras: Extras) {
   const isCollective = Number(form.type) === COLLECTIVE
   const times = timesOf(form)
-  if (!form.content && !extras.annexlist.length) return '作业内容为空'
+  if (!form.content?.trim() && !extras.annexlist.length) return '作业内容为空'
   if (extras.hasTimetable && !form.starttime) return '未选择时间'
   if (!form.id && form.endtime && form.endtime < clock.now()) return '结束时间小于当前时间'
   if (times.starttime > times.endtime) return '结束时间不得小于开始时间!'
@@ -103,7 +103,7 @@ export function recordOf(form: TaskForm, extras: Extras) {
     ...(isCollective
       ? { gradeid: extras.gradeid }
       : { classids: extras.classids.join(), gradeid: undefined }),
-    title: form.title || getTitle(extras.subject, form.starttime),
+    title: form.title.trim() || getTitle(extras.subject, form.starttime),
     delay: Number(form.delay),
     annexlist: writeAttachText(extras.annexlist, {}) || null,
     answerlist: writeAttachText(extras.answerlist, {}) || null,

@@ -390,6 +390,17 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await tapInPanel(phone, '确定')
   await vi.waitUntil(() => own.reviewlist === '', PATIENCE)
   expect(own.reviewaudio).not.toBe('')
+
+  // A search shows graded work among the waiting, and grading it anew starts from its own comment.
+  await page.getByRole('tab', { name: /^提交/ }).click()
+  await phone.tap('更多')
+  await phone.tap('学生搜索')
+  await phone.type('请输入学生姓名', name)
+  await tapIn(card(phone, name), '点评')
+  await vi.waitUntil(
+    async () => (await page.getByPlaceholder('请输入评语').inputValue()) === '请重写一遍',
+    PATIENCE,
+  )
 })
 
 journey('a reminder leads the student to the task', async ({ phone, anotherPhone }) => {
