@@ -37,7 +37,7 @@ setWorkerUrl(workerUrl)
 function mapStyle(): StyleSpecification {
   const style: StyleSpecification = {
     version: 8,
-    sources: { circle: { type: 'geojson', data: NOTHING } },
+    sources: { circle: { type: 'geojson', data: NOTHING, tolerance: 0 } },
     layers: [
       { id: 'ground', type: 'background', paint: { 'background-color': GROUND } },
       { id: 'circle', type: 'fill', source: 'circle', paint: { 'fill-color': BLUE, 'fill-opacity': 0.2 } },
