@@ -1,4 +1,4 @@
-// `npm run picture` takes the README's picture anew, from the built app.
+// `npm run picture` retakes the README's picture from the built app.
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()

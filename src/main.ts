@@ -56,7 +56,7 @@ async function start(): Promise<void> {
   app.mount('#app')
   ahead(loadShared)
   clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
-  // The parts that the first screen did without come before a dead spot does.
+  // Fetch the parts that the first screen did without, in case the network is lost later.
   clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }
 

@@ -12,7 +12,7 @@ const files: Record<string, Load> = import.meta.glob<{ default: Component }>([
   '!/src/pages/index/index.vue',
 ])
 
-/** The kit's components in their states, for whoever develops: "#/gallery", or "#/gallery?show=icons". */
+/** The kit's components in their states, for developers: "#/gallery", or "#/gallery?show=icons". */
 const loadGallery = import.meta.env.DEV && (() => import('@/kit/gallery/index.vue'))
 
 export function loadScreen(route: string): ReturnType<Load> {

@@ -15,7 +15,7 @@ const PUSH = '@capacitor/push-notifications'
 const SHORTCUTS = '@capawesome/capacitor-app-shortcuts'
 const GOOGLE_KEYS = 'android/app/google-services.json'
 
-/** On an older Node, npm lends the one that the command line needs. */
+/** An older Node runs the command line with a newer one, fetched from npm. */
 function runCapacitor(folder: string, args: string[]): void {
   const cli = resolve('node_modules/@capacitor/cli/bin/capacitor')
   const npm = process.env.npm_execpath ?? ''
@@ -48,7 +48,7 @@ function mustKeepPackage({ folder, appId }: Shell): void {
 
 /**
  * Makes the project around the app in `www`, and tells what to do next. A project that is there keeps what the
- * school set in it, such as its signing, and gets the app, the plugins and the version anew.
+ * school set in it, such as its signing, and gets the new app, plugins and version.
  */
 export function makeProject(shell: Shell, capacitor = runCapacitor): string {
   const { folder, platform } = shell

@@ -20,7 +20,7 @@ const MAX_CONTENT = 20000
 const MAX_UUID = 64
 
 /**
- * Files a message and brings it to everybody concerned; the sender's own devices hear it too.
+ * Stores a message and sends it to everybody concerned, the sender's other devices included.
  * An app that isn't sure whether a message arrived sends it again: the repeat is only echoed.
  */
 export function postChat(school: School, live: Live, sender: Member, data: Fields, from?: Connection) {

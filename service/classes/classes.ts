@@ -100,7 +100,7 @@ function change(call: Call): Done {
     Object.assign(schoolClass, fields, { classname: fields.username })
     if (!whole(params.clearable)) return
     removeEverybody(call, schoolClass)
-    // The class starts anew, and belongs to whoever started it.
+    // The emptied class belongs to the member who emptied it.
     Object.assign(schoolClass, {
       mastercode: member.uniquecode,
       masterid: member.mem_id,

@@ -117,7 +117,7 @@ export class Live {
       if (connection.member === member) this.logout(connection)
   }
 
-  /** Cuts every connection off, as a dead spot does. */
+  /** Drops every connection, as a lost network does. */
   drop() {
     for (const { socket } of this.connections.values()) socket.terminate()
   }

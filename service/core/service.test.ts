@@ -162,7 +162,7 @@ test('reading marks what was written to the reader, while notices wait to be con
   expect((await read(group, 9999)).data).toBe(1)
   expect(readBy()).toEqual([...before, talk.cid])
   expect((await read(group, notice.cid, { key: 'notice' })).data).toBe(1)
-  // What others told the teacher is none of the parent's.
+  // The parent must not get messages meant for the teacher.
   expect((await read(teacher.code, 9999)).data).toBe(0)
   expect((await read('sch101-teach', 9999)).status).toBe(400)
   expect(readBy().length).toBe(before.length + 2)

@@ -154,7 +154,7 @@ class SimulatedDevice extends EventTarget {
   readonly name: string
   readonly profile: Profile
   isInRange = true
-  /** Made anew for each connection, as a browser does. */
+  /** A new object for each connection, as in a browser. */
   services?: SimulatedService[]
 
   constructor(name: string, profile: Profile) {

@@ -34,7 +34,7 @@ export interface Stage {
 export interface Leave extends Stage {
   id: number
   leaveclass: number
-  /** the codes of the person on leave and of whoever asked */
+  /** the codes of the person on leave and of the one who asked */
   memcode: string
   asker: string
   name: string
@@ -88,7 +88,7 @@ export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memco
   return person ? guardiansOf(school, [person]) : []
 }
 
-/** The person on leave, whoever asked, and the guardians. */
+/** The person on leave, the one who asked, and the guardians. */
 export function applicantsOf(school: School, leave: Leave): Member[] {
   const people = [leave.memcode, leave.asker].flatMap((code) => memberOf(school, code) ?? [])
   return [...people, ...guardiansOfLeave(school, leave)]

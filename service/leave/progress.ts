@@ -30,7 +30,7 @@ export function askNextApprover(call: Call, leave: Leave) {
   if (next) write(call, leave, membersOf(call.school, [next]), 'approval', '等待您审批')
 }
 
-/** The gate hears of approved leaves only. */
+/** Only approved leaves notify the gate. */
 function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Member[] {
   const isApproved = leave.status >= STATUS.approved
   return membersOf(school, entries).filter((reader) => isApproved || !isGateKeeper(reader))

@@ -43,7 +43,7 @@ export const electronicBureauNotice: Family = {
     const notice = own(call, call.params.id)
     const { scope: before } = notice
     Object.assign(notice, fieldsOf(call))
-    // Those who may no longer read it must hear of it too.
+    // Also notify those who may no longer read it, so that it leaves their lists.
     return report(call, { ...notice, scope: Math.max(before, notice.scope) }, '修改成功')
   },
 

@@ -1,4 +1,4 @@
-// Who may see and change a collection or a bill, and who hears of a change.
+// Who may see and change a collection or a bill, and who is notified of a change.
 import { announce, childrenOf, found, guardiansOf, ofMySchool, refuse, whole } from '../core/index.ts'
 import type { Call, Member, OpenCall, School } from '../core/index.ts'
 import { billsOf } from './tables.ts'

@@ -13,7 +13,7 @@ export function isNotUploaded(content: string): boolean {
 /** How the socket client says that a message is queued for the next connection. */
 export const isQueued = (reason: unknown) => reasonText(reason).startsWith('sendSocketMessage:fail')
 
-/** What the writer is told. A queued message must not sound lost, or it is written again. */
+/** What the sender reads. A queued message must not sound lost, or people write it again. */
 export function sendFailureText(reason: unknown): string {
   if (isQueued(reason)) return '连接已断开，消息会自动发出'
   return reason === 'chat is self' ? '不能给自己发消息' : reasonText(reason)

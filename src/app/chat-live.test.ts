@@ -7,7 +7,7 @@ const ending: (() => void)[] = []
 
 beforeEach(async () => {
   localStorage.clear()
-  // Plugins are registered anew with each phone, and a stopped service refuses connections: both is said at length.
+  // Registering plugins again and connecting to a stopped service both log long warnings.
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   running = await startService()

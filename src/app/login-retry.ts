@@ -9,7 +9,7 @@ const BANNER = '通信服务器异常,重连中...'
 let wait = FIRST_WAIT
 let timer: Timer | undefined
 
-/** Whether the member has been told that the socket is open but not logged in. */
+/** Whether the member has seen the message that the socket is open but not logged in. */
 export const isRefusalShown = () => state.vuex_device.socket !== 1
 
 export function showRefusal(): void {

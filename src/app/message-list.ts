@@ -67,7 +67,7 @@ const stored = toRaw(state)
 /** Messages that come while a list is being fetched: it may have been written before them. */
 const arrivals = new Set<ChatMessage[]>()
 
-/** The member code of whoever has conversations; guests have none. */
+/** The signed-in member's code, or '' for a guest, who has no conversations. */
 function memberCode(): string {
   const { uniquecode, guest } = stored.vuex_user.userInfo ?? {}
   return empty(guest) ? toText(uniquecode) : ''

@@ -42,7 +42,7 @@ interface AppInit {
   _appSocket(): void
   _appSet(): void
   _onkey(press: KeyPress): void
-  /** Asks for a newer version; the callback hears what there is, or {}. */
+  /** Asks for a newer version; the callback gets the update's record, or {}. */
   updateApp(callback?: (info: Partial<UpdateInfo>) => void): void
   /** Plays a sound in place of the one before. */
   sendAudio2(src?: string): void
@@ -166,7 +166,7 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
         $uStore('vuex_device.networkType', networkType)
         clock.clearTimeout(nextProbe)
         if (!isConnected) return offline()
-        // A connection from before the dead spot may take minutes to notice its end, and a lost one would wait.
+        // An old connection may take minutes to notice the outage, and a lost one would wait to reconnect.
         if (isBack) this.$socket.socketinit()
         // Right after another question this one would be dropped, and the app stay offline.
         nextProbe = clock.setTimeout(() => this._probe(), quietTimeLeft(this.getNetworkTime))

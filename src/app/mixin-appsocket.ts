@@ -164,7 +164,7 @@ function obey(app: App, { data, word }: Frame): void {
   events.emit('cmd-message', typeof word === 'string' && empty(data) ? word : data)
 }
 
-/** Asks for the member's record anew. Nothing is said when that fails: nobody here asked for it. */
+/** Reloads the member's record. A failure stays silent, since the user didn't ask for it. */
 function refreshMember(app: App): void {
   const { username: nick, pwd, openid } = state.vuex_user
   const facts = { os: state.vuex_device.devInfo.platform, type: state.vuex_device.from }

@@ -28,7 +28,7 @@ let run: AbortController | undefined
 
 export default appService<ClockService>({
   watch: {
-    // Or the phone would still be followed, and punch for whoever signs in next.
+    // Otherwise the position watch would go on, and punch for the next member who signs in.
     'vuex_user.userInfo.uniquecode': { handler: 'clearWatch', flush: 'sync' },
   },
 

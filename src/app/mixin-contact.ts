@@ -15,7 +15,7 @@ declare module '@/runtime/events' {
 }
 
 interface ContactStore {
-  /** Takes in the address book as the service sends it; without one the stored book is worked out anew. */
+  /** Takes in the address book as the service sends it; without one it is rebuilt from the stored book. */
   preContact(payload?: ContactBook): void
   /** Every chat group of the member, with its people; stores nothing. */
   saveGroupList(): ContactGroup[]

@@ -11,7 +11,7 @@ declare module './app' {
   interface App extends PrivacyConsent {}
 }
 
-/** The consent belongs to the device, whoever signs in. */
+/** The consent belongs to the device, not to a member. */
 const CONSENT = 'privacy-consent'
 
 export default appService<PrivacyConsent>({

@@ -19,7 +19,7 @@ declare module '@/runtime/events' {
 }
 
 interface PushTaps {
-  /** Makes the device known to the push service, and hears what comes from there. */
+  /** Registers the device with the push service and listens for its messages. */
   _startPush(): Promise<void>
   /** Hears of every notification that comes or is tapped. */
   pushMessage(message: PushMessage): void

@@ -44,7 +44,7 @@ interface SignIn {
   _stayIn(): void
   /** The service has forgotten the session: signs in again, unseen. False when only the person can. */
   _renewSession(): Promise<boolean>
-  /** Nobody is signed in any more; what a next silent sign-in needs stays. */
+  /** Signs out, but keeps what the next silent sign-in needs. */
   _endSession(): void
   _signInAgain(way: SilentWay, credentials: Open): Promise<void>
   _takeReply(way: SilentWay, reply: Reply<Account>): void
@@ -191,7 +191,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       this._followTabs()
     },
 
-    // A browser forgets the password when the page is loaded anew; the token still speaks for the member.
+    // A browser forgets the password on a reload, but the token is still valid.
     _stayIn() {
       const { userInfo = {} } = state.vuex_user
       $uStore('vuex_chat.mine', identityOf(userInfo))

@@ -180,7 +180,7 @@ interface LeaveFacts {
   departments?: Department[]
 }
 
-/** What the member may do with leaves: "leave" or "ccer", and "approver" for whoever heads a class or department. */
+/** What the member may do with leaves: "leave" or "ccer", and "approver" for the head of a class or department. */
 export function leaveRoles({ own, sender, classes, departments }: LeaveFacts): string {
   const { uniquecode, mem_id, role_id } = own
   const readsCopies = Number(role_id) === COPY_READER || rows(sender).some(({ id }) => same(id, mem_id))

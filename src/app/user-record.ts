@@ -2,7 +2,7 @@ import { $base } from '@/config/base'
 import { check, empty, parse } from '@/lib/utils'
 import type { Open, User } from '@/store'
 
-/** What belongs to the device or to the school, whoever signs in: "field" or "field|value when empty". */
+/** Fields that belong to the device or the school and outlast a change of member: "field" or "field|value when empty". */
 const KEPT =
   'tabshow#pushid#uniqueid#vibrate#ringtone#download#role|teach#config#configcode#configdue#leave#ver#notice#help#agree' +
   '#clockable#clockmessage#clockSearchList#grade#subject#userArr#checked#version#port#dictionary'

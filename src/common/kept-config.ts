@@ -26,7 +26,7 @@ export function keepConfig(name: string, value: unknown): void {
   $uStore('vuex_user.config', withOwn(recordOf(state.vuex_user.config), { [name]: value }))
 }
 
-/** Keeps what the member chose on the server, too: now, or out of a dead spot. */
+/** Stores the member's choice on the server too: now, or when the network returns. */
 export function saveConfig(name: string, value: unknown): void {
   keepConfig(name, value)
   $uStore('vuex_user.configdue', { ...dueConfig(), [name]: value })

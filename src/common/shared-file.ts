@@ -41,7 +41,7 @@ export function readSharedFile({ fileName = '', filePath = '' }: Received = {}):
   return undefined
 }
 
-/** Covered pages hear the event too, but the file is meant for the one on top. */
+/** Covered pages get the event too, but the file is meant for the top one. */
 export function isForAnotherPage({ $page }: Page): boolean {
   const top = pages.current()
   if (!top || top.id === $page.id) return false

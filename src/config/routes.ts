@@ -229,7 +229,7 @@ const tabs: TabItem[] = [
   tab('pages/contact/index', '通讯录', 'contact'),
   tab('pages/mine/mine', '我的', 'mine'),
 ]
-/** The tab that tells of unread messages. */
+/** The tab with the badge of unread messages. */
 export const CONTACT_TAB = 3
 
 function tab(pagePath: string, text: string, icon: string): TabItem {

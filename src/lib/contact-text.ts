@@ -35,7 +35,7 @@ function findWithin(piece: string, from: number) {
 function byKind(texts: string[], kinds: Format[]): Pieces {
   const sorted = new Map<Kind, Set<string>>()
   const add = (kind: Kind, piece: string) => sorted.set(kind, (sorted.get(kind) ?? new Set()).add(piece))
-  // Each with the first pattern that it may still hold: a long text isn't read anew for every find.
+  // Each with the first pattern that it may still hold: a long text isn't searched again from its start.
   const unsorted: { piece: string; from: number }[] = []
   for (const piece of texts) {
     const kind = kinds.find((format) => checkForm(piece, format))

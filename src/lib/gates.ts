@@ -34,7 +34,7 @@ export function debounce(handler: Handler, wait = TAP_WAIT): void {
   delayed = clock.setTimeout(() => run(handler), toNumber(wait))
 }
 
-/** Called on a component: draws it anew, then runs the handler. */
+/** Called on a component: updates it, then runs the handler. */
 export function doFn(this: unknown, handler?: Handler): boolean {
   if (typeof handler !== 'function') return false
   if (typeof this === 'object' && this !== null && '$forceUpdate' in this) run(this.$forceUpdate as Handler)

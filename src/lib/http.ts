@@ -208,7 +208,7 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   if (typeof data === 'string' && data.includes('防火墙')) message = '防火墙安全拦截'
   if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
-  // In a dead spot the probe fails again and again: the banner says so without covering what somebody types.
+  // Offline, the probe fails repeatedly: the banner says so without covering a form.
   if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
   // Callers that retry need to tell throttling from other failures.
   return statusCode === THROTTLED ? { ...(check(data, 'object') && data), statusCode } : data || {}

@@ -40,7 +40,7 @@ export function installLibrary(app: App): void {
   app.config.warnHandler = warnOfKeyLists
 }
 
-/** The one warning of the framework that tells of a fault in a screen and not of its state. */
+/** The only framework warning that points to a fault in a screen's code. */
 function warnOfKeyLists(text: string, component: { $options: { __file?: string } } | null): void {
   if (!text.includes('enumerating keys on a component instance')) return
   console.warn(`警告源文件：${component?.$options.__file || 'unknown'}`)

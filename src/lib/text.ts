@@ -32,7 +32,7 @@ export function trim(text: unknown, mode: TrimMode = 'both', characters: string 
 }
 
 function trimEnds(text: string, run: string): string {
-  // Each run is taken in one go, with what follows it: "run, then end" would try a long run anew at every character.
+  // Each run is taken in one go, with what follows it: "run, then end" would retry a long run at every character.
   const runs = new RegExp(`${run || '[^\\S\\r\\n]+'}(.)?`, 'g')
   const trimmed = text.replace(runs, (whole, next) => (next === undefined ? '' : whole))
   return run ? trimmed : trimmed.trimEnd()

@@ -122,7 +122,7 @@ describe('go', () => {
     vi.mocked(pages.current).mockReturnValue(at($base.login.slice(1)))
     vi.runAllTimers()
     expect(travelled).toHaveLength(1)
-    // Whoever shows "under way" until then must hear that it is over.
+    // A caller that shows a progress until then must learn that it is over.
     const complete = vi.fn()
     onPage.go('/pages_work/clock/index', { complete })
     vi.runAllTimers()

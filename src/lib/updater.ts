@@ -69,7 +69,7 @@ async function findUpdate(): Promise<UpdateInfo | undefined> {
 
 let offering = false
 
-/** What installs the update is the system: a store, its own installer, or the browser that loads the pages anew. */
+/** What installs the update is the system: a store, its own installer, or the browser that reloads the pages. */
 async function offer({ versionName, note, download }: UpdateInfo): Promise<void> {
   if (offering) return
   offering = true
@@ -88,7 +88,7 @@ async function offer({ versionName, note, download }: UpdateInfo): Promise<void>
   else await openMarket(ownPlace())
 }
 
-/** Asks the service for a newer version; the handler hears of it, or that there is none. */
+/** Asks the service for a newer version; the handler gets its record, or {} when there is none. */
 export async function update(manual: boolean, handler: UpdateHandler): Promise<void> {
   const info = await findUpdate()
   if (manual && !info) toast('当前已是最新版本')

@@ -1,7 +1,7 @@
 /** A test's own clock may name its timers by plain numbers. */
 export type Timer = ReturnType<typeof setTimeout> | number
 
-/** Handed to whoever waits or retries, so that tests turn it by hand. */
+/** Passed to code that waits or retries, so that tests can advance it by hand. */
 export interface Clock {
   now(): number
   setTimeout(fn: () => void, ms: number): Timer

@@ -227,7 +227,7 @@ async function openUrl(url: string): Promise<void> {
 let screenLock: WakeLockSentinel | undefined
 let stopRenewing = () => {}
 
-/** The system lets go whenever the app is left, so the lock is taken anew on each return. */
+/** The system releases the lock when the app is left, so it is requested again on each return. */
 async function keepScreenOn(on: boolean): Promise<void> {
   stopRenewing()
   await screenLock?.release()

@@ -32,7 +32,7 @@ interface Entry {
   ended: boolean
 }
 
-/** A set of named events: the app has one for everybody (`events`), whoever needs a private one makes it. */
+/** A set of named events: the app shares one (`events`), and a module can make its own. */
 export class EventBus {
   private readonly entries = new Map<string, Entry[]>()
 

@@ -54,7 +54,7 @@ let stopPreviewClose = () => {}
 let previewActions: LongPressActions | undefined
 let usualPreviewActions: LongPressActions | undefined
 
-/** The host places itself, so whoever shows something first brings it along. */
+/** The host mounts itself with the first dialog or toast. */
 function needHost(): void {
   if (hostPlace?.isConnected) return
   hostPlace = document.body.appendChild(document.createElement('div'))

@@ -33,13 +33,13 @@ async function listen(): Promise<void> {
     if (url.startsWith('file://')) latest = keep(url).catch(() => ({}))
     else if (url.startsWith('content://')) latest = Promise.resolve({ isLink: true })
   })
-  // The shell answers in order, so after this it has told what the app was started with.
+  // The shell answers in order, so by now it has reported the file that started the app.
   await App.getState()
 }
 
 /** Files from other apps. Both shells copy such a file and open the app with the copy's address. */
 export const fileReceiver = {
-  /** The last one that came; it is told again until it is cleared. */
+  /** The last file received; each return to the app reports it again until it is cleared. */
   async pending(): Promise<Incoming> {
     if (shell.hasPlugins) await (listening ??= listen())
     return latest ?? {}

@@ -31,7 +31,7 @@ export function ahead(load: () => Promise<unknown>): void {
   waiting.add(load)
 }
 
-/** Fetches all of them while there is a network, so that a dead spot finds them in place. */
+/** Fetches all of them while there is a network, so that they work offline later. */
 export async function fetchAhead(): Promise<void> {
   for (const load of waiting) await load().catch(() => undefined)
 }

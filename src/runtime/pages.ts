@@ -44,7 +44,7 @@ export function installPages(app: App, setup: PagesSetup): void {
   device.onBackKey(() => void stack.back())
 }
 
-/** Tells those who passed callbacks as well as those who wait; whoever has `fail` needs no catch. */
+/** Answers through the callbacks and the promise alike; a call with `fail` needs no catch. */
 function answered<T extends Outcome>(options: NavigateOptions<T>, work: Promise<T>): Promise<T> {
   const told = work.then(
     (result) => {

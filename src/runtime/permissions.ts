@@ -15,7 +15,7 @@ const native = () => import('./permissions/native')
 
 const sources = async () => (device.isNative ? (await native()).nativeSources : browserSources)
 
-/** From the last look at the system, since whoever asks can't wait. */
+/** The last known state, for callers that can't wait. */
 function state(kind: PermissionKind): PermissionState {
   return snapshot.get(kind) ?? 'prompt'
 }
@@ -41,7 +41,7 @@ async function request(kind: PermissionKind): Promise<PermissionState> {
   return answer
 }
 
-/** Looks anew without asking anybody. What the system doesn't tell stays as the last question left it. */
+/** Reads the states again without a prompt. Those that the system doesn't reveal keep their last answer. */
 async function check(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
   const found = await source.read().catch(() => undefined)

@@ -65,7 +65,7 @@ export interface AppleAccount {
   user: string | null
 }
 
-/** Android: tells of the hardware, and searches the classic way on a phone that has no location hardware. */
+/** Android: reports the hardware, and offers the classic Bluetooth search on a phone without location hardware. */
 export interface ClassicBluetooth {
   initBleByJs(): Promise<void>
   releaseBleByJs(): Promise<void>
@@ -79,7 +79,7 @@ export interface ClassicBluetooth {
 
 let core: typeof import('@capacitor/core') | undefined
 
-/** Awaited before the app is mounted, since whoever asks for a plugin can't wait. */
+/** Awaited before the app is mounted, since plugins are looked up synchronously. */
 export async function loadPlugins(): Promise<void> {
   if (shell.hasPlugins) core = await import('@capacitor/core')
 }

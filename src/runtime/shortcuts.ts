@@ -38,7 +38,7 @@ async function listen(plugin: AppShortcutsPlugin): Promise<void> {
   await plugin.addListener('click', ({ shortcutId }) => {
     launched = new URLSearchParams(shortcutId).get('path') ?? undefined
   })
-  // The shell answers in order, so after this it has told of the tap that started the app.
+  // The shell answers in order, so by now it has reported the tap that started the app.
   await plugin.get()
 }
 
@@ -51,7 +51,7 @@ export const launcherShortcuts = {
     await plugin.set({ shortcuts: await Promise.all(items.map(toShortcut)) })
   },
 
-  /** The path of the shortcut that opened the app, told once. */
+  /** The path of the shortcut that opened the app; only the first call returns it. */
   async takeLaunched(): Promise<string | undefined> {
     const plugin = plugins.appShortcuts()
     if (plugin) await (listening ??= listen(plugin))

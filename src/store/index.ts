@@ -117,7 +117,7 @@ export function valueAt(name: string): unknown {
 
 /**
  * The one way to write the store. An absent value empties: a whole key becomes {}, a field below it null.
- * The store keeps the value it is given, so whoever goes on changing a record passes a copy.
+ * The store keeps the value it is given, so a caller that goes on changing a record passes a copy.
  */
 export function $uStore(name: StoreName, value?: unknown): void {
   const [key, ...path] = name.split('.')
@@ -152,7 +152,7 @@ function persistUser(): void {
   const former = storedMember
   storedMember = memberCodeOf(user)
   secure()
-  // Nor must a tab where nobody is signed in overwrite whoever signed in in another.
+  // Nor may a signed-out tab overwrite the member who signed in in another tab.
   if (!former && !storedMember && isMemberStored()) return
   storage.set(itemOf('vuex_user'), withoutSecrets(user))
   if (former && former !== storedMember) markSignOut()

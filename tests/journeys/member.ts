@@ -33,7 +33,7 @@ export async function comeBackAs(phone: Phone, account: string, route: string) {
     sessionStorage.setItem(user.token, 'stored')
     localStorage.setItem('lifeData.vuex_user', JSON.stringify(user))
   }, user)
-  // Another address first, since a new route alone doesn't load the page anew.
+  // Another address first, since a new route alone doesn't reload the page.
   await phone.page.goto('about:blank')
   await phone.open(route)
 }

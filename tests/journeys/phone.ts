@@ -119,7 +119,7 @@ export class Phone {
     await visible(this.page.getByText(text)).first().waitFor({ state: 'hidden' })
   }
 
-  /** Trouble that belongs to the story, such as a request that a dead spot cuts off. */
+  /** An error that the journey expects, such as a request that fails offline. */
   expectTrouble(pattern: RegExp) {
     this.expected.push(pattern)
   }

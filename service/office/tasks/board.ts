@@ -120,7 +120,7 @@ function holds(row: TaskView, ids: string[]): boolean {
   return ids.includes(String(row.id)) || row.children.some((child) => holds(child, ids))
 }
 
-/** The receiver, and whoever gave out the record or one above it. */
+/** The receiver, and everybody who assigned the record or one above it. */
 function mayRead(call: Call, task: Task): boolean {
   const chain = [task, ...ancestorsOf(call.school, task)]
   return isReceiver(call, task) || chain.some(({ publisher }) => publisher === call.member.uniquecode)

@@ -22,7 +22,7 @@ export const BLANK_TASK = {
   tasktype: 0,
   status: STATUS.fresh,
   dstatus: STATUS.fresh,
-  /** the code of whoever gave out the records below */
+  /** the code of the member who assigned the records below */
   publisher: '',
   publishtime: 0,
   /** the receiver's task-manager id */

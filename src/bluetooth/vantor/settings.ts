@@ -1,4 +1,4 @@
-/** What the analysis is told about the mask and the person. Each value stays until a non-empty one replaces it. */
+/** Settings of the mask and the person for the analysis. Each value stays until a non-empty one replaces it. */
 
 import { accMul, type Operand } from '@/lib/decimal'
 import { empty, lower } from '../ble/utils'

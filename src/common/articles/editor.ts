@@ -27,7 +27,7 @@ type Choices = { type_id?: number; upfrom?: number; scope?: number }
 
 export interface ArticleKind {
   send(action: 'view' | 'add' | 'update' | 'delete', params: object): Promise<Reply<unknown>>
-  /** The names under which the opener hears of a change. */
+  /** The events that tell the opener about a change. */
   events: { add: string; update: string; delete: string }
   hasAttachments: boolean
   /** Also for a record that has no files and had none. */

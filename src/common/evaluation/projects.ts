@@ -84,7 +84,7 @@ const PAGES: Record<EvaluationKind, string> = {
   教学评价: '/pages_work/teaching/index',
 }
 
-/** How a page is opened and what it is told on the channel once it is there. */
+/** A page's address, and what it gets on the channel once it is open. */
 interface Opening {
   url: string
   query: Record<string, string>

@@ -22,7 +22,7 @@ declare module '@/runtime/events' {
 
 /** Players of one page load one after another. */
 const SETUP_STEP = 1000
-/** A sound that hasn't told its length by then counts as failed, though it may still come. */
+/** A sound of unknown length by then counts as failed, though it may still load. */
 const LOAD_TIMEOUT = 3000
 const WAITING_TOAST_TIME = 15000
 /** A wait that nobody feels needs no word. */

@@ -258,7 +258,7 @@ describe('the controls', () => {
     audio.arrive(60)
     vm.play()
     await set({})
-    // This is all that the browser tells of it.
+    // The browser fires nothing else.
     for (const event of ['input', 'lostpointercapture']) find('input').dispatchEvent(new Event(event))
     audio.tell('seeked')
     audio.reach(5)

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { clock, type Timer } from '@/runtime/clock'
 
-/** What the kit's sliders tell of themselves. */
+/** The event of the kit's sliders. */
 export interface SliderEvent {
   detail: { value: number }
 }

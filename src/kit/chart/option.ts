@@ -27,7 +27,7 @@ interface AxisLook {
   live?: boolean
   /** The positions in view at first; a finger moves along the rest. */
   zoom?: [from: number, to: number]
-  /** What is told about a position, instead of the values. */
+  /** The tooltip of a position, in place of the values. */
   tooltip?: (index: number) => string
 }
 

@@ -44,7 +44,7 @@ const picked = (...names: string[]) => names.map((name) => new File([name], name
 const stored = (name: string) => ({ data: { status: 200, url: `/uploads/${name}` } })
 const told = () => toast.mock.lastCall?.[0].title
 
-/** A page that binds the picker both ways, and keeps a diary of what it hears. */
+/** A page that binds the picker both ways, and records its events. */
 function page(props: object = {}) {
   const diary: unknown[] = []
   const hear = (event: string) => (value: unknown) => diary.push(event, value)

@@ -38,7 +38,7 @@ function glyphOf(font: Font, name: string): string {
   return glyphs ? named(glyphs, name) : ''
 }
 
-// The controls need the one on every screen and the other tabs' tiles the other, also in a dead spot.
+// Every screen's controls need the one and the tabs' tiles the other, offline too.
 ahead(() => Promise.all([load('basic'), load('iconfont')]))
 
 const KIT_GLYPH = /^qoricon-/

@@ -101,7 +101,7 @@ describe('drawing', () => {
     touch('pointerdown', [0, 0])
     touch('pointermove', [9, 9])
     touch('pointermove', [5, 5])
-    // One shape follows the finger, and those before it aren't drawn anew.
+    // Only the shape under the finger is redrawn.
     expect([paper.drawn.length, film.drawn.length]).toEqual([1, 1])
   })
 

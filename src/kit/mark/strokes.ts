@@ -11,7 +11,7 @@ export interface Pen {
   lineWidth: number
 }
 
-/** A curve keeps all its points; the other shapes are told by where they start and end. */
+/** A curve keeps all its points; the other shapes need only their start and end. */
 export interface Stroke extends Pen {
   points: Point[]
 }

@@ -1,4 +1,4 @@
-/** What is told of a video once it knows itself. */
+/** The event of a video whose metadata has loaded. */
 function videoInfo(video: HTMLVideoElement) {
   const { id, currentSrc, poster, videoWidth, videoHeight, currentTime, duration } = video
   const { autoplay, loop, paused, ended, seeking, volume, muted, playbackRate, controls, hidden } = video

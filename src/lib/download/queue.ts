@@ -18,7 +18,7 @@ interface Place {
   cancelled: boolean
 }
 
-/** Bad networks carry one download faster than two halves; whoever comes later waits. */
+/** On a bad network one download after the other is faster than two at once. */
 let maxTasker = 1
 let line: Place[] = []
 

@@ -45,13 +45,13 @@ function problem(message: string, status?: number, cause?: unknown): FileProblem
   return { message, ...(status === undefined ? {} : { status }), ...told }
 }
 
-/** The person hears of it too. */
+/** Also shows the error to the user. */
 function shownProblem(message: string, status: number, cause: unknown): FileProblem {
   feedback.toast({ title: message })
   return problem(message, status, cause)
 }
 
-/** Nothing is told from an index that isn't loaded. */
+/** An index that isn't loaded answers nothing. */
 async function indexed(): Promise<void> {
   await files.ready().catch((error) => {
     throw problem('requestFileSystem获取目录失败', undefined, error)
@@ -102,7 +102,7 @@ export async function makeDir(path: string, raw = true): Promise<FileEntry | Fol
 export async function removePath(path: string): Promise<string> {
   if (empty(path)) throw problem('文件路径为空')
   const place = toAliasPath(trim(path))
-  // The four roots stay, whoever asks.
+  // The four roots can't be removed.
   if (!ALIAS.test(place) || !place.includes('/')) throw problem('非法文件路径')
   await indexed()
   const entry = files.stat(place)

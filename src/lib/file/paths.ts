@@ -88,7 +88,7 @@ export function getFileName(path: unknown): string[] | false {
 const FILE = String.raw`(/\w+)+\.\w+`
 const DRIVE = String.raw`[a-z]:${FILE}`
 const ADDRESSES: Record<string, RegExp> = {
-  // The last word is taken in one go: two runs side by side would try a long one anew at every character.
+  // The last word is taken in one go: two runs side by side would retry a long one at every character.
   net: /^(https?:\/\/)?www(\.\w+)+(\/\w+)*\/(\w+\.\w+|\w{2,})$/i,
   rel: new RegExp(String.raw`^(_|\.|\.\.|\w+)?${FILE}$`),
   abs: new RegExp(`^(file:/${FILE}|${DRIVE})$`, 'i'),

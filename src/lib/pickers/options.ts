@@ -122,7 +122,7 @@ export function plainFields(options: PickOptions): PickOptions {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => typeof value !== 'function'))
 }
 
-/** Tells those who passed callbacks as well as those who wait. */
+/** Answers through the callbacks and the promise alike. */
 export function answered(options: PickOptions, work: Promise<PickResult>): Promise<PickResult> {
   const { success, fail } = options
   if (success) work.then(success, fail ?? (() => undefined))

@@ -36,7 +36,7 @@ type Callbacks = [
 
 const SECOND = 1000
 const COUNTER_AFTER_OPEN = 2
-/** In a dead spot a browser tries, or believes in a lost connection, for minutes. */
+/** Offline, a browser keeps trying, or keeps a dead connection open, for minutes. */
 const OPEN_PATIENCE = 15 * SECOND
 const ECHO_PATIENCE = 15 * SECOND
 const LONGEST_PATIENCE = 300 * SECOND
@@ -170,7 +170,7 @@ export class SocketConnection {
     this.repeatTimer = this.clock.setTimeout(() => this.socketinit(...callbacks), wait)
   }
 
-  /** Rejects when the message can't go out now. It waits all the same, so nobody has to listen. */
+  /** Rejects when the message can't go out now. It stays queued, so the rejection may be ignored. */
   send(message: object = {}, fields = ''): Promise<SendResult> {
     const sent = this.transmit(message, fields)
     sent.catch(() => undefined)

@@ -61,7 +61,7 @@ export function vibrate(first: string | boolean | VibrationOptions = 'medium', l
   )
 }
 
-/** Plays a sound once; whoever called may stop the player that it gives. */
+/** Plays a sound once; the caller may stop the player that it returns. */
 export function ringtone(source = '', system = false): Player {
   return media.play(system ? files.localUrl(SYSTEM_SOUND) : source)
 }
@@ -148,7 +148,7 @@ export async function openMpweixin({ gid }: { gid: string }): Promise<void> {
   } catch (error) {
     return toast(`获取分享服务列表失败:${JSON.stringify({ errMsg: String(error) })}`)
   }
-  // Who thinks better of it there has nothing to hear about it.
+  // A call that the user cancels there is no failure.
   await messenger?.openMiniProgram({ username: gid }).catch(() => undefined)
 }
 

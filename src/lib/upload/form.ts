@@ -9,10 +9,10 @@ import type { OnUploadProgress, Shipment, UploadOptions, UploadReply, UploadResu
 
 export const TIMEOUT = 180000
 export const FAILED = '上传失败'
-/** The progress callback wants the upload to begin anew. */
+/** The progress callback asked for a restart of the upload. */
 export const START_AGAIN = Symbol('start again')
 
-/** What the service's refusals hold, and what people are told. */
+/** The service's refusals, and the messages shown for them. */
 const REFUSALS: [part: string, text: string][] = [
   ['Too Large', '文件大小超过限制'],
   ['File type not supported', '不支持该类型上传'],

@@ -8,7 +8,7 @@ import type { OnUploadProgress, Shipment, UploadProgress, UploadResult } from '.
 
 const CREDENTIALS = '/api/Base/getObsTempAK'
 
-/** What has to come with the credentials, in the order in which a lack is told. */
+/** The fields that the credentials need, in the order in which a missing one is reported. */
 const NEEDED: [field: string, lack: string][] = [
   ['endpoint', '入口不存在'],
   ['bucket', '桶不存在'],

@@ -14,7 +14,7 @@ export interface View {
   search: string
   /** The viewer's member code. */
   own: string
-  /** The picture for whoever has none. */
+  /** The picture of people without one. */
   fallback: string
   /** The recent conversations; given while a shared file is pending, and only then. */
   recent?: Target[]

@@ -8,7 +8,7 @@ import type { Entry } from '../entry'
 import { shortName } from '../filter'
 import type { Reactions } from '../reactions'
 
-/** What a title page is told about each title of its module. */
+/** What a title page gets about each title of its module. */
 export type ListedTitle = { title_id: Loose; title_name?: string; create_time?: Loose }
 
 export type TitleRow = ListedTitle & { module_name?: string; topic_type?: Loose; topic_id?: Loose }

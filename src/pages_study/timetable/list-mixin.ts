@@ -41,7 +41,7 @@ export const listMixin = defineComponent({
     },
   },
   watch: {
-    // The socket has logged in anew: notices sent while it was away are lost.
+    // The socket has reconnected: notices sent meanwhile are lost.
     'vuex_user.clientid'(clientid: string) {
       if (clientid) void this.loadActive()
     },

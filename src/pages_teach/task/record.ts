@@ -14,7 +14,7 @@ export type Task = {
   status?: Loose
   /** The status of the distribution that the receiver made of it. */
   dstatus?: Loose
-  /** The code of whoever gave out the records below. */
+  /** The code of the member who assigned the records below. */
   publisher?: string
   publishtime?: Loose
   create_time?: Loose

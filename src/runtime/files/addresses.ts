@@ -4,7 +4,7 @@ const UNSAFE_SIGNS = /[\\/?#,|]/g
 /** An address lives as long as the page, and its blob with it. */
 const given = new Map<string, Blob>()
 
-/** The name behind the "#" is for rules that look at the extension; whoever loads the address ignores it. */
+/** The name behind the "#" is for rules that look at the extension; loading the address ignores it. */
 export function addressOf(blob: Blob, name: string): string {
   const address = `${URL.createObjectURL(blob)}#/${name.replace(UNSAFE_SIGNS, '_')}`
   given.set(address, blob)

@@ -16,7 +16,7 @@ interface Stored {
   time: number
 }
 type Tree = Map<string, Stored>
-/** What to store anew, and (undefined) what to remove. */
+/** What to write, and (undefined) what to remove. */
 type Changes = Map<string, Stored | undefined>
 
 const TABLE = 'files'

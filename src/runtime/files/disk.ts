@@ -16,7 +16,7 @@ export type Entries = Map<string, Entry>
  * has a folder to stand in and isn't one itself.
  */
 export interface Disk {
-  /** The absolute path of each root; complete once `open` is through. */
+  /** The absolute path of each root; complete once `open` has finished. */
   readonly folders: Record<Root, string>
   open(): Promise<void>
   /** Nothing (undefined) when the phone doesn't let the app look there yet. */

@@ -63,7 +63,7 @@ export function phonePath(address: string): string {
 }
 
 function toAlias(place: string, folders: Record<Root, string>): string {
-  // A native root is '' until the shell has told its place.
+  // A native root is '' until the shell has reported it.
   const holds = (folder: string) => folder !== '' && (place === folder || isInside(place, folder))
   const root = ROOTS.find((name) => holds(folders[name]))
   return root ? root + place.slice(folders[root].length) : place

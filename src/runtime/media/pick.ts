@@ -18,7 +18,7 @@ async function tapAgain(): Promise<boolean> {
   return (await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })).confirm
 }
 
-/** Lets a person choose files; whoever chooses none makes it reject. */
+/** Lets the user choose files; rejects when none is chosen. */
 export async function pick({ accept = '', multiple = false, capture }: PickOptions = {}): Promise<File[]> {
   if (!(await tapAgain())) throw CANCELLED
   // A phone that tells nothing of a cancelled choice leaves the last one open until the next.

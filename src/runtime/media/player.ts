@@ -129,7 +129,7 @@ export class Player {
     for (const event of [...PASSED_ON, 'pause', 'stop', 'error']) this.events.off(event)
   }
 
-  /** A recording may not know its own length; whoever waits for that hears "canplay" once more. */
+  /** A recording may lack its length; once it is known, "canplay" fires again. */
   private async measure(): Promise<void> {
     const { src } = this
     const { audioInfo } = await import('./facts')

@@ -13,7 +13,7 @@ export class BackStops {
   private popups: Held<() => void>[] = []
   private guards: Held<Guard>[] = []
 
-  /** `onPopups` hears whenever one has opened or closed. */
+  /** `onPopups` is called whenever one has opened or closed. */
   constructor(private readonly onPopups = () => {}) {}
 
   onClose(close: () => void, page?: PageRecord): () => void {

@@ -4,7 +4,7 @@ import { EventBus, type Listener } from '../events'
 export type Message = [name: string, values: unknown[]]
 
 /**
- * One end of the line between a page and its opener: what one emits, the other hears. Events wait until
+ * One end of the line between a page and its opener: what one emits, the other receives. Events wait until
  * somebody listens, since a page is still being made when its opener hands it the first record.
  */
 export class EventChannel {
@@ -45,7 +45,7 @@ export class EventChannel {
     this.bus.off(name, fn)
   }
 
-  /** This end hears nothing any more; what it still emits arrives. */
+  /** This end receives nothing any more; what it still emits arrives. */
   close(): void {
     this.closed = true
     this.waiting = []

@@ -67,14 +67,14 @@ export class Trail {
 
   /**
    * A call while the trail is still walking only changes where it walks to. With `spare` the last page gets a second
-   * entry, so that the browser's button stays within the app and tells of itself.
+   * entry, so that the browser's back button stays within the app and can be handled.
    */
   async follow(pages: SavedPage[], spare = false): Promise<void> {
     this.wanted = spare ? [...pages, { ...pages[pages.length - 1], id: SPARE, handed: [] }] : pages
     if (this.walking) return
     this.walking = true
     await this.walk()
-    // The entries below are gone, or not to be reached: the trail begins anew where it stands.
+    // The entries below are gone, or not to be reached: the trail starts over from here.
     if (this.goal() !== this.position) Object.assign(this, { position: 0, ids: [] })
     this.write()
     this.walking = false

@@ -15,7 +15,7 @@ export class Screens {
     private readonly onLoaded: (page: Page) => void,
   ) {}
 
-  /** One that can't be fetched is asked for anew the next time. */
+  /** A screen that failed to load is requested again the next time. */
   async fetch(route: string): Promise<Component> {
     const known = this.known.get(route)
     if (known) return known

@@ -364,7 +364,7 @@ export class PageStack {
     const { current } = this
     if (!current || this.inBackground || this.shown === current) return
     this.shown = current
-    // A page that is still to be made is told once it has loaded.
+    // A page that is still loading gets the hook afterwards.
     if (current.isLoaded) callHook(current.$vm, 'onShow')
   }
 

@@ -51,7 +51,7 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
   await phone.tap('七年级1班')
   await phone.tap('七年级2班')
   await phone.sees('七年级2班')
-  // The same member comes back unseen, say after a dead spot: the choice stays.
+  // A silent sign-in of the same member, say after an outage, keeps the choice.
   const isBack = phone.page.waitForResponse(/getMsgList/)
   school.live.tell(everybody, 'server-restore', {})
   await isBack

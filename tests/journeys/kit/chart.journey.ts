@@ -5,7 +5,7 @@ import type { Phone } from '../phone.ts'
 /** A ring opens like a fan at first. */
 const OPENING = 700
 
-/** Taps on a chart at a share of its width and height; what it told. */
+/** Taps on a chart at a share of its width and height, and returns its event. */
 async function tap({ page }: Phone, chart: number, across: number, down: number): Promise<unknown> {
   const canvas = page.locator('.canvas').nth(chart)
   const { width, height } = (await canvas.boundingBox())!

@@ -5,7 +5,7 @@ export const CHILD = '陆子墨'
 
 export const agree = ({ page }: Phone) => page.getByRole('button', { name: '确定', exact: true }).click()
 
-/** The list's search bar has the title's placeholder too, so the list must be out of sight. */
+/** The list's search bar has the title's placeholder too, so the list must be hidden. */
 export async function openForm(phone: Phone) {
   await phone.tap('发布')
   await phone.seesNo('缴费记录')

@@ -48,7 +48,7 @@ export class Walker {
     return page.getByRole('dialog').or(page.getByRole('alertdialog')).first().isVisible()
   }
 
-  /** Starts the app anew on the home page, without what earlier screens left behind. */
+  /** Restarts the app on the home page, without what earlier screens left behind. */
   async restart() {
     await this.phone.page.goto('about:blank')
     this.pending.clear()

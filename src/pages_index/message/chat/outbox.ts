@@ -30,7 +30,7 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
   const uploading = [...unsent].filter(({ item }) => item.id === to.id && item.send === ownCode())
-  // A failed upload is shown once more, in case it failed out of sight, and not at every later visit.
+  // A failed upload is shown once more, in case it failed while the chat was closed, but not at every later visit.
   for (const message of uploading) if (message.item.upload === UPLOAD_FAILED) unsent.delete(message)
   return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading.map(({ item }) => item)]
 }

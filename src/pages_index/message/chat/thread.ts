@@ -88,7 +88,7 @@ export class Thread {
     for (const list of this.lists) void list.load()
   }
 
-  /** Returns to the kept list without a request; any other filter is loaded anew. */
+  /** Returns to the kept list without a request; any other filter is loaded again. */
   filter(moreindex: number): void {
     const { history } = this
     const unfiltered = history.moreindex === ALL ? history : this.kept
