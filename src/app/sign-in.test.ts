@@ -277,6 +277,18 @@ test('the socket login needs a member and an open connection', async () => {
   expect(login).toHaveBeenCalledTimes(1)
 })
 
+test('lists that are on their way are asked for again only for a new connection', () => {
+  opened.close()
+  const _isListComing = () => getMsgList.mock.calls.length > 0
+  opened = openApp({ getMsgList, getNoticeList, _isListComing })
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  for (const clientid of ['', '', 'C1', 'C1', 'C2']) {
+    $uStore('vuex_device.clientid', clientid)
+    opened.app.loginSocket()
+  }
+  expect(getMsgList).toHaveBeenCalledTimes(3)
+})
+
 test('no secret is anywhere in plain storage, whichever way one signed in', async () => {
   const secrets = { pwd: PASSWORD, openid: 'secret-of-weixin', appleid: 'secret-of-apple' }
   const { weixin, apple } = running.service.school

@@ -95,6 +95,9 @@ const FRESH_TIME = 60_000
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
+/** On whose behalf, and for which connection, the lists were last fetched. */
+let listsFor = ''
+
 /** The request for them may have failed after the sign-in, and the app may start on another page than home. */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
 
@@ -325,7 +328,10 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
       const isDue = !this.signInCount && hasCredentials(state.vuex_user)
       if (this.logining || isDue) return undefined
-      if (!isGuest(userInfo)) {
+      // The greeting and the answered probe both lead here, and a big school's list is long.
+      const asked = userInfo.uniquecode + state.vuex_device.clientid
+      if (!isGuest(userInfo) && !(this._isListComing() && asked === listsFor)) {
+        listsFor = asked
         void this.getMsgList()
         void this.getNoticeList({}, true)
       }
@@ -337,7 +343,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const { clientid } = state.vuex_device
       // The greeting of the next connection logs in by itself.
       if (!clientid || !this.$socket.socketStart) return undefined
-      return this.$socket.login({ mid: userInfo?.uniquecode, clientid, ...(uniqueid && { uniqueid }) })
+      return this.$socket.login({ mid: userInfo?.uniquecode, clientid, uniqueid: uniqueid || undefined })
     },
 
     logoutSocket() {
