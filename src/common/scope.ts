@@ -7,7 +7,7 @@ const textsOf = (choices: Choice[], ids: unknown) =>
   choices.filter(({ value }) => toText(ids).split(',').includes(String(value))).map(({ text }) => text)
 
 /** The classes' names where there are class ids and a contact book to name them, else the grades'. */
-export function scopeNames(gradeids: unknown, classids: unknown): string[] {
+export function getNoticeinfo(gradeids: unknown, classids: unknown): string[] {
   const classes = classChoices()
   return !empty(classids) && classes.length ? textsOf(classes, classids) : textsOf(gradeChoices(), gradeids)
 }

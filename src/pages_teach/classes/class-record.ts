@@ -87,7 +87,7 @@ export const isMaster = ({ mastercode, masterid }: ClassRecord, viewer: UserInfo
   isViewer(mastercode, masterid, viewer)
 
 /** The master and the first head teacher manage a class; further head teachers don't. */
-export const isManager = (record: ClassRecord, viewer: UserInfo = {}): boolean =>
+export const getHeader = (record: ClassRecord, viewer: UserInfo = {}): boolean =>
   isMaster(record, viewer) || isViewer(record.headercode, record.header, viewer)
 
 export function viewerFlags(record: ClassRecord, viewer: UserInfo = {}) {

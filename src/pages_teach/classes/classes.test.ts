@@ -3,12 +3,12 @@ import { childrenOf } from '@/app/user-contact'
 import { faultOf } from '@/kit/forms/rules'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, withRow, type BatchRow } from './batch'
-import { isManager, viewerFlags } from './class-record'
+import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { latestOnly } from './latest'
-import { actionsOf, gradeGroups, obstacleOf, toRows } from './list'
+import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles } from './mems'
-import { emptyForm, getYearmonth, keyFault, tipOf, withStudent } from './stureg'
+import { emptyForm, getYearmonth, keyFault, tipOf, withoutGuardiansOf, withStudent } from './stureg'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
 
@@ -20,7 +20,7 @@ describe('the class list', () => {
     [{}, 0, 0, false],
   ])('reads %j as mastered %i, headed %i, managed %s', (fields, mastered, headed, manages) => {
     expect(viewerFlags({ id: 1, ...fields }, me)).toEqual({ mastered, headed })
-    expect(isManager({ id: 1, ...fields }, me)).toBe(manages)
+    expect(getHeader({ id: 1, ...fields }, me)).toBe(manages)
   })
 
   it('puts own classes first, and groups from the eleventh on', () => {
@@ -45,7 +45,7 @@ describe('the class list', () => {
     [{ status: 1, classmemstatus: 0 }, '再加入,退出班级', '加入已被拒绝'],
     [{ status: 1, classmemstatus: '-1' }, '退出班级', '加入审核中...'],
   ])('offers for %j: %s', (fields, actions, obstacle) => {
-    expect([actionsOf({ id: 1, ...fields }, me).join(), obstacleOf({ id: 1, ...fields })]).toEqual([
+    expect([getItem({ id: 1, ...fields }, me).join(), obstacleOf({ id: 1, ...fields })]).toEqual([
       actions,
       obstacle,
     ])
@@ -57,7 +57,7 @@ describe('the class list', () => {
       { uniquecode: 'stu2', firstparent: 2 },
     ]
     const actions = (waites: string[]) =>
-      actionsOf({ id: 1, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
+      getItem({ id: 1, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
     expect([actions(['stu1']), actions(['stu2'])]).toEqual([['退出班级'], []])
   })
 
@@ -193,5 +193,11 @@ describe('the registration', () => {
     expect(withStudent(typed, { id: '', first_name: '' })).toMatchObject(typed)
     const found = withStudent(typed, { id: 7, name: '何知行', status: 0, classmemstatus: '' })
     expect([found.name1, found.background, tipOf(found)]).toEqual(['何立', '', '学生：在校'])
+  })
+
+  it('takes the last student’s guardians off the form, not those typed since', () => {
+    const last = { ...emptyForm(), name1: '何立', mobile1: '13912340001', name2: '周宁' }
+    const next = withoutGuardiansOf(last, { ...last, name: '温以宁', name1: '温良' })
+    expect(next).toMatchObject({ name: '温以宁', name1: '温良', mobile1: '', name2: '' })
   })
 })

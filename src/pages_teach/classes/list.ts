@@ -3,7 +3,7 @@ import { sort } from '@/lib/arr'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import type { ContactMember, Open, UserInfo } from '@/store'
-import { CLASS_STATUS, isCode, isManager, isMaster, MEMBERSHIP, viewerFlags } from './class-record'
+import { CLASS_STATUS, isCode, getHeader, isMaster, MEMBERSHIP, viewerFlags } from './class-record'
 import type { ClassRecord } from './class-record'
 
 const MOST_FLAT = 10
@@ -47,9 +47,9 @@ export function getStues({ stues, waites }: ClassRecord, children: ContactMember
 }
 
 /** `children` are given for a parent only. */
-export function actionsOf(row: ClassRecord, viewer?: UserInfo, children?: ContactMember[]): ClassAction[] {
+export function getItem(row: ClassRecord, viewer?: UserInfo, children?: ContactMember[]): ClassAction[] {
   if (children && !getStues(row, children).waiting.length) return []
-  if (!isManager(row, viewer)) return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
+  if (!getHeader(row, viewer)) return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
   const actions: ClassAction[] = ['修改班级']
   if (isMaster(row, viewer)) actions.push('解散班级')
   if (empty(row.classmemid)) actions.push('加入班级')

@@ -94,6 +94,14 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
   }
 }
 
+const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
+
+/** The form for another student: guardians that still stand there from the last one go, newly typed ones stay. */
+export function withoutGuardiansOf(last: Registration, form: Registration): Registration {
+  const left = GUARDIAN_FIELDS.filter((field) => form[field] === last[field])
+  return { ...form, ...Object.fromEntries(left.map((field) => [field, ''])) }
+}
+
 /** "2024年9月", "202409" and "2024" are all "2024-09". */
 export function getYearmonth(value: unknown): string {
   const digits = toText(value).replace(/[\s年月.-]/g, '')

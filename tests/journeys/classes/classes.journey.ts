@@ -1,4 +1,4 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { COLUMNS } from '../../../service/classes/import.ts'
 import { workbookOf } from '../../../service/classes/workbook.ts'
 import { childrenOf, classCode, named, studentsOf } from '../../../service/core/index.ts'
@@ -107,6 +107,27 @@ journey(
     await inCard(phone, username, /1\s*学生人数/).waitFor()
   },
 )
+
+journey('a teacher enters one student after another', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', `/pages_teach/classes/stureg?classcode=${classCode(HEADED)}`)
+  await phone.type('请输入学生姓名', '何志远')
+  await phone.type('请输入学生身份证', IDCARD)
+  await phone.type('请输入监护人姓名', '何立')
+  await phone.type('监护人关系', '父亲')
+  await phone.type('请输入监护人电话', '13912340001')
+  await phone.tap('注册')
+  await phone.sees('学生：已经加入班级')
+  await phone.type('请输入学生姓名', '何知远')
+  await phone.tap('更改')
+  await vi.waitUntil(() => studentsOf(school.school, HEADED).some(({ name }) => name === '何知远'))
+
+  await phone.type('请输入学生姓名', '温以宁')
+  await phone.type('请输入学生身份证', '110105194912310038')
+  await phone.type('请输入监护人姓名', '温良')
+  await phone.sees('学生：未申请加入班级')
+  expect(await phone.page.getByPlaceholder('请输入学生姓名').inputValue()).toBe('温以宁')
+  expect(await phone.page.getByPlaceholder('请输入监护人电话').first().inputValue()).toBe('')
+})
 
 journey('unsaved changes of teachers are guarded, saved ones are not', async ({ phone, school }) => {
   await openList(phone, 'teacher')

@@ -39,6 +39,8 @@ journey(
     await phone.tap('提交')
     await phone.sees('添加成功')
     await phone.tap('朗读与品析')
+    // The page below has a button of a similar name.
+    await phone.page.getByPlaceholder('请输入标题、年级或班级').waitFor()
     await phone.tap('发布')
     await phone.type('请输入描述', '生字表')
     await write(phone, '酝酿、黄晕')
