@@ -1,7 +1,32 @@
-import { DAY, DICTIONARY, Done, found, guardiansOf, isStaff, list, memberOf, moment, nextId, refuse, text, whole } from '../core/index.ts'
+import {
+  DAY,
+  DICTIONARY,
+  Done,
+  found,
+  guardiansOf,
+  isStaff,
+  list,
+  memberOf,
+  moment,
+  nextId,
+  refuse,
+  text,
+  whole,
+} from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { approversOf, readersOf, stageFields, temperatureOf } from './input.ts'
-import { endOf, entryOf, isApplicant, isGateKeeper, leaveView, membersOf, requestedLeave, STATUS, STUDENT_LEAVE, TYPE_GROUPS } from './leaves.ts'
+import {
+  endOf,
+  entryOf,
+  isApplicant,
+  isGateKeeper,
+  leaveView,
+  membersOf,
+  requestedLeave,
+  STATUS,
+  STUDENT_LEAVE,
+  TYPE_GROUPS,
+} from './leaves.ts'
 import type { Entry, Leave } from './leaves.ts'
 import { begin, refreshLists, tellReaders } from './progress.ts'
 
@@ -26,11 +51,20 @@ function formFields({ params }: Call, leaveclass: number) {
 function studentOf({ params, school, member }: Call) {
   const student = memberOf(school, text(params.memcode))
   if (!student || isStaff(student)) refuse('姓名不能为空')
-  const ownClasses = school.classes.filter(({ id }) => student.classes.some(({ class_id }) => class_id === id))
+  const ownClasses = school.classes.filter(({ id }) =>
+    student.classes.some(({ class_id }) => class_id === id),
+  )
   const { id, depart_id, headers } = found(ownClasses, params.class_id, '班级不能为空')
-  const mayAsk = [student, ...guardiansOf(school, [student])].includes(member) || headers.includes(member.mem_id)
+  const mayAsk =
+    [student, ...guardiansOf(school, [student])].includes(member) || headers.includes(member.mem_id)
   if (!mayAsk) refuse('不能为该学生请假')
-  return { memcode: student.uniquecode, name: student.name, unit_id: student.school_id, class_id: id, depart_id }
+  return {
+    memcode: student.uniquecode,
+    name: student.name,
+    unit_id: student.school_id,
+    class_id: id,
+    depart_id,
+  }
 }
 
 function staffMemberOf({ params, member }: Call) {
@@ -105,7 +139,11 @@ function extend(call: Call) {
   leave.temperature = temperatureOf(params.temperature) || leave.temperature
   leave.annex = text(params.annex) || leave.annex
   const readers = leave.ccer.filter((entry) => !membersOf(school, [entry]).some(isGateKeeper))
-  const start = { approver: pendingAgain(leave.approver), ccer: pendingAgain(readers), status: STATUS.pending }
+  const start = {
+    approver: pendingAgain(leave.approver),
+    ccer: pendingAgain(readers),
+    status: STATUS.pending,
+  }
   leave.extension = { ...(extension ?? start), ...fields }
   if (!extension) begin(call, leave)
   refreshLists(call, leave)

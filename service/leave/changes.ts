@@ -1,7 +1,17 @@
 import { Done, isStaff, moment, refuse, text } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { approversOf, readersOf, temperatureOf, uncountedOf } from './input.ts'
-import { entryOf, isApplicant, isApprover, isOpen, leaveView, nextApprover, requestedLeave, stageOf, STATUS } from './leaves.ts'
+import {
+  entryOf,
+  isApplicant,
+  isApprover,
+  isOpen,
+  leaveView,
+  nextApprover,
+  requestedLeave,
+  stageOf,
+  STATUS,
+} from './leaves.ts'
 import type { Leave } from './leaves.ts'
 import { askNextApprover, refreshLists, settle, tellApplicants, tellReaders } from './progress.ts'
 
@@ -30,7 +40,11 @@ function changeLists(call: Call, leave: Leave) {
     ...(approver !== undefined && { approver: approversOf(school, leave, approver, stage.approver) }),
     ...(ccer !== undefined && { ccer: readersOf(school, leave, ccer, readers) }),
   })
-  tellReaders(call, leave, stage.ccer.filter((entry) => !readers.includes(entry)))
+  tellReaders(
+    call,
+    leave,
+    stage.ccer.filter((entry) => !readers.includes(entry)),
+  )
   settle(call, leave)
   if (nextApprover(stage) !== next) askNextApprover(call, leave)
 }
@@ -59,7 +73,9 @@ export const changes: Family = {
 
   'POST /Electronic.Leave/revokeLeave': (call) => {
     const leave = requestedLeave(call)
-    const mayRevoke = isOpen(leave) ? isApplicant(call, leave) : leave.status === STATUS.approved && isApprover(call, leave)
+    const mayRevoke = isOpen(leave)
+      ? isApplicant(call, leave)
+      : leave.status === STATUS.approved && isApprover(call, leave)
     if (!mayRevoke) refuse('该请假不能撤回')
     Object.assign(leave, { status: STATUS.revoked, back_time: call.school.clock.now() })
     stageOf(leave).status = STATUS.revoked
@@ -71,7 +87,8 @@ export const changes: Family = {
     const { params } = call
     const leave = requestedLeave(call)
     if (!isApprover(call, leave)) refuse('您不是该请假的审批人')
-    if (leave.status !== STATUS.approved && leave.status !== STATUS.ended) refuse('只有审批通过的请假可以调整')
+    if (leave.status !== STATUS.approved && leave.status !== STATUS.ended)
+      refuse('只有审批通过的请假可以调整')
     if (leave.extension && !params.approver2) refuse('请假已有变动，请刷新后再试')
     const durationno = uncountedOf(params.durationno)
     if (!leave.extension) leave.start_time = moment(params.start_time) || refuse('开始时间不能为空')

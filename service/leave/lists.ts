@@ -1,7 +1,19 @@
 import { leaveReaders } from '../account/members.ts'
 import { memberOf, pageOfTab, passes, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Member } from '../core/index.ts'
-import { entryOf, guardiansOfLeave, isApplicant, isApprover, isGateKeeper, isOpen, leaveView, membersOf, requestedLeave, stageOf, STATUS } from './leaves.ts'
+import {
+  entryOf,
+  guardiansOfLeave,
+  isApplicant,
+  isApprover,
+  isGateKeeper,
+  isOpen,
+  leaveView,
+  membersOf,
+  requestedLeave,
+  stageOf,
+  STATUS,
+} from './leaves.ts'
 import type { Leave } from './leaves.ts'
 
 /** A revoked or ended leave is that as a whole; until then its extension decides. */
@@ -31,13 +43,16 @@ function pageOfLeaves(call: Call) {
     .filter(({ name }) => name.includes(text(params.leavename)))
     .sort((a, b) => b.create_time - a.create_time || b.id - a.id)
   if (params.flag === 'leave') {
-    const own = leaves.filter((leave) => leave.leaveclass === whole(params.leaveclass) && isApplicant(call, leave))
+    const own = leaves.filter(
+      (leave) => leave.leaveclass === whole(params.leaveclass) && isApplicant(call, leave),
+    )
     return pageOfTab(own, params, 'status', (leave, filter) => passes(filter, tabStatus(leave)))
   }
   if (params.flag !== 'approver' && params.flag !== 'ccer') refuse('未知的请假列表')
   const standing = (leave: Leave) => (params.flag === 'ccer' ? asReader : asApprover)(leave, member)
   // A request names the second tab by its number, `tabs` by its results.
-  const isInTab = (leave: Leave, filter: string) => standing(leave) === (filter.includes('1') ? 'answered' : 'waiting')
+  const isInTab = (leave: Leave, filter: string) =>
+    standing(leave) === (filter.includes('1') ? 'answered' : 'waiting')
   return pageOfTab(leaves.filter(standing), params, 'result', isInTab)
 }
 
@@ -57,7 +72,11 @@ export const lists: Family = {
       name,
       role_name: (student?.firstparent === mem_id ? student.first_relation : student?.second_relation) ?? '',
     }))
-    const staff = leaveReaders(school, member).map(({ id, name, role_name }) => ({ id: String(id), name, role_name }))
+    const staff = leaveReaders(school, member).map(({ id, name, role_name }) => ({
+      id: String(id),
+      name,
+      role_name,
+    }))
     const present = stageOf(leave).ccer.map(({ id, name }) => ({ id, name, role_name: '' }))
     const offered = [...guardians, ...staff]
     const known = membersOf(school, offered)

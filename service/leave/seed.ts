@@ -1,4 +1,15 @@
-import { DAY, entryId, guardiansOf, HOUR, memberById, MINUTE, named, SAMPLES, startOfDay, studentsOf } from '../core/index.ts'
+import {
+  DAY,
+  entryId,
+  guardiansOf,
+  HOUR,
+  memberById,
+  MINUTE,
+  named,
+  SAMPLES,
+  startOfDay,
+  studentsOf,
+} from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
 import { STATUS, STUDENT_LEAVE, TYPE_GROUPS } from './leaves.ts'
 import type { Entry, Leave, Stage } from './leaves.ts'
@@ -96,9 +107,17 @@ const APPROVED = { status: STATUS.approved, results: [1, 1] }
 const ENDED = { status: STATUS.ended, results: [1, 1], read: [1, 1] }
 
 /** The time `hours` into the day that lies `days` from today. */
-const dayFrom = (now: number) => (days: number, hours = 8) => startOfDay(now) + days * DAY + hours * HOUR
+const dayFrom =
+  (now: number) =>
+  (days: number, hours = 8) =>
+    startOfDay(now) + days * DAY + hours * HOUR
 
-function extensionOf({ approver, ccer }: Parties, fields: Partial<Stage>, results: number[], since: number): Stage {
+function extensionOf(
+  { approver, ccer }: Parties,
+  fields: Partial<Stage>,
+  results: number[],
+  since: number,
+): Stage {
   const blank = { duration: '1.0d', durationno: '', reason: '', num: '', teach: '', status: STATUS.pending }
   const readers = ccer.filter(({ name }) => !name.startsWith('门卫'))
   return { ...blank, approver: answered(approver, results, since), ccer: readers, ...fields }
@@ -113,20 +132,109 @@ function studentLeaves(school: School, now: number) {
   const byTeacher = (place: number) => studentParties(school, mates[place], teacher)
   const longer = { duration: '2.0d', reason: '仍有低烧，医生建议再休息两天', status: STATUS.approved }
   const stories: [Parties, Story][] = [
-    [own, { type: '事假', start_time: at(2, 14), duration: '2.30h', reason: '到口腔医院复诊', location: '市口腔医院', audio: SAMPLES.sound }],
-    [own, {
-      ...APPROVED, type: '发热', start_time: at(-1), duration: '1.0d', read: [1], reason: '夜里发烧，在家休息',
-      temperature: `38.6,${at(-1, 0)}|38.1,${at(0, 0)}|37.4`,
-      annex: `image|${SAMPLES.picture}|${at(-1)}|,pdf|${SAMPLES.pdf}|${at(-1)}|门诊病历.pdf`,
-      extension: extensionOf(own, longer, [1, 1], at(-1, 18)),
-    }],
-    [own, { ...ENDED, type: '病假', start_time: at(-20), duration: '2.0d', back_time: at(-19, 14), reason: '肠胃炎' }],
-    [own, { type: '其他', start_time: at(-12), duration: '0.5d', status: STATUS.revoked, back_time: at(-12, 7), reason: '参加钢琴考级' }],
-    [byGuardian(0), { type: '事假', start_time: at(1), duration: '1.0d', status: STATUS.running, results: [1], reason: '回老家参加姐姐的婚礼' }],
-    [byGuardian(1), { type: '事假', start_time: at(-3), duration: '3.0d', status: STATUS.refused, results: [-1], idea: '临近考试，请改到假期', reason: '随家人外出旅行' }],
-    [byTeacher(2), { ...APPROVED, type: '病假', start_time: now - 20 * MINUTE, duration: '4.0h', read: [1], reason: '体育课扭伤脚踝，家长来接' }],
-    [byTeacher(3), { ...APPROVED, type: '事假', start_time: now - 2 * HOUR - 11 * MINUTE, duration: '2.0h', read: [1, 1], reason: '到派出所办理身份证' }],
-    [byTeacher(4), { ...APPROVED, type: '病假', start_time: now - 11 * DAY, duration: '3.0d', read: [1, 1], reason: '水痘，居家隔离' }],
+    [
+      own,
+      {
+        type: '事假',
+        start_time: at(2, 14),
+        duration: '2.30h',
+        reason: '到口腔医院复诊',
+        location: '市口腔医院',
+        audio: SAMPLES.sound,
+      },
+    ],
+    [
+      own,
+      {
+        ...APPROVED,
+        type: '发热',
+        start_time: at(-1),
+        duration: '1.0d',
+        read: [1],
+        reason: '夜里发烧，在家休息',
+        temperature: `38.6,${at(-1, 0)}|38.1,${at(0, 0)}|37.4`,
+        annex: `image|${SAMPLES.picture}|${at(-1)}|,pdf|${SAMPLES.pdf}|${at(-1)}|门诊病历.pdf`,
+        extension: extensionOf(own, longer, [1, 1], at(-1, 18)),
+      },
+    ],
+    [
+      own,
+      {
+        ...ENDED,
+        type: '病假',
+        start_time: at(-20),
+        duration: '2.0d',
+        back_time: at(-19, 14),
+        reason: '肠胃炎',
+      },
+    ],
+    [
+      own,
+      {
+        type: '其他',
+        start_time: at(-12),
+        duration: '0.5d',
+        status: STATUS.revoked,
+        back_time: at(-12, 7),
+        reason: '参加钢琴考级',
+      },
+    ],
+    [
+      byGuardian(0),
+      {
+        type: '事假',
+        start_time: at(1),
+        duration: '1.0d',
+        status: STATUS.running,
+        results: [1],
+        reason: '回老家参加姐姐的婚礼',
+      },
+    ],
+    [
+      byGuardian(1),
+      {
+        type: '事假',
+        start_time: at(-3),
+        duration: '3.0d',
+        status: STATUS.refused,
+        results: [-1],
+        idea: '临近考试，请改到假期',
+        reason: '随家人外出旅行',
+      },
+    ],
+    [
+      byTeacher(2),
+      {
+        ...APPROVED,
+        type: '病假',
+        start_time: now - 20 * MINUTE,
+        duration: '4.0h',
+        read: [1],
+        reason: '体育课扭伤脚踝，家长来接',
+      },
+    ],
+    [
+      byTeacher(3),
+      {
+        ...APPROVED,
+        type: '事假',
+        start_time: now - 2 * HOUR - 11 * MINUTE,
+        duration: '2.0h',
+        read: [1, 1],
+        reason: '到派出所办理身份证',
+      },
+    ],
+    [
+      byTeacher(4),
+      {
+        ...APPROVED,
+        type: '病假',
+        start_time: now - 11 * DAY,
+        duration: '3.0d',
+        read: [1, 1],
+        reason: '水痘，居家隔离',
+      },
+    ],
   ]
   return stories.map(([parties, story]) => leaveOf(now, parties, story))
 }
@@ -138,15 +246,64 @@ function staffLeaves(school: School, now: number) {
   const office = staffParties(school, 'office', 2)
   const longer = { reason: '术后需要再观察一天' }
   const stories: [Parties, Story][] = [
-    [teacher, { ...APPROVED, type: '事假', start_time: at(3), duration: '2.0d', durationno: '2.0', num: '4', teach: '沈思远', reason: '陪父亲到省城就医', location: '省人民医院' }],
-    [teacher, { ...ENDED, type: '病假', start_time: at(-30, 13), duration: '3.30h', back_time: at(-30, 17), reason: '咽喉炎复查' }],
-    [trip, { type: '教研活动', start_time: at(5), duration: '1.5d', status: STATUS.running, results: [1], reason: '参加全市语文教学观摩', location: '市教研室', annex: `docx|${SAMPLES.office}|${at(0, 0)}|活动安排.docx` }],
-    [office, { ...APPROVED, type: '病假', start_time: at(-2), duration: '3.0d', read: [1], reason: '阑尾手术', extension: extensionOf(office, longer, [], now) }],
+    [
+      teacher,
+      {
+        ...APPROVED,
+        type: '事假',
+        start_time: at(3),
+        duration: '2.0d',
+        durationno: '2.0',
+        num: '4',
+        teach: '沈思远',
+        reason: '陪父亲到省城就医',
+        location: '省人民医院',
+      },
+    ],
+    [
+      teacher,
+      {
+        ...ENDED,
+        type: '病假',
+        start_time: at(-30, 13),
+        duration: '3.30h',
+        back_time: at(-30, 17),
+        reason: '咽喉炎复查',
+      },
+    ],
+    [
+      trip,
+      {
+        type: '教研活动',
+        start_time: at(5),
+        duration: '1.5d',
+        status: STATUS.running,
+        results: [1],
+        reason: '参加全市语文教学观摩',
+        location: '市教研室',
+        annex: `docx|${SAMPLES.office}|${at(0, 0)}|活动安排.docx`,
+      },
+    ],
+    [
+      office,
+      {
+        ...APPROVED,
+        type: '病假',
+        start_time: at(-2),
+        duration: '3.0d',
+        read: [1],
+        reason: '阑尾手术',
+        extension: extensionOf(office, longer, [], now),
+      },
+    ],
   ]
   return stories.map(([parties, story]) => leaveOf(now, parties, story))
 }
 
 export function seedLeaves(school: School): Leave[] {
   const now = school.clock.now()
-  return [...studentLeaves(school, now), ...staffLeaves(school, now)].map((leave, at) => ({ id: at + 1, ...leave }))
+  return [...studentLeaves(school, now), ...staffLeaves(school, now)].map((leave, at) => ({
+    id: at + 1,
+    ...leave,
+  }))
 }

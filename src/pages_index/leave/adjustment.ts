@@ -4,7 +4,8 @@ import type { Loose } from '@/store'
 import { BAD_UNCOUNTED, isSet, isWellFormed } from './duration'
 import { hasExtension, withoutEmpty, type LeaveRecord, type LeaveRow } from './record'
 
-export const storedUncounted = (row: LeaveRow): Loose => (hasExtension(row) ? row.durationno2 : row.durationno) ?? ''
+export const storedUncounted = (row: LeaveRow): Loose =>
+  (hasExtension(row) ? row.durationno2 : row.durationno) ?? ''
 
 /** The request's fields, or why there is none. Wheels at 0 keep the stored not-counted part. */
 export function adjustment(row: LeaveRow, start_time: string, positions: number[]): Row | string {

@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { date } from '@/lib/time'
 import { getAddApprover, hasTurnCome, readerCandidates } from './approval'
 import { answerOf } from './ccer'
-import { candidatesOf, departmentOf, proposalOf, proposeApprovers, proposeReaders, revisedList } from './chain'
+import {
+  candidatesOf,
+  departmentOf,
+  proposalOf,
+  proposeApprovers,
+  proposeReaders,
+  revisedList,
+} from './chain'
 import { sectionsOf } from './entrance'
 import { studentOptions } from './options'
 import { getItemData, type Entry, type LeaveClass } from './record'
@@ -38,7 +45,12 @@ describe('the approvers of a new leave', () => {
   })
 
   it("counts the head teacher among the defaults of the student's school", () => {
-    const proposal = proposeApprovers({ leaveclass: 1, classitem: CLASS, departitem: departmentOf(3), memitem: STUDENT })
+    const proposal = proposeApprovers({
+      leaveclass: 1,
+      classitem: CLASS,
+      departitem: departmentOf(3),
+      memitem: STUDENT,
+    })
     expect(names(proposal.defaultList)).toEqual(['班主任林', '德育处周'])
     expect(names(candidatesOf(proposal))).toEqual(['校长室沈'])
   })
@@ -56,7 +68,12 @@ describe('the readers of a new leave', () => {
   })
 
   it("are offered once each, from the student's school", () => {
-    expect(names(proposeReaders({ leaveclass: 1, memitem: STUDENT }).sendDataList)).toEqual(['爸爸陆', '夏', '门卫田', '宿管方'])
+    expect(names(proposeReaders({ leaveclass: 1, memitem: STUDENT }).sendDataList)).toEqual([
+      '爸爸陆',
+      '夏',
+      '门卫田',
+      '宿管方',
+    ])
   })
 })
 
@@ -82,7 +99,8 @@ describe('on the approval page', () => {
   })
 
   it("a row waits for those before the member, in the extension's chain if there is one", () => {
-    const turn = (approver: Entry[], approver2: Entry[] = []) => hasTurnCome(getItemData({ approver, approver2 }))
+    const turn = (approver: Entry[], approver2: Entry[] = []) =>
+      hasTurnCome(getItemData({ approver, approver2 }))
     expect(turn([entry(12), entry(11)])).toBe(false)
     expect(turn([entry(12, 1), entry(11), entry(13)])).toBe(true)
     expect(turn([entry(12), entry(13)])).toBe(true)
@@ -90,7 +108,10 @@ describe('on the approval page', () => {
   })
 
   it('the gate is not offered for an extension', () => {
-    const offered = [{ id: 20, name: '门卫', role_name: '门卫' }, { id: 19, name: '方', role_name: '宿管' }]
+    const offered = [
+      { id: 20, name: '门卫', role_name: '门卫' },
+      { id: 19, name: '方', role_name: '宿管' },
+    ]
     expect(names(readerCandidates(offered, getItemData({})))).toEqual(['门卫', '宿管方'])
     expect(names(readerCandidates(offered, getItemData({ duration2: '1.0d' })))).toEqual(['宿管方'])
   })
@@ -121,5 +142,7 @@ it.each([
   [{ flag: 'leave', userInfo: { mem_id: 12 } }, 'Pellaby', ['请销假:']],
 ])('the entrance of %o in %s', (user, edition, expected) => {
   enterSchool(user)
-  expect(sectionsOf(edition).map(({ title, tiles }) => `${title}:${tiles.map(({ name }) => name)}`)).toEqual(expected)
+  expect(sectionsOf(edition).map(({ title, tiles }) => `${title}:${tiles.map(({ name }) => name)}`)).toEqual(
+    expected,
+  )
 })

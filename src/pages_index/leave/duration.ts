@@ -50,7 +50,8 @@ export function getTimetxt(text = ''): string {
 }
 
 /** Seconds, overdue or not, in days, hours and minutes. */
-export const lengthText = (seconds: number): string => getTimetxt(format(Math.abs(seconds), 'd天h时m分', true))
+export const lengthText = (seconds: number): string =>
+  getTimetxt(format(Math.abs(seconds), 'd天h时m分', true))
 
 /** The wheels' positions for a stored code. A third number is kept, so that an untouched length goes back as it came. */
 export const positionsOf = (code?: Loose): number[] => (empty(code) ? [0, 0] : partsOf(code).map(Number))

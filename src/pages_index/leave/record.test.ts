@@ -88,7 +88,11 @@ describe('a row', () => {
   })
 
   it('bears broken lists and unknown values', () => {
-    expect(getItemData({ approver: '[{"id', ccer: '{}' })).toMatchObject({ approver: [], ccer: [], annex: [] })
+    expect(getItemData({ approver: '[{"id', ccer: '{}' })).toMatchObject({
+      approver: [],
+      ccer: [],
+      annex: [],
+    })
     expect(getStatus(9, 'text')).toBe('')
     const refusals = ['门卫田', '宿管'].map((name) => getSendResult({ id: '1', name, result: -1 }, 'text'))
     expect(refusals).toEqual(['拒绝放行', ''])
@@ -104,7 +108,11 @@ it('keeps the first temperature apart from the reports', () => {
   expect(getTemperatureArr({ temperature: '5|37.1' })).toBe('')
   expect(getTemperatureArr({ temperature: ',5|37.1' }, true)).toEqual([['5', '37.1']])
   const logs = [',5|37', '37.6,5|37', '37.6,5|37,5|37,6|38']
-  expect(logs.map((temperature) => withoutReport({ temperature }, ['5', '37']))).toEqual(['', '37.6', '37.6,5|37,6|38'])
+  expect(logs.map((temperature) => withoutReport({ temperature }, ['5', '37']))).toEqual([
+    '',
+    '37.6',
+    '37.6,5|37,6|38',
+  ])
 })
 
 it('keeps empty attachment fields in place and separators out of names', () => {

@@ -32,7 +32,9 @@ describe('a new leave', () => {
       unit_id: 5,
       name: '陆子墨',
       duration: '2.30h',
-      approver: expect.stringMatching(/"result":1,"shendate":\d+},{"id":"12","name":"德育处周","result":0}]$/),
+      approver: expect.stringMatching(
+        /"result":1,"shendate":\d+},{"id":"12","name":"德育处周","result":0}]$/,
+      ),
       ccer: JSON.stringify([{ ...FATHER, result: 0 }]),
     })
   })
@@ -62,7 +64,12 @@ describe('a new leave', () => {
 describe('an edit', () => {
   function edited(record: LeaveRecord, values: Partial<Draft['formData']> = {}) {
     const loaded = getItemData({ id: 4, leaveclass: 2, depart_id: 3, duration: '1.2.30d', ...record })
-    return leaveRequest({ ...storedParties(loaded), loaded, annexList: [], formData: { ...leaveForm(loaded), ...values } })
+    return leaveRequest({
+      ...storedParties(loaded),
+      loaded,
+      annexList: [],
+      formData: { ...leaveForm(loaded), ...values },
+    })
   }
 
   it('sends untouched lengths back as they came', () => {
@@ -76,12 +83,20 @@ describe('an edit', () => {
   })
 
   it('puts the temperature before the reports', () => {
-    expect(edited({ temperature: ',5|37.1' }, { temperature: '37.5' })).toMatchObject({ temperature: '37.5,5|37.1' })
+    expect(edited({ temperature: ',5|37.1' }, { temperature: '37.5' })).toMatchObject({
+      temperature: '37.5,5|37.1',
+    })
   })
 })
 
 describe('an extension', () => {
-  const leave = getItemData({ id: 4, duration: '1.0d', temperature: '38', duration2: '2.4d', durationno2: '1.0' })
+  const leave = getItemData({
+    id: 4,
+    duration: '1.0d',
+    temperature: '38',
+    duration2: '2.4d',
+    durationno2: '1.0',
+  })
 
   it('starts from the stored one and keeps its not-counted part at 0', () => {
     const form = extensionForm(leave)
@@ -97,7 +112,15 @@ describe('an extension', () => {
   })
 
   it('is what an adjustment changes', () => {
-    expect(adjustment(leave, '2026-03-02 08:00', [0, 0])).toEqual({ id: 4, start_time: '', durationno: '1.0', approver2: [] })
-    expect(adjustedFields(leave, { end_time: 5, end_time2: 9, back_time: '' })).toEqual({ durationno2: 0, end_time2: 9 })
+    expect(adjustment(leave, '2026-03-02 08:00', [0, 0])).toEqual({
+      id: 4,
+      start_time: '',
+      durationno: '1.0',
+      approver2: [],
+    })
+    expect(adjustedFields(leave, { end_time: 5, end_time2: 9, back_time: '' })).toEqual({
+      durationno2: 0,
+      end_time2: 9,
+    })
   })
 })
