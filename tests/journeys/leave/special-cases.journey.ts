@@ -74,6 +74,11 @@ journey('the gate keeper finds a student by name and keeps them in', async ({ ph
   await phone.type('请输入名字', leave.name)
   await phone.page.keyboard.press('Enter')
   await card(phone, other).waitFor({ state: 'detached' })
+  // The hour decides who may go.
+  await card(phone, reason)
+    .getByText(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
+    .first()
+    .waitFor()
   await withoutNetwork(phone, /Leave\/ccer/, () => act(phone, reason, '拒绝', '是否拒绝'))
   await act(phone, reason, '拒绝', '是否拒绝')
   await phone.sees('已经拒绝')
