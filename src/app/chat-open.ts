@@ -37,5 +37,7 @@ export function avatarsOf(members: Pick<ContactMember, 'avatar'>[], fallback: st
 export const findGroup = (id: unknown) => state.vuex_group.find(({ fromid }) => toText(fromid) === toText(id))
 
 export function conversationAvatars(entry: Conversation, fallback: string): string[] {
-  return avatarsOf(entry.type === 'group' ? (findGroup(entry.fromid)?.teleList ?? []) : [entry], fallback)
+  // One that a message has just created lacks the `fromid`.
+  const group = () => findGroup(entry.fromid || entry.id)
+  return avatarsOf(entry.type === 'group' ? (group()?.teleList ?? []) : [entry], fallback)
 }

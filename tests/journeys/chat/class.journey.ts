@@ -138,5 +138,37 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
   await phone.tap('点击 结束')
   const kinds = () => school.school.chat.messages.slice(before).map(({ msg }) => msg)
   await vi.waitFor(() => expect(kinds()).toEqual([2, 5]), PATIENCE)
+  await phone.tap('键盘输入')
   await phone.tap('表情')
+  await openMenu(phone, phone.page.getByRole('button', { name: /播放语音/ }).last())
+  await phone.tap('多选')
+  await phone.page.getByLabel('选择消息').last().check()
 })
+
+journey(
+  'a photo that got stuck is sent again, and an unsent text waits in its chat',
+  async ({ phone, school }) => {
+    await enterClass(phone, school, 'parent')
+    const before = school.school.chat.messages.length
+    phone.expectTrouble(/Base\/upload/)
+    await phone.page.route('**/Base/upload*', (route) => route.abort())
+    await phone.tap('更多功能')
+    await phone.tap('图片')
+    await phone.pickFile('相册中选择', PHOTO)
+    const again = phone.page.getByRole('button', { name: '发送失败，点击重发' })
+    await again.waitFor()
+    await phone.page.unroute('**/Base/upload*')
+    await again.click()
+    await confirmed(phone)
+    expect(school.school.chat.messages.slice(before)).toMatchObject([{ msg: 2 }])
+
+    await phone.tap('更多功能')
+    await phone.tap('留言')
+    await phone.type('输入消息', '放学等我')
+    await phone.back()
+    await phone.tap(`进入${homeClass(school).username}`)
+    await phone.tap('发送')
+    await confirmed(phone)
+    expect(school.school.chat.messages.at(-1)).toMatchObject({ msg: 9, content: 'email[放学等我]' })
+  },
+)

@@ -59,6 +59,10 @@ export const chatActionMixin = defineComponent({
       this.endRelay()
       this.cancelMuti()
     },
+    /** Closing the drawer moves the messages, and the menu would point at another one. */
+    menuShow(isOpen: boolean) {
+      if (!isOpen) this.drawerflag = ''
+    },
   },
 
   methods: {
@@ -68,7 +72,6 @@ export const chatActionMixin = defineComponent({
       this.x = clientX
       this.y = clientY
       this.menuData = menuFor(item, this.thread.to.type, this.roles.headerFlag, getServerUnixTime())
-      this.drawerflag = ''
       this.menuShow = true
     },
 

@@ -57,6 +57,13 @@ export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
   return { msg, content: mailText ?? content, msgtext: label === content ? '' : label, type, text }
 }
 
+/** What the list shows of an entry beside its label: the address of a sound or a video tells nobody anything. */
+export function shownText({ type, text }: CopyItem): string {
+  const seconds = type === 'audio' && text.split(',')[1]
+  if (seconds) return `${seconds}"`
+  return type === 'audio' || type === 'video' ? '' : text
+}
+
 export function readCopy({ cid, msg, content, msgtext, type, text }: Open): CopyItem {
   const texts = { content: toText(content), msgtext: toText(msgtext), type: toText(type), text: toText(text) }
   return { cid: whole(cid) || undefined, msg: whole(msg), ...texts }

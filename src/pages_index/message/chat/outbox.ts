@@ -19,7 +19,7 @@ export interface Outgoing {
 }
 
 /** Those whose file is waiting, uploading or has failed. */
-const unsent = new Set<Outgoing>()
+const unsent = new Set<ChatItem>()
 
 export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
   const row = { ...mine, send: mine.id, type: to.type, mine: true, timestamp: getServerUnixTime() }
@@ -29,10 +29,10 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
 /** The own messages of a conversation that the service doesn't have yet. */
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
-  const uploading = [...unsent].filter(({ item }) => item.id === to.id && item.send === ownCode())
+  const uploading = [...unsent].filter((item) => item.id === to.id && item.send === ownCode())
   // A failed upload is shown once more, in case it failed while the chat was closed, but not at every later visit.
-  for (const message of uploading) if (message.item.upload === UPLOAD_FAILED) unsent.delete(message)
-  return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading.map(({ item }) => item)]
+  for (const item of uploading) if (item.upload === UPLOAD_FAILED) unsent.delete(item)
+  return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading]
 }
 
 /** Hands a message to the App. Without network that rejects but keeps it queued, so it is never sent again here. */
@@ -77,12 +77,16 @@ async function uploadFile(app: App, message: Outgoing): Promise<void> {
   }
   rememberAddress(path, url)
   Object.assign(item, { upload: undefined, content: item.content.replace(path, () => url) })
-  unsent.delete(message)
+  unsent.delete(item)
   chatSend(app, message)
 }
 
 /** One file after the other, so that the messages arrive in the order of the pick. */
 export async function uploadBatch(app: App, batch: Outgoing[]): Promise<void> {
-  for (const message of batch) unsent.add(message)
+  for (const { item } of batch) {
+    // Also given again after a failure.
+    item.upload = undefined
+    unsent.add(item)
+  }
   for (const message of batch) await uploadFile(app, message)
 }

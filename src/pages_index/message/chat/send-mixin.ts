@@ -11,7 +11,7 @@ import type { SharedFile } from '@/store'
 import { findEntry } from '../conversation'
 import { chatActionMixin } from './action-mixin'
 import { cleanText, fileContent, inMode, isReceipt, textMessage, type OutgoingFile } from './compose'
-import { MSG, type Content } from './item'
+import { MSG, type ChatItem, type Content } from './item'
 import { chatSend, uploadBatch, uploadconfig } from './outbox'
 import type { Thread } from './thread'
 
@@ -65,6 +65,11 @@ export const chatSendMixin = defineComponent({
         this.$app,
         batch.filter(({ item }) => item.path),
       )
+    },
+
+    retryUpload(item: ChatItem) {
+      const { mine, to } = this.thread
+      void uploadBatch(this.$app, [{ item, mine, to }])
     },
 
     pick(kind: string, take: (result: PickResult, thread: Thread) => void) {

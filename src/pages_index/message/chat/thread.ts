@@ -19,6 +19,9 @@ import { ownItem, pendingItems, type Outgoing } from './outbox'
 import { speakerName } from './roles'
 import { readPosition, Roster, type Positions } from './roster'
 
+/** What was typed and not sent, by member and conversation. It lasts until the app restarts. */
+const drafts = new Map<string, Pick<Thread, 'content' | 'draweritemflag' | 'drawerlock'>>()
+
 export class Thread {
   history: History
   /** The unfiltered list, kept while a filter is on. */
@@ -42,7 +45,19 @@ export class Thread {
     this.unNotice = whole(findEntry(to.id)?.notice)
     this.history = new History(thread.source(), this.unNotice ? UNREAD : ALL)
     for (const item of pendingItems(app, to)) this.history.append(item)
+    // The mode comes back too, or a mail to a child would go to the whole class.
+    Object.assign(this, drafts.get(this.draftKey))
     return thread
+  }
+
+  get draftKey(): string {
+    return `${ownCode()}/${this.to.id}`
+  }
+
+  keepDraft(): void {
+    const { content, draweritemflag, drawerlock } = this
+    if (content.trim()) drafts.set(this.draftKey, { content, draweritemflag, drawerlock })
+    else drafts.delete(this.draftKey)
   }
 
   get lists(): History[] {
