@@ -2,7 +2,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import type { NavigateOptions } from '@/runtime/pages'
-import { $uStore, state, type ContactMember, type Conversation, type Open } from '@/store'
+import { $uStore, state, type ContactMember, type MsgListEntry, type Open } from '@/store'
 import { CHAT_PAGE } from './mixin-apppush'
 
 const MOST_AVATARS = 9
@@ -36,7 +36,7 @@ export function avatarsOf(members: Pick<ContactMember, 'avatar'>[], fallback: st
 
 export const findGroup = (id: unknown) => state.vuex_group.find(({ fromid }) => toText(fromid) === toText(id))
 
-export function conversationAvatars(entry: Conversation, fallback: string): string[] {
+export function conversationAvatars(entry: MsgListEntry, fallback: string): string[] {
   // One that a message has just created lacks the `fromid`.
   const group = () => findGroup(entry.fromid || entry.id)
   return avatarsOf(entry.type === 'group' ? (group()?.teleList ?? []) : [entry], fallback)

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { api } from '@/lib/api'
 import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
-import { $uStore, state, type Conversation } from '@/store'
+import { $uStore, state, type MsgListEntry } from '@/store'
 import type { ChatMessage } from './conversations'
 import { openApp } from './testing'
 
@@ -34,7 +34,7 @@ const fromParent: ChatMessage = {
   content: '您好',
   timestamp: 90,
 }
-const entry = (id: string, timestamp: number, more: Partial<Conversation> = {}): Conversation => ({
+const entry = (id: string, timestamp: number, more: Partial<MsgListEntry> = {}): MsgListEntry => ({
   id,
   timestamp,
   content: id,
@@ -91,7 +91,7 @@ describe('a message', () => {
     expect(list()[0]).toMatchObject({ num: 5, email: 3, notice: 2, content: '[通知]' })
   })
 
-  test.each<[string, ChatMessage, Partial<Conversation> | undefined]>([
+  test.each<[string, ChatMessage, Partial<MsgListEntry> | undefined]>([
     [
       'one’s own',
       { mine: true, type: 'friend', id: 'usr1', toId: 'stu5', content: '收到' },

@@ -2,7 +2,7 @@ import { sort } from '@/lib/arr'
 import { trim } from '@/lib/html'
 import { split } from '@/lib/str'
 import { empty, toText } from '@/lib/utils'
-import type { ContactBook, Conversation, Loose, Open } from '@/store'
+import type { ContactBook, MsgListEntry, Loose, Open } from '@/store'
 import { describeMessage, MAIL_LABEL, NOTICE_LABEL } from './chat-kinds'
 import { rows } from './contact-book'
 
@@ -50,7 +50,7 @@ function findPartner(id: string, book: ContactBook) {
 }
 
 /** The entry of a conversation that isn't in the list yet; none when nobody knows whom it is with. */
-export function newConversation(message: ChatMessage, book: ContactBook): Conversation | undefined {
+export function newConversation(message: ChatMessage, book: ContactBook): MsgListEntry | undefined {
   const id = conversationId(message)
   const isFromFriend = message.type === 'friend' && empty(message.mine)
   const partner = isFromFriend ? message : findPartner(id, book)
@@ -62,22 +62,22 @@ export function newConversation(message: ChatMessage, book: ContactBook): Conver
 const IDS_KEPT = 30
 
 /** A fetched entry includes everything up to its last message. */
-const countedOf = ({ counted, cid }: Conversation) => counted ?? { upTo: whole(cid), since: [] }
+const countedOf = ({ counted, cid }: MsgListEntry) => counted ?? { upTo: whole(cid), since: [] }
 
 /** Whether the entry has the message already: it is a repeat, or a fetch was faster. */
-function isCounted(entry: Conversation, id: number): boolean {
+function isCounted(entry: MsgListEntry, id: number): boolean {
   const { upTo, since } = countedOf(entry)
   return id > 0 && (id <= upTo || since.includes(id))
 }
 
-function countedWith(entry: Conversation, id: number): Conversation['counted'] {
+function countedWith(entry: MsgListEntry, id: number): MsgListEntry['counted'] {
   const { upTo, since } = countedOf(entry)
   const ids = [...since, id].sort((a, b) => a - b)
   return { upTo: Math.max(upTo, ...ids.slice(0, -IDS_KEPT)), since: ids.slice(-IDS_KEPT) }
 }
 
 /** The entry with one message more. One's own count as read, and so do those of the open chat. */
-export function withMessage(entry: Conversation, message: ChatMessage, isOpen: boolean): Conversation {
+export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: boolean): MsgListEntry {
   const { cid, content, msg = 1, timestamp, mine } = message
   const id = whole(cid)
   if (isCounted(entry, id)) return entry
@@ -97,12 +97,12 @@ export function withMessage(entry: Conversation, message: ChatMessage, isOpen: b
 }
 
 /** The list with one entry exchanged, or put in front when it is new. */
-export function exchange(list: Conversation[], entry: Conversation): Conversation[] {
+export function exchange(list: MsgListEntry[], entry: MsgListEntry): MsgListEntry[] {
   const place = list.findIndex(({ id }) => toText(id) === toText(entry.id))
   return place < 0 ? [entry, ...list] : list.map((other, at) => (at === place ? entry : other))
 }
 
-function tidy(entry: Conversation): Conversation {
+function tidy(entry: MsgListEntry): MsgListEntry {
   const msg = whole(entry.msg) || 1
   return {
     ...entry,
@@ -117,7 +117,7 @@ function tidy(entry: Conversation): Conversation {
 }
 
 /** The conversations as people see them: the school's own groups, those that the member pinned, then the newest. */
-export function arrange(list: Conversation[], schoolcode: unknown, pins: unknown): Conversation[] {
+export function arrange(list: MsgListEntry[], schoolcode: unknown, pins: unknown): MsgListEntry[] {
   const others = sort(
     rows(list)
       .filter(({ content }) => content !== '')
@@ -139,4 +139,4 @@ export function arrange(list: Conversation[], schoolcode: unknown, pins: unknown
 }
 
 /** Unread messages of a conversation that the badge counts: all but parents' mails. */
-export const unread = ({ num, email }: Conversation) => Math.max(0, whole(num) - whole(email))
+export const unread = ({ num, email }: MsgListEntry) => Math.max(0, whole(num) - whole(email))

@@ -7,7 +7,7 @@ import { split } from '@/lib/str'
 import { getSystem, toast } from '@/lib/uniapi'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
-import { $uStore, state, type ContactBook, type Conversation, type Loose, type Open } from '@/store'
+import { $uStore, state, type ContactBook, type MsgListEntry, type Loose, type Open } from '@/store'
 import { appService, type App } from './app'
 import { describeMessage, MAIL_LABEL } from './chat-kinds'
 import { rows } from './contact-book'
@@ -36,11 +36,11 @@ interface MessageList {
   /** Fetches the unread system messages; `silent` plays no sound for new ones. */
   getNoticeList(params?: Open, silent?: boolean): Promise<void>
   /** Takes in a whole list, or one conversation, and stores or returns all in their order. */
-  sortMsgList(list?: Conversation[], replace?: boolean, returnOnly?: boolean): Conversation[] | undefined
+  sortMsgList(list?: MsgListEntry[], replace?: boolean, returnOnly?: boolean): MsgListEntry[] | undefined
   /** What stands for a message in lists and notifications, or with `kindOnly` the word for what it holds. */
   getMsglistContent(content: unknown, msg?: Loose, kindOnly?: boolean | Open, item?: Open): string
   /** The number on the badge; shows or hides the dot of the contact tab. */
-  getMsgnum(list?: Conversation[]): number
+  getMsgnum(list?: MsgListEntry[]): number
 }
 
 declare module './app' {
@@ -52,7 +52,7 @@ interface MsgListData extends Open {
   chat?: Open
   contact?: ContactBook
   note?: Open[]
-  res?: Conversation[]
+  res?: MsgListEntry[]
 }
 
 interface NoticeData extends Open {
@@ -76,14 +76,14 @@ function memberCode(): string {
 const isOpen = (id: string) => toText(stored.vuex_chat.to?.id) === id
 
 /** The conversation that a message belongs to, with the message in it. */
-function entryWith(list: Conversation[], message: ChatMessage): Conversation | undefined {
+function entryWith(list: MsgListEntry[], message: ChatMessage): MsgListEntry | undefined {
   const id = conversationId(message)
   const known = list.find((entry) => toText(entry.id) === id)
   const entry = known ?? newConversation(message, stored.vuex_contact)
   return entry && withMessage(entry, message, isOpen(id))
 }
 
-function withArrivals(list: Conversation[], messages: ChatMessage[]): Conversation[] {
+function withArrivals(list: MsgListEntry[], messages: ChatMessage[]): MsgListEntry[] {
   return messages.reduce((sofar, message) => {
     const entry = entryWith(sofar, message)
     return entry ? exchange(sofar, entry) : sofar
@@ -91,13 +91,13 @@ function withArrivals(list: Conversation[], messages: ChatMessage[]): Conversati
 }
 
 /** An empty reply keeps the stored conversations, except those of custom groups that the member is no longer in. */
-function withoutLostGroups({ groupes }: ContactBook): Conversation[] {
+function withoutLostGroups({ groupes }: ContactBook): MsgListEntry[] {
   const known = rows<Open>(groupes).map(({ fromid }) => toText(fromid))
   return stored.vuex_msglist.filter(({ id }) => !/^\d+$/.test(toText(id)) || known.includes(toText(id)))
 }
 
 /** Raises a notification unless the member is looking at the conversation. */
-function announce(app: App, entry: Conversation): void {
+function announce(app: App, entry: MsgListEntry): void {
   const isSeen =
     app.globalData.appshow &&
     isOpen(toText(entry.id)) &&

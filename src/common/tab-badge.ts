@@ -4,7 +4,7 @@ import { CONTACT_TAB } from '@/config/routes'
 import { empty, toNumber } from '@/lib/utils'
 import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
-import type { Conversation } from '@/store'
+import type { MsgListEntry } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -16,7 +16,7 @@ declare module '@/runtime/events' {
 const count = (value: unknown) => Math.max(0, toNumber(value) || 0)
 
 /** What a conversation adds to the badge: a group also counts its mails and notices. */
-function unread({ type, num, email, notice }: Conversation): number {
+function unread({ type, num, email, notice }: MsgListEntry): number {
   return count(num) + (type === 'group' ? count(email) + count(notice) : 0)
 }
 

@@ -217,7 +217,7 @@ export interface ContactBook extends Open {
 }
 
 /** One conversation of the message list. */
-export interface Conversation extends Open {
+export interface MsgListEntry extends Open {
   id?: string
   type?: string
   username?: string
@@ -366,7 +366,7 @@ export interface StoreState {
   vuex_contact: ContactBook
   vuex_group: ContactGroup[]
   vuex_list: ContactMember[]
-  vuex_msglist: Conversation[]
+  vuex_msglist: MsgListEntry[]
   vuex_noticelist: NoticeLists
   vuex_notelist: Open[]
   vuex_child: Open

@@ -3,7 +3,7 @@ import { avatarsOf, conversationAvatars } from '@/app/chat-open'
 import { matches } from '@/common/contacts'
 import { sort } from '@/lib/arr'
 import { empty, toText } from '@/lib/utils'
-import type { ContactGroup, ContactMember, Conversation, Open } from '@/store'
+import type { ContactGroup, ContactMember, MsgListEntry, Open } from '@/store'
 
 /** Whom a shared file can go to: a group, a conversation or a contact. */
 export type Target = Open & { avatarArr: string[] }
@@ -78,7 +78,7 @@ export function listContacts(
     .map((contact) => ({ ...contact, avatarArr: avatarsOf([contact], view.fallback) }))
 }
 
-export function listRecent(conversations: Conversation[], search: string, fallback: string): Target[] {
+export function listRecent(conversations: MsgListEntry[], search: string, fallback: string): Target[] {
   return conversations
     .filter(({ username }) => empty(search) || toText(username).includes(search.trim()))
     .map((entry) => ({ ...entry, avatarArr: conversationAvatars(entry, fallback) }))

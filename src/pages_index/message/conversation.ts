@@ -7,7 +7,7 @@ import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
 import { toast } from '@/lib/uniapi'
 import { isRecord, parse, toText } from '@/lib/utils'
-import { $uStore, state, type Conversation, type Open } from '@/store'
+import { $uStore, state, type MsgListEntry, type Open } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -26,7 +26,7 @@ export const findEntry = (id: unknown) => state.vuex_msglist.find((entry) => sam
 export function changeEntry(
   app: App,
   id: string,
-  change: (entry: Conversation) => Partial<Conversation>,
+  change: (entry: MsgListEntry) => Partial<MsgListEntry>,
 ): void {
   const list = state.vuex_msglist.map((entry) =>
     sameId(entry.id, id) ? { ...entry, ...change(entry) } : entry,

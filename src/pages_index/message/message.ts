@@ -1,17 +1,17 @@
 /** The rows of the conversation list and their menu. */
 import { isStaff } from '@/app/contact-book'
 import { toText } from '@/lib/utils'
-import type { Conversation } from '@/store'
+import type { MsgListEntry } from '@/store'
 import { isClassChat, isCustomGroup, isPinned, ownCode, publicClass, withSchool } from './conversation'
 
 const mayBePublic = (id: unknown) => isClassChat(id) && isStaff(ownCode())
 const getPublic = (id: unknown) => mayBePublic(id) && publicClass() === id
 
-export function getchattitle({ id, fromid, username }: Conversation): string {
+export function getchattitle({ id, fromid, username }: MsgListEntry): string {
   return withSchool(toText(username), fromid) + (getPublic(id) ? '【公开】' : '')
 }
 
-export function menuOf({ id = '' }: Conversation): { flag: string; title: string }[] {
+export function menuOf({ id = '' }: MsgListEntry): { flag: string; title: string }[] {
   return [
     { flag: 'public', title: '公开聊天', isOffered: mayBePublic(id) && !getPublic(id) },
     { flag: 'nopublic', title: '取消公开', isOffered: getPublic(id) },

@@ -2,7 +2,7 @@
 import { encodeName } from '@/app/chat-files'
 import { filter, trim } from '@/lib/str'
 import { toText } from '@/lib/utils'
-import { MSG, splitAtSlashN, type Content } from './item'
+import { chatMsgType, splitAtSlashN, type Content } from './item'
 
 export type ComposeMode = '' | 'notice' | 'email'
 
@@ -10,12 +10,12 @@ const RECEIPT_WORDS = ['收到', '确认', '已签', '签收', '知道', '了解
 
 /** In this order; the last tag that a content holds gives its kind. */
 const KIND_TAGS = Object.entries({
-  'img[': MSG.image,
-  'audio[': MSG.audio,
-  'video[': MSG.video,
-  'voice(': MSG.voice,
-  'file(': MSG.file,
-  'code[': MSG.code,
+  'img[': chatMsgType.image,
+  'audio[': chatMsgType.audio,
+  'video[': chatMsgType.video,
+  'voice(': chatMsgType.voice,
+  'file(': chatMsgType.file,
+  'code[': chatMsgType.code,
 })
 
 /** The typed text without blocked words, and with "|" for its first written line break. */
@@ -30,22 +30,25 @@ export const isReceipt = (text: string) => RECEIPT_WORDS.some((word) => text.inc
 /** Only the compose mode makes a notice or a mail: a copied or typed one loses its tag and kind. */
 function ordinary({ content, msg }: Content): Content {
   const [, inner] = /^(?:notice|email)\[([^]*?)\]?$/.exec(content) ?? []
-  if (inner !== undefined) return ordinary({ content: inner, msg: MSG.notice })
-  if (msg !== MSG.notice && msg !== MSG.mail) return { content, msg }
-  return { content, msg: KIND_TAGS.findLast(([tag]) => content.includes(tag))?.[1] ?? MSG.text }
+  if (inner !== undefined) return ordinary({ content: inner, msg: chatMsgType.notice })
+  if (msg !== chatMsgType.notice && msg !== chatMsgType.mail) return { content, msg }
+  return { content, msg: KIND_TAGS.findLast(([tag]) => content.includes(tag))?.[1] ?? chatMsgType.text }
 }
 
 /** A medium or a copied message as it goes out in this mode. */
 export function inMode(message: Content, mode: ComposeMode): Content {
   const plain = ordinary(message)
   if (mode !== 'notice') return plain
-  return { content: plain.msg === MSG.text ? `notice[${plain.content}]` : plain.content, msg: MSG.notice }
+  return {
+    content: plain.msg === chatMsgType.text ? `notice[${plain.content}]` : plain.content,
+    msg: chatMsgType.notice,
+  }
 }
 
 /** Pasting the text of the message copied last sends that message again. A mail stays a mail, for it is private. */
 export function textMessage(text: string, mode: ComposeMode, copied?: Content & { text: string }): Content {
-  if (mode === 'email') return { content: `email[${text}]`, msg: MSG.mail }
-  return inMode(copied?.text === text ? copied : { content: text, msg: MSG.text }, mode)
+  if (mode === 'email') return { content: `email[${text}]`, msg: chatMsgType.mail }
+  return inMode(copied?.text === text ? copied : { content: text, msg: chatMsgType.text }, mode)
 }
 
 export interface OutgoingFile {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isNotUploaded } from '@/app/chat-files'
 import { cleanText, fileContent, inMode, textMessage } from './compose'
-import { copyOf, menuFor, withCopy, shareFailureText } from './copies'
+import { copyOf, menuFor, withCopy, shareFailureText, shownText } from './copies'
 import { getFileinfo, getTextMulti, mediumOf, toItem } from './item'
 
 const item = (row: object) => toItem({ content: '你好', ...row }, 'cls1')
@@ -56,6 +56,8 @@ test('pasting a copied picture sends the picture, and a copy replaces the one be
   expect(textMessage('/a.png', '', picture)).toEqual({ content: 'img[/a.png]', msg: 2 })
   const chosen = { ...copyOf(item({ content: '甲' }), ''), cid: 4 }
   expect(withCopy([copyOf(item({}), ''), chosen], picture)).toEqual([picture, chosen])
+  const voice = copyOf(item({ content: 'voice(/a.mp3)[4]', msg: 5 }), ['/a.mp3', '4'])
+  expect([voice.text, shownText(voice)]).toEqual(['/a.mp3,4', '4"'])
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { getFileName, getFileSize, isFileType } from '@/lib/file'
 import { empty, toText } from '@/lib/utils'
 import type { Open } from '@/store'
 
-export const MSG = {
+export const chatMsgType = {
   text: 1,
   image: 2,
   audio: 3,
@@ -53,9 +53,11 @@ export type ChatItem = {
 export type Content = Pick<ChatItem, 'content' | 'msg'>
 export type Medium = 'image' | 'audio' | 'video' | 'voice' | 'file'
 
-export const isNotice = ({ msg, content }: Content) => msg === MSG.notice || content.startsWith('notice[')
-export const isMail = ({ msg, content }: Content) => msg === MSG.mail || content.startsWith('email[')
-export const isVoice = ({ msg, content }: Content) => msg === MSG.voice || content.startsWith('voice(')
+export const isNotice = ({ msg, content }: Content) =>
+  msg === chatMsgType.notice || content.startsWith('notice[')
+export const isMail = ({ msg, content }: Content) => msg === chatMsgType.mail || content.startsWith('email[')
+export const isVoice = ({ msg, content }: Content) =>
+  msg === chatMsgType.voice || content.startsWith('voice(')
 
 /** A row from the service or the socket with every field in its type. */
 export function toItem(row: Open, id: string): ChatItem {
@@ -71,7 +73,7 @@ export function toItem(row: Open, id: string): ChatItem {
     username: toText(row.nickname || row.username),
     avatar: toText(row.avatar),
     content: toText(row.content),
-    msg: whole(row.msg) || MSG.text,
+    msg: whole(row.msg) || chatMsgType.text,
     mine,
     timestamp: whole(row.timestamp),
     system: !empty(row.system),
@@ -96,7 +98,7 @@ const BARE_ADDRESS = /^(\/|https?:\/\/)\S+$/
 /** What a message holds besides text. A content that fits no tag is text, unless it is the bare address of its kind. */
 export function mediumOf({ content, msg }: Content): Medium | undefined {
   const fits = ([medium, tag]: [Medium, RegExp]) =>
-    tag.test(content) || (MSG[medium] === msg && BARE_ADDRESS.test(content))
+    tag.test(content) || (chatMsgType[medium] === msg && BARE_ADDRESS.test(content))
   return TAGS.find(fits)?.[0]
 }
 

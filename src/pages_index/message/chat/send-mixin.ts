@@ -11,7 +11,7 @@ import type { SharedFile } from '@/store'
 import { findEntry } from '../conversation'
 import { chatActionMixin } from './action-mixin'
 import { cleanText, fileContent, inMode, isReceipt, textMessage, type OutgoingFile } from './compose'
-import { MSG, type ChatItem, type Content } from './item'
+import { chatMsgType, type ChatItem, type Content } from './item'
 import { chatSend, uploadBatch, uploadconfig } from './outbox'
 import type { Thread } from './thread'
 
@@ -22,7 +22,7 @@ type Attachment = Content & { path?: string }
 
 function attachment(kind: 'image' | 'video', path: string, url = ''): Attachment {
   const content = `${kind === 'image' ? 'img' : 'video'}[${url || path}]`
-  return { content, msg: MSG[kind], path: url ? undefined : path }
+  return { content, msg: chatMsgType[kind], path: url ? undefined : path }
 }
 
 /** Sending. Each sender notes the conversation before it waits for a picker or a dialog. */
@@ -108,7 +108,7 @@ export const chatSendMixin = defineComponent({
       if (!path) return this.$fn.toast('没有文件')
       const type = (getFileName(path) || [])[2] || file.type
       const content = fileContent(url || path, { ...file, type })
-      this.sendMedia(thread, [{ content, msg: MSG.file, path: url ? undefined : path }])
+      this.sendMedia(thread, [{ content, msg: chatMsgType.file, path: url ? undefined : path }])
     },
 
     async sendLocation() {

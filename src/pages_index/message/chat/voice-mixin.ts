@@ -5,7 +5,7 @@ import type { Players } from '@/kit/solo'
 import { succeeded } from '@/lib/http'
 import { record } from '@/runtime/media/recorder'
 import { ownCode } from '../conversation'
-import { getSrc, isNotice, MSG, type ChatItem } from './item'
+import { getSrc, isNotice, chatMsgType, type ChatItem } from './item'
 import { chatSendMixin } from './send-mixin'
 
 const AudioContainer: Players = new Map()
@@ -66,7 +66,9 @@ export const chatVoiceMixin = defineComponent({
         record.on('stop', ({ tempFilePath: path }) => {
           this.endTake?.()
           if (this.recordLength < 1) return
-          this.sendMedia(thread, [{ content: `voice(${path})[${this.recordLength}]`, msg: MSG.voice, path }])
+          this.sendMedia(thread, [
+            { content: `voice(${path})[${this.recordLength}]`, msg: chatMsgType.voice, path },
+          ])
         }),
         record.on('error', () => this.endTake?.()),
       ]
@@ -126,14 +128,14 @@ export const chatVoiceMixin = defineComponent({
 
     audioEnd() {
       this.audioStop()
-      if (this.playitem?.msg === MSG.voice) this.playNext(this.playitem)
+      if (this.playitem?.msg === chatMsgType.voice) this.playNext(this.playitem)
     },
 
     playNext(ended: ChatItem) {
       const place = this.contentArr.findIndex(({ scrollid }) => scrollid === ended.scrollid)
       const next = this.contentArr
         .slice(place + 1)
-        .find(({ msg, cid, read }) => msg === MSG.voice && cid && !read)
+        .find(({ msg, cid, read }) => msg === chatMsgType.voice && cid && !read)
       if (place >= 0 && next) this._play(next)
     },
   },
