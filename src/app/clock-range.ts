@@ -19,7 +19,7 @@ export function getPolygonCenter(points: Corner[]) {
     accFixed(accDiv(accSum(...points.map((point) => point[axis])), points.length), 6)
   const [latitude, longitude] = [mean('latitude'), mean('longitude')]
   const distances = points.map((point) =>
-    place.distance(latitude, longitude, point.latitude, point.longitude),
+    place.getDistance(latitude, longitude, point.latitude, point.longitude),
   )
   return { latitude, longitude, range: Math.trunc(Math.max(...distances)) }
 }
@@ -31,6 +31,6 @@ export function isInRange(fix: Corner, places: Place[]): boolean {
     .map((one) => (one.points?.length ? getPolygonCenter(one.points) : one))
     .some(
       ({ latitude = NaN, longitude = NaN, range }) =>
-        place.distance(lat, lng, latitude, longitude) <= Number(range) + TOLERANCE,
+        place.getDistance(lat, lng, latitude, longitude) <= Number(range) + TOLERANCE,
     )
 }

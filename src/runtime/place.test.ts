@@ -28,6 +28,6 @@ test('a watch reports until it is stopped', async () => {
 })
 
 test('distances shrink eastwards with the latitude, and texts count as numbers', () => {
-  expect(place.distance(0, 0, 1, 0)).toBeCloseTo(111195, 0)
-  expect(place.distance('60', '10', '60', '10.001')).toBeCloseTo(55.6, 1)
+  expect(place.getDistance(0, 0, 1, 0)).toBeCloseTo(111195, 0)
+  expect(place.getDistance('60', '10', '60', '10.001')).toBeCloseTo(55.6, 1)
 })

@@ -96,7 +96,7 @@ function watch(
 const radians = (degrees: Degrees) => (Number(degrees) * Math.PI) / 180
 
 /** Metres along the earth's surface, by the haversine formula. */
-function distance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees): number {
+function getDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees): number {
   const haversine = (from: Degrees, to: Degrees) => Math.sin((radians(to) - radians(from)) / 2) ** 2
   const narrowing = Math.cos(radians(lat1)) * Math.cos(radians(lat2))
   // Rounding can take opposite points just past 1.
@@ -104,4 +104,4 @@ function distance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees): n
   return EARTH_RADIUS * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))
 }
 
-export const place = { fix, watch, distance }
+export const place = { fix, watch, getDistance }

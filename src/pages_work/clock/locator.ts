@@ -72,7 +72,9 @@ export class Locator {
 
   private hasMoved({ latitude, longitude }: Position): boolean {
     const last = this.answered
-    return !last || Math.round(place.distance(last.latitude, last.longitude, latitude, longitude)) >= MOVEMENT
+    return (
+      !last || Math.round(place.getDistance(last.latitude, last.longitude, latitude, longitude)) >= MOVEMENT
+    )
   }
 
   private async clockinGetLocation(fix: Position, turn: number) {
