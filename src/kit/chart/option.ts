@@ -13,6 +13,8 @@ export type ChartOption = ComposeOption<
   | TooltipComponentOption
 >
 
+type Size = { width: number; height: number }
+
 /** How lines and columns stand on their axes. */
 interface AxisLook {
   type: 'column' | 'line'
@@ -34,6 +36,8 @@ interface AxisLook {
 const RING_WIDTH = 45
 /** Room around a whole for the values and for the part that a finger enlarges. */
 const RIM = 30
+/** More room at the sides of a ring, where a value stands at the end of its line. */
+const VALUE_WIDTH = 18
 const GROWTH = 10
 const BAR_WIDTH = 5
 const LEAST_HOLE = 0.3
@@ -56,8 +60,9 @@ const tooltip: TooltipComponentOption = {
   extraCssText: 'border-radius: 8px; box-shadow: 0 4px 16px rgb(31 36 48 / 16%)',
 }
 
-export function wholeOption(parts: Part[], isRing: boolean, side: number): ChartOption {
-  const radius = Math.max(side / 2 - RIM, 0)
+export function wholeOption(parts: Part[], isRing: boolean, { width, height }: Size): ChartOption {
+  const space = Math.min(width / 2 - (isRing ? VALUE_WIDTH : 0), height / 2)
+  const radius = Math.max(space - RIM, 0)
   const hole = isRing ? Math.max(radius - RING_WIDTH, radius * LEAST_HOLE) : 0
   const told = (index: number) =>
     tipOf([{ ...parts[index], text: `${parts[index].name}：${parts[index].value}` }])
@@ -68,7 +73,7 @@ export function wholeOption(parts: Part[], isRing: boolean, side: number): Chart
       radius: [hole, radius],
       data: parts.map(({ name, value, color }) => ({ name, value, itemStyle: { color: gradient(color) } })),
       itemStyle: { borderColor: '#fff', borderWidth: 1 },
-      label: { show: isRing, formatter: '{c}', color: INK, fontSize: 12, fontWeight: 600 },
+      label: { show: isRing, formatter: '{c}', bleedMargin: 0, color: INK, fontSize: 12, fontWeight: 600 },
       labelLine: { show: isRing, length: 8, length2: 6 },
       emphasis: { scaleSize: GROWTH, itemStyle: { opacity: 0.5 } },
       animationDuration: 500,
