@@ -66,6 +66,8 @@ export const articleEditor = defineComponent({
     /** The page may be left without a question. */
     backFlag: true,
     loadCount: 0,
+    isLoading: false,
+    hasFailed: false,
   }),
 
   computed: {
@@ -88,8 +90,13 @@ export const articleEditor = defineComponent({
     },
     /** For the `ArticleFrame`. */
     frame() {
-      const { detaildata: record, noedit, getedit, isSending } = this
-      return { record, noedit, getedit, isSending, isNew: !this.params, asksOnExit: !this.backFlag }
+      const { detaildata: record, noedit, getedit, isSending, isLoading, hasFailed } = this
+      return {
+        ...{ record, noedit, getedit, isSending, isLoading, hasFailed },
+        isNew: !this.params,
+        asksOnExit: !this.backFlag,
+        onRetry: this.getData,
+      }
     },
   },
 
@@ -117,8 +124,12 @@ export const articleEditor = defineComponent({
 
     async getData(more = {}) {
       const load = ++this.loadCount
+      this.isLoading = true
       const reply = await this.kind?.send('view', { ...this.params, ...more })
-      if (load === this.loadCount && reply && isDone(reply)) this.getDataDeal(reply.data as Article)
+      if (load !== this.loadCount || !reply) return
+      this.isLoading = false
+      this.hasFailed = reply.status === undefined
+      if (isDone(reply)) this.getDataDeal(reply.data as Article)
     },
 
     getDataDeal(record: Article) {

@@ -48,8 +48,10 @@ export const statCommon = defineComponent({
       semesterData: [] as Semester[],
       limititem: LIMITS[0],
       figures: NO_FIGURES,
-      /** The sub-tab that `figures` belong to. */
-      shownOpt: 0,
+      /** What `figures` were asked for. */
+      shown: {} as { timeitem?: string | Semester; optIndex?: number; stageIndex?: number },
+      /** The last load got no answer. */
+      hasFailed: false,
       /** The tapped segment. */
       chartitem: undefined as Label | undefined,
       searchValue: '',
@@ -102,13 +104,15 @@ export const statCommon = defineComponent({
       if (!this.isLogin) return
       const load = ++this.loadCount
       if (this.isHeld(() => void this.getData())) return
-      const { tab, optIndex } = this
+      const { tab, timeitem, optIndex, stageIndex } = this
+      this.hasFailed = false
       const reply = await tab.load(this.params(), optIndex)
       if (load !== this.loadCount || this.$.isUnmounted) return
-      this.inited = true
+      this.hasFailed = reply.status === undefined
+      this.inited ||= !this.hasFailed
       if (!succeeded(reply)) return this.showFailure(reply)
-      if (optIndex !== this.shownOpt) this.chartitem = undefined
-      this.shownOpt = optIndex
+      if (optIndex !== this.shown.optIndex) this.chartitem = undefined
+      this.shown = { timeitem, optIndex, stageIndex }
       this.figures = empty(reply.data) ? NO_FIGURES : tab.read(reply.data as never, optIndex)
       // Few schools have the first stage, the kindergarten.
       if (
@@ -133,6 +137,8 @@ export const statCommon = defineComponent({
     },
 
     async showFailure({ msg }: Reply<unknown>) {
+      // The figures stay, and with them what they were asked for.
+      if (this.figures.dataArr.length) Object.assign(this, this.shown)
       if (msg !== '未设置学期时间') return toast(msg)
       if (await confirm('设置学期时间')) go('/pages_tool/sharepwd')
       else closePage(this)

@@ -96,6 +96,14 @@ test('changes after 1 s and 2 s load at 1 s and 5 s, and a held load ends with t
   expect([times, toast.mock.lastCall?.[0].title]).toEqual([[0, 1000, 5000], '切换是3秒'])
 })
 
+test('a lost request brings back the range of the figures that stay', async () => {
+  const { page, load } = await open(async () => counted(1))
+  load.mockResolvedValueOnce({})
+  page.setRange('今日')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([ring(page.figures), page.timeitem]).toEqual([['甲1'], '本学期'])
+})
+
 test('a late reply and a failure leave the figures alone', async () => {
   const slow = deferred<Reply<unknown>>()
   const { page, load } = await open(() => slow.promise)

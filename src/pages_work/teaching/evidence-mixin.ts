@@ -22,6 +22,7 @@ export const evidenceMixin = defineComponent({
     dataList: [] as EvaluateResource[],
     teachList: [] as Teacher[],
     initTeach: false,
+    teachFailed: false,
     /** Counts the requests for teachers: only the last one's reply is wanted. */
     teachAsked: 0,
   }),
@@ -56,6 +57,7 @@ export const evidenceMixin = defineComponent({
       const reply = await this.$fn.api.evaluateResourceteachList<Teacher[]>(query)
       if (asked !== this.teachAsked) return
       this.initTeach = true
+      this.teachFailed = reply.status === undefined
       this.teachList = (succeeded(reply) && reply.data) || []
     },
 

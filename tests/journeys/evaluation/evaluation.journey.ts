@@ -160,6 +160,15 @@ journey('the bureau looks at another school, and keeps its items and rules in or
   await phone.sees('暂无数据')
   await phone.seesNo('林晓琳')
 
+  // Without the items the page can't know that evidence belongs below them.
+  await openTab(phone, '课堂教学')
+  await phone.sees('课堂教学')
+  await loseRequest(phone, 'Evaluate/index')
+  await openTab(phone, '作业管理')
+  await phone.sees('加载失败')
+  expect(await phone.page.getByRole('button', { name: '上传', exact: true }).count()).toBe(0)
+  await phone.tap('重试')
+
   await phone.tap('学情分析的更多操作')
   await phone.tap('修改')
   await phone.type('请输入名称', '错题整理')

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { nextTick } from 'vue'
+import { $uStore } from '@/store'
+import { show } from '../testing'
+import QorEmpty from './qor-empty.vue'
+
+it('offers another try after a lost request, and takes it when the network returns', async () => {
+  let tries = 0
+  const { find } = show(QorEmpty, { failed: true, onRetry: () => tries++ })
+  find('button').click()
+  expect(tries).toBe(1)
+  for (const status of [0, 1, 2]) {
+    $uStore('vuex_device.netStatus', status)
+    await nextTick()
+  }
+  expect(tries).toBe(2)
+})
