@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -106,4 +107,21 @@ journey('a task manager gets another project and is removed', async ({ phone }) 
   await phone.tap('更多')
   await phone.tap('删除')
   await phone.seesNo('校园安全(1)')
+})
+
+journey('a task begun in a dead spot can be finished once the network is back', async ({ phone }) => {
+  phone.expectTrouble(/INTERNET_DISCONNECTED|WebSocket/)
+  await comeBackAs(phone, 'admin', BOARD)
+  await phone.tap('发布任务')
+  await phone.sees('立即发布')
+  await phone.back()
+  await phone.page.context().setOffline(true)
+  await phone.tap('发布任务')
+  const title = phone.page.getByPlaceholder('请输入标题', { exact: true })
+  await title.fill(TITLE)
+  await phone.page.context().setOffline(false)
+  await phone.sees('立即发布')
+  await phone.tap('请选择负责人')
+  await phone.page.getByRole('option').first().waitFor()
+  expect(await title.inputValue()).toBe(TITLE)
 })
