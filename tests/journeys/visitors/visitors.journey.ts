@@ -104,3 +104,9 @@ journey('a visitor whose key is refused is told so and led back', async ({ phone
   await phone.page.waitForURL(/workbench/)
   await phone.seesNo('预约登记')
 })
+
+journey('a visitor without a key learns at 提交 that it takes an authorisation', async ({ phone }) => {
+  await phone.open('/pages_work/visitor/add')
+  await phone.tap('提交')
+  await phone.sees('未登录需要授权')
+})
