@@ -39,12 +39,14 @@ function isOfferedTo(route: string): boolean {
   return $base.shares.some((share) => route.startsWith(share))
 }
 
-/** The stored list with the file at its place; one that was shared before takes the new time. */
+/** The stored list with the file at its place; one that is told again takes the new time. */
 function filed(file: SharedFile): SharedFile[] {
-  const others = parse<SharedFile[]>(state.vuex_repost, [])
-  const known = others.find(({ filePath }) => filePath === file.filePath)
-  if (known) known.createTime = file.createTime
-  return sort(known ? others : [file, ...others], 'createTime', 'desc')
+  const list = parse<SharedFile[]>(state.vuex_repost, [])
+  const known = list.find(({ filePath }) => filePath === file.filePath)
+  const others = list.filter((other) => other !== known)
+  // The address of an earlier file's upload would send that one again.
+  const isSame = known && known.source === file.source
+  return sort([isSame ? { ...known, createTime: file.createTime } : file, ...others], 'createTime', 'desc')
 }
 
 export async function initDir(): Promise<void> {
@@ -70,6 +72,7 @@ export async function registerSchemes(this: App): Promise<SharedFile | undefined
       path: toAliasPath(filePath),
       type: isFileType(filePath) || '',
       createTime: Math.round(clock.now() / 1000),
+      source: filePath,
     }
     return await this.copySchemes(record).catch(() => record)
   } finally {

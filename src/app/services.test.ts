@@ -213,6 +213,19 @@ describe('a file shared into the app', () => {
     share('a.txt', '_documents/in/a.txt')
     expect(await opened.app.registerSchemes()).toMatchObject({ path: '_downloads/third/a.txt' })
     expect(await files.readText('_downloads/third/a.txt')).toBe('new')
+
+    // Told again it keeps the address of its upload; a new file of that name has none.
+    vi.spyOn(pages, 'switchTab').mockResolvedValue({} as never)
+    await opened.app._receiveFile()
+    $uStore('vuex_repost', [{ ...state.vuex_repost[0], url: '/uploads/a.txt' }])
+    await opened.app._receiveFile()
+    expect(state.vuex_repost[0].url).toBe('/uploads/a.txt')
+    await files.write('_documents/in/2/a.txt', 'newer')
+    share('a.txt', '_documents/in/2/a.txt')
+    await opened.app._receiveFile()
+    expect(state.vuex_repost.filter(({ name }) => name === 'a.txt')).toHaveLength(1)
+    expect(state.vuex_repost[0].url).toBeUndefined()
+
     const toast = vi.spyOn(feedback, 'toast')
     share('a.txt?displayName=a', 'content://other/a.txt?displayName=a')
     await opened.app._receiveFile()

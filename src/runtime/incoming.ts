@@ -1,3 +1,4 @@
+import { clock } from './clock'
 import { files } from './files'
 import { fileUri, nameOf, plainName, withoutScheme } from './files/paths'
 import { shell } from './shell'
@@ -9,8 +10,14 @@ interface Incoming {
   isLink?: boolean
 }
 
+/** Holds a folder for each file, named by the time when it came: two files of one name are two files. */
 const KEPT = '_doc/shared'
+/** By then it has been sent, or never will be. */
+const KEPT_FOR = 30 * 24 * 3600 * 1000
+/** Android is still copying a file, whose address follows. */
+const COMING = 'content://coming'
 
+let arrive: ((file: Promise<Incoming>) => void) | undefined
 let latest: Promise<Incoming> | undefined
 let listening: Promise<unknown> | undefined
 
@@ -20,19 +27,33 @@ async function keep(url: string): Promise<Incoming> {
   const place = withoutScheme(url).replace(/^\/private(?=\/var\/)/, '')
   const fileName = plainName(nameOf(place))
   if (!fileName) return {}
-  const { path } = await files.copy(place, `${KEPT}/${fileName}`)
+  const { path } = await files.copy(place, `${KEPT}/${clock.now()}/${fileName}`)
   const { Filesystem } = await import('@capacitor/filesystem')
   await Filesystem.deleteFile({ path: fileUri(place) }).catch(() => undefined)
   return { fileName, filePath: files.absolute(path) }
+}
+
+async function removeOld(): Promise<void> {
+  await files.ready()
+  const old = files.list(KEPT).filter(({ name }) => !(Number(name) > clock.now() - KEPT_FOR))
+  for (const { path } of old) await files.remove(path)
+}
+
+function take(file: Promise<Incoming>): void {
+  arrive?.(file)
+  arrive = undefined
+  latest = file
 }
 
 async function listen(): Promise<void> {
   const { App } = await import('@capacitor/app')
   // An edition's own address ("dorrimel://") only brings the app to the front.
   await App.addListener('appUrlOpen', ({ url }) => {
-    if (url.startsWith('file://')) latest = keep(url).catch(() => ({}))
-    else if (url.startsWith('content://')) latest = Promise.resolve({ isLink: true })
+    if (url === COMING) latest = new Promise((resolve) => (arrive = resolve))
+    else if (url.startsWith('file://')) take(keep(url).catch(() => ({})))
+    else if (url.startsWith('content://')) take(Promise.resolve({ isLink: true }))
   })
+  void removeOld().catch(() => undefined)
   // The shell answers in order, so by now it has reported the file that started the app.
   await App.getState()
 }

@@ -251,6 +251,8 @@ export interface SharedFile extends Open {
   type: string
   /** Seconds since the epoch. */
   createTime: number
+  /** Where it came in: tells a new file from an older one of the same name, which it replaces. */
+  source?: string
 }
 
 export interface DownloadedFile extends Open {

@@ -14,7 +14,8 @@ import java.io.OutputStream;
 /** Hands a file from another app to the page as iOS does: as the file:// address of a copy. */
 public class MainActivity extends BridgeActivity {
 
-    /** Tells the page that what came is no file: see src/runtime/incoming.ts. */
+    /** Tell the page that a file is being copied, and that what came is no file: see src/runtime/incoming.ts. */
+    private static final Uri COMING = Uri.parse("content://coming");
     private static final Uri NO_FILE = Uri.parse("content://none");
 
     @Override
@@ -30,7 +31,20 @@ public class MainActivity extends BridgeActivity {
 
     @Override
     protected void onNewIntent(Intent intent) {
-        super.onNewIntent(isShare(intent) ? new Intent(Intent.ACTION_VIEW, receive(intent)) : intent);
+        if (!isShare(intent)) {
+            super.onNewIntent(intent);
+            return;
+        }
+        // A film takes a while to copy, and the screen must not stand still meanwhile.
+        tell(COMING);
+        new Thread(() -> {
+            Uri file = receive(intent);
+            runOnUiThread(() -> tell(file));
+        }).start();
+    }
+
+    private void tell(Uri address) {
+        if (!isDestroyed()) super.onNewIntent(new Intent(Intent.ACTION_VIEW, address));
     }
 
     private static boolean isShare(Intent intent) {
