@@ -1,7 +1,7 @@
 import type { SchoolClass } from '../core/index.ts'
 
 /** Both times are the start of their day. */
-export interface EnrollWindow {
+interface EnrollWindow {
   school_id: number
   enrollstart: number
   enrollend: number
@@ -15,7 +15,7 @@ export interface StudentFile {
   yearmonth: string
 }
 
-export interface LossReport {
+interface LossReport {
   id: number
   class_id: number
   datetime: number

@@ -73,7 +73,7 @@ export interface Submission {
   create_time: number
 }
 
-export interface QuickComment {
+interface QuickComment {
   id: number
   school_id: number
   memid: number

@@ -4,7 +4,7 @@ import type { Member, School } from '../core/index.ts'
 export const CLASS_TIMETABLE = 1
 export const GRADE_TIMETABLE = 2
 
-export interface TimetableDay {
+interface TimetableDay {
   id: number
   /** counts from 1, a Monday */
   numth: number

@@ -4,7 +4,7 @@ import { loadPlugins } from './plugins'
 import { shell } from './shell'
 import { storage } from './storage'
 
-export interface Insets {
+interface Insets {
   top: number
   right: number
   bottom: number

@@ -6,7 +6,7 @@ import { scanCode } from './media/scan'
 export type { ImageFacts, VideoFacts } from './media/facts'
 export type { CanvasExport } from './media/pictures'
 export type { Player, PlayerError } from './media/player'
-export type { Recording, RecordOptions } from './media/recorder'
+export type { Recording } from './media/recorder'
 export type { ScanResult } from './media/scan'
 export type { VideoQuality } from './media/videos'
 

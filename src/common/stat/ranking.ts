@@ -24,7 +24,7 @@ export type RankedRow = StatRow & { total: number; totaled: number }
 
 /** What a segment stands for. */
 export type Label = { key: Loose; name: string }
-export type Category = Label & { value: number }
+type Category = Label & { value: number }
 
 export interface Figures {
   /** The ring's segments. */

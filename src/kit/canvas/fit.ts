@@ -4,7 +4,7 @@ export type Size = { width: number; height: number }
 export type FitMode = 'native' | 'auto' | 'middle'
 
 /** `width` and `height` are the box on screen; `x` and `y` shift the picture in its turned frame. */
-export type Fit = Size &
+type Fit = Size &
   Partial<Point> & { deg?: number; ratio?: number; ratio1?: number; width1?: number; height1?: number }
 
 export type Fits = Record<FitMode, Fit>

@@ -5,7 +5,7 @@ import type { Loose, User } from '@/store'
 
 export const STATUS = { pending: 0, confirmed: 1, disputed: 2 }
 
-export interface AttendanceSlip {
+interface AttendanceSlip {
   id: Loose
   yearmonth: Loose
   status: Loose

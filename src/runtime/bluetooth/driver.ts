@@ -16,7 +16,7 @@ export type Gatt = Pick<
   | 'stopNotifications'
 >
 
-export interface ScanRequest {
+interface ScanRequest {
   services: string[]
   /** A browser grants access only to the services that were named to its chooser. */
   optionalServices: string[]
