@@ -70,14 +70,14 @@ test('another school’s row is not found, and another member’s is not mine', 
 })
 
 test('notices reach each receiver once, with a total that is never empty', async () => {
-  const [gate, teacher] = [await demo.connect('gate'), await demo.connect('teacher')]
-  announce(demo.running.service, [demo.member('gate'), demo.member('gate')], { type: 'Leave' })
-  expect(await gate.heard('server')).toEqual([{ type: 'Leave', total: 1 }])
+  const [dorm, teacher] = [await demo.connect('dorm'), await demo.connect('teacher')]
+  announce(demo.running.service, [demo.member('dorm'), demo.member('dorm')], { type: 'Leave' })
+  expect(await dorm.heard('server')).toEqual([{ type: 'Leave', total: 1 }])
   expect(await teacher.heard('server')).toEqual([])
 
   const letter = { title: '请假', content: '待确认', query: { msgid: 7, act: 'a&b' } }
-  notify(demo.running.service, [demo.member('gate')], letter)
-  const { query, timestamp } = await gate.hears('notice')
+  notify(demo.running.service, [demo.member('dorm')], letter)
+  const { query, timestamp } = await dorm.hears('notice')
   expect([query, dateText(timestamp)]).toEqual(['msgid=7&act=a%26b', '2026-03-02'])
 })
 

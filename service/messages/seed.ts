@@ -20,6 +20,15 @@ const PENDING: Record<string, Draft[]> = {
       { leaveclass: 1, msgid: FEVER_LEAVE },
     ],
   ],
+  student: [
+    ['报修处理中', '体育馆更衣室的柜门已安排维修，请先使用里侧的柜子。', '/pages_work/repair/repair'],
+    ['', '学校图书馆本周延长开放到18:00，期末复习的同学可以留下自习。'],
+  ],
+  gate: [
+    ['来访待确认', '家长陆嘉树预约今天16:30到校，请核对来访码。', '/pages_work/visitor/visitor'],
+    ['报修已受理', '操场南侧的路灯已受理，维修师傅今天到校。', '/pages_work/repair/repair'],
+  ],
+  bureau2: [['', '市教体局周五下午召开视频会议，请提前半小时调试设备。']],
   bureau: [
     [
       '科室通知',

@@ -28,7 +28,7 @@ it('shows a dispatcher everything, a worker the work, and others only their own 
     repair: 0,
     total: 2,
   })
-  expect(await list('bureau')).toMatchObject({ total: 0, repairmem: [] })
+  expect(await list('bureau')).toMatchObject({ total: 2, repairmem: [] })
 })
 
 it('filters by tab, type and each search field', async () => {

@@ -71,10 +71,20 @@ export function seedRepairs(school: School): RepairTables {
       '洗手池的水龙头关不紧。',
       { ...byCaretaker, status: rated, info: '更换了阀芯。', evaluate: 4 },
     ],
+    ['bureau', 4, 2, '三楼会议室', '视频会议时声音断断续续，周五开会前要修好。'],
+    [
+      'bureau',
+      90,
+      1,
+      '人事科',
+      '打印机打出来的字有重影。',
+      { status: rated, info: '更换了硒鼓。', evaluate: 5 },
+    ],
+    ['bureau2', 26, 0, '档案室', '靠窗的两根灯管不亮。'],
   ]
   const reports = drafts.map(([reporter, hoursAgo, type, location, fault, progress]) => ({
     id: nextId(school),
-    school_id: office.school_id,
+    school_id: named(school, reporter).school_id,
     mem_id: named(school, reporter).mem_id,
     type,
     location,

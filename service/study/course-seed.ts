@@ -88,7 +88,7 @@ export function seedCourses(school: School): Course[] {
   const featured = { share: 2, good: 1 }
   const sets = { ...featured, grade_id: 11, subject_id: 2, module_name: '集合', mem_name: leader }
   const lastYear = { create_time: school.clock.now() - 380 * DAY }
-  const collectors = { [named(school, 'teacher').uniquecode]: school.clock.now() - 5 * DAY }
+  const keptBy = (account: string) => ({ [named(school, account).uniquecode]: school.clock.now() - 5 * DAY })
   return [
     course('春', { plan_name: '春（朗读与赏析）', share: 2, good: 1 }, SPRING),
     course('春', { plan_name: '春（写景的顺序）', mem_name: leader, share: 2 }),
@@ -96,14 +96,19 @@ export function seedCourses(school: School): Course[] {
     course('写作：热爱生活', { module_name: '写作' }, []),
     ...lessons,
     course('猫', { ...elsewhere, module_name: '动物与人' }),
-    course('皇帝的新装', { ...elsewhere, module_name: '想象之翼', good: 1 }),
+    course('皇帝的新装', {
+      ...elsewhere,
+      module_name: '想象之翼',
+      good: 1,
+      collectors: keptBy('parent'),
+    }),
     course('背影', {
       ...featured,
       ...lastYear,
       grade_id: 9,
       module_name: '人间真情',
       mem_name: leader,
-      collectors,
+      collectors: keptBy('teacher'),
     }),
     course('A&B #1', sets),
     course('集合与集合运算', { ...sets, ...lastYear }),
