@@ -11,7 +11,7 @@ const TOO_NEW = {
     /^\s+(translate|scale|rotate): .*;$|:style=".*\b(translate|rotate):/m,
   'a look-behind': /\(\?<[=!]/,
   'a built-in without a stand-in':
-    /\b(Object\.groupBy|Promise\.withResolvers|AbortSignal\.any|URL\.(canParse|parse))\(/,
+    /\b((Object|Map)\.groupBy|Array\.fromAsync|Promise\.(withResolvers|try)|AbortSignal\.any|URL\.(canParse|parse))\(/,
 }
 
 const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })

@@ -33,7 +33,7 @@ test('the personal space lists the token owner’s plans and favourites, whoever
   expect((await list('teacher', 'schoolInList')).rows).toMatchObject([
     { title: '背影', grade_name: '八年级' },
   ])
-  expect((await list('parent', 'schoolInList')).rows).toEqual([])
+  expect((await list('parent', 'schoolInList')).rows).toMatchObject([{ title: '皇帝的新装' }])
 })
 
 test('featured lessons tell only their collector when they were kept', async () => {
