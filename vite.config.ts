@@ -33,7 +33,7 @@ export default defineConfig({
   ],
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.
-  optimizeDeps: { entries: ['index.html', 'src/kit/**/qor-*.vue'] },
+  optimizeDeps: { entries: ['index.html', 'src/kit/**/qor-*.vue', 'src/kit/**/*-worker.ts'] },
   // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
   build: {
     chunkSizeWarningLimit: 1500,

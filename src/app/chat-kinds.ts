@@ -1,4 +1,4 @@
-import { split } from '@/lib/str'
+import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 

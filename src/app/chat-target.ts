@@ -1,4 +1,4 @@
-import { child } from '@/lib/arr'
+import { child } from '@/lib/rows'
 import { empty, toText } from '@/lib/utils'
 import type { ChatIdentity, ContactGroup, Open } from '@/store'
 

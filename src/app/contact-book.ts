@@ -1,4 +1,4 @@
-import { split } from '@/lib/str'
+import { split } from '@/lib/text'
 import { empty, isRecord, toText } from '@/lib/utils'
 import type { ContactBook, ContactMember, Open } from '@/store'
 

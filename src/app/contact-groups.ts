@@ -1,5 +1,5 @@
-import { sort } from '@/lib/arr'
-import { split } from '@/lib/str'
+import { sort } from '@/lib/rows'
+import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
 import type { ContactBook, ContactGroup, ContactMember, Membership, Open, UserInfo } from '@/store'
 import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'

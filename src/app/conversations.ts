@@ -1,6 +1,6 @@
-import { sort } from '@/lib/arr'
+import { sort } from '@/lib/rows'
 import { trim } from '@/lib/html'
-import { split } from '@/lib/str'
+import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import type { ContactBook, MsgListEntry, Loose, Open } from '@/store'
 import { describeMessage, MAIL_LABEL, NOTICE_LABEL } from './chat-kinds'

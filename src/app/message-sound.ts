@@ -1,6 +1,6 @@
 import { $base } from '@/config/base'
 import { getImagepath } from '@/lib/file'
-import { split } from '@/lib/str'
+import { split } from '@/lib/text'
 import { toast, vibrate } from '@/lib/uniapi'
 import { state } from '@/store'
 import { appService } from './app'

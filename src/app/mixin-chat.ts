@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { $base } from '@/config/base'
 import { contentType, FIELD_MARK, getContent, parseContent } from '@/lib/chat-content'
-import { trim, uuid } from '@/lib/str'
+import { trim, uuid } from '@/lib/text'
 import { attempt, empty, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Loose, type Open } from '@/store'
 import { appService } from './app'

@@ -1,5 +1,5 @@
 import { $base } from '@/config/base'
-import { child } from '@/lib/arr'
+import { child } from '@/lib/rows'
 import { getSystem, loading, page } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'

@@ -1,6 +1,6 @@
 import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
-import { sort } from '@/lib/arr'
-import { split } from '@/lib/str'
+import { sort } from '@/lib/rows'
+import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import type { ContactBook, ContactGroup, ContactMember, Loose, Membership, Open, UserInfo } from '@/store'
 

@@ -5,7 +5,7 @@
  *
  * Filters usually offer all grades and subjects (`gradeChoices`, `subjectChoices`), editors the member's own.
  */
-import { unique } from '@/lib/arr'
+import { unique } from '@/lib/rows'
 import { split } from '@/lib/text'
 import { toText, type Row } from '@/lib/utils'
 import { clock } from '@/runtime/clock'

@@ -5,7 +5,7 @@
  *   <ContactCell v-for="member in found" :member="member" @click="…" />
  */
 import type { CSSProperties } from 'vue'
-import { split } from '@/lib/str'
+import { split } from '@/lib/text'
 import { getSystem } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { state, type ContactMember } from '@/store'

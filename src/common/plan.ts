@@ -1,7 +1,7 @@
 // Lesson plans: their record, their types and the choices of their forms.
 import { gradeChoices, subjectChoices, subjectsOfStages, textOf, type Choice } from './choices'
 import { codesOf } from './resource'
-import { unique } from '@/lib/arr'
+import { unique } from '@/lib/rows'
 import type { Paged } from '@/lib/http'
 import { empty, toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'

@@ -1,4 +1,4 @@
-import { hash } from './str'
+import { hash } from './text'
 
 interface Described {
   url?: string

@@ -1,9 +1,9 @@
 import { anyOf, encodeReg, split } from './text'
-import { attempt, stringify, toNumber, toText } from './utils'
+import { attempt, toNumber, toText } from './utils'
 
 export { parse, type ContactText } from './contact-text'
 export { toChinese } from './numerals'
-export { encodeReg, split, trim, type TrimMode } from './text'
+export { cut, encodeReg, hash, split, trim, uuid, type TrimMode } from './text'
 
 /** Replaces every occurrence of a text, of each text of a list, or of a pattern; the replacement is taken literally. */
 export function replaceAll(text: unknown, search: string | string[] | RegExp, replacement = ''): string {
@@ -24,13 +24,6 @@ export function offset(value: unknown): [sign: '+' | '-', size: number] {
   return [sign === '-' ? '-' : '+', toNumber(size)]
 }
 
-/** The first characters of a text, with the suffix behind them when something was cut off. */
-export function cut(text: unknown, length: number, suffix = ''): string {
-  const characters = [...toText(text)]
-  const kept = Math.max(0, toNumber(length) || 0)
-  return characters.length > kept ? characters.slice(0, kept).join('') + toText(suffix) : characters.join('')
-}
-
 /** The number in a value such as "6px"; 0 when there is none. */
 export function getNumber(value: unknown): number {
   if (typeof value === 'number') return Number.isFinite(value) ? value : 0
@@ -44,15 +37,6 @@ export function splitLen(text: unknown, size: number): string[] {
   const pieces: string[] = []
   for (let at = 0; at < characters.length; at += step) pieces.push(characters.slice(at, at + step).join(''))
   return pieces
-}
-
-/** A random identifier. `crypto.randomUUID` is missing where the app is served without TLS. */
-export function uuid(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  bytes[6] = (bytes[6] & 0x0f) | 0x40
-  bytes[8] = (bytes[8] & 0x3f) | 0x80
-  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
 
 /** Which of two versions such as "v2.10.1" is the later one: 1, -1 or 0. */
@@ -111,14 +95,6 @@ export function getCounts(text: unknown, items?: string | string[]): Record<stri
 export function getInnerStr(text: unknown, start: unknown, end: unknown): string[] | null | false {
   if (!toText(text) || !toText(start) || !toText(end)) return false
   return toText(text).match(new RegExp(`${encodeReg(start)}.+${encodeReg(end)}`, 'gi'))
-}
-
-/** The same 32-bit number for the same content, in every run. */
-export function hash(value: unknown): number {
-  const text = stringify(value ?? 'null')
-  let sum = 0
-  for (let at = 0; at < text.length; at++) sum = (Math.imul(sum, 31) + text.charCodeAt(at)) | 0
-  return sum
 }
 
 /** What follows the first occurrence of a part, at most so many characters of it. */

@@ -1,4 +1,5 @@
-import { toText } from './utils'
+// The text helpers that the first screen needs; `str.ts` has them all.
+import { stringify, toNumber, toText } from './utils'
 
 /** Escapes what would be read as a pattern. */
 export function encodeReg(text: unknown): string {
@@ -36,4 +37,28 @@ function trimEnds(text: string, run: string): string {
   const runs = new RegExp(`${run || '[^\\S\\r\\n]+'}(.)?`, 'g')
   const trimmed = text.replace(runs, (whole, next) => (next === undefined ? '' : whole))
   return run ? trimmed : trimmed.trimEnd()
+}
+
+/** The first characters of a text, with the suffix behind them when something was cut off. */
+export function cut(text: unknown, length: number, suffix = ''): string {
+  const characters = [...toText(text)]
+  const kept = Math.max(0, toNumber(length) || 0)
+  return characters.length > kept ? characters.slice(0, kept).join('') + toText(suffix) : characters.join('')
+}
+
+/** A random identifier. `crypto.randomUUID` is missing where the app is served without TLS. */
+export function uuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  bytes[6] = (bytes[6] & 0x0f) | 0x40
+  bytes[8] = (bytes[8] & 0x3f) | 0x80
+  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
+/** The same 32-bit number for the same content, in every run. */
+export function hash(value: unknown): number {
+  const text = stringify(value ?? 'null')
+  let sum = 0
+  for (let at = 0; at < text.length; at++) sum = (Math.imul(sum, 31) + text.charCodeAt(at)) | 0
+  return sum
 }

@@ -4,7 +4,7 @@
  *   const data = await listReply(this, api.noticeList<Paged<Article>>(listQuery(page, limit, this.searchText)))
  *   if (data) this.completeData(data.rows.map((row) => toRow(row)), data.total)
  */
-import { unique } from '@/lib/arr'
+import { unique } from '@/lib/rows'
 import { isFileType } from '@/lib/file'
 import { date, isdatestr } from '@/lib/time'
 import { toText } from '@/lib/utils'

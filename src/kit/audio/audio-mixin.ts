@@ -1,6 +1,6 @@
 import { defineComponent, markRaw, type CSSProperties, type PropType } from 'vue'
 import { $base } from '@/config/base'
-import { uuid } from '@/lib/str'
+import { uuid } from '@/lib/text'
 import { empty } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { device } from '@/runtime/device'

@@ -1,4 +1,4 @@
-import { sort } from '@/lib/arr'
+import { sort } from '@/lib/rows'
 import { split } from '@/lib/text'
 import { check, empty, equal, toText, type Row } from '@/lib/utils'
 

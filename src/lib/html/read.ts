@@ -1,4 +1,4 @@
-import { cut } from '../str'
+import { cut } from '../text'
 import { encodeReg, split } from '../text'
 import { attempt, empty, toText } from '../utils'
 import { openingTag, readNames } from './tags'

@@ -1,7 +1,7 @@
 import { clock as systemClock, type Clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { net } from '@/runtime/net'
-import { child } from '../arr'
+import { child } from '../rows'
 import { from as deviceKind } from '../uniapi'
 import { attempt, empty, isRecord, type Row } from '../utils'
 import { PingPeriod } from './pings'

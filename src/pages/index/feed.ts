@@ -1,6 +1,6 @@
 import { firstPicture } from '@/common/articles/first-picture'
-import { sort, unique } from '@/lib/arr'
-import { toChinese } from '@/lib/str'
+import { sort, unique } from '@/lib/rows'
+import { toChinese } from '@/lib/numerals'
 import { date } from '@/lib/time'
 import { toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'

@@ -1,4 +1,4 @@
-import { child as pick } from '@/lib/arr'
+import { child as pick } from '@/lib/rows'
 import { empty } from '@/lib/utils'
 import type { UserInfo } from '@/store'
 import { PENDING, type ChildEntry, type OwnClass } from '@/app/user-contact'

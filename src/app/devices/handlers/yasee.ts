@@ -1,6 +1,6 @@
 /** The urine and blood analyser: its commands, its answers and what they mean. */
 import * as codec from '@/bluetooth/yasee'
-import { child } from '@/lib/arr'
+import { child } from '@/lib/rows'
 import type { Clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { isBound, slotOf, updateSlot } from '../records'
