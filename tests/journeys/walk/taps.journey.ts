@@ -104,3 +104,25 @@ for (const account of ACCOUNTS) {
     expect(tour.faults).toEqual([])
   })
 }
+
+for (const account of ['teacher', 'student', 'parent', 'bureau']) {
+  journey(`${account} taps on the banner and in the other tabs`, async ({ phone }) => {
+    const { page } = phone
+    await page.emulateMedia({ reducedMotion: 'reduce' })
+    const tour = new Tour(phone, account)
+    await comeBackAs(phone, account, '')
+    await phone.sees('消息通知')
+    await tour.walker.settle()
+    const slides = tour.top.locator('.banner button')
+    if (await slides.count()) await tour.follow('横幅', () => slides.first().dispatchEvent('click'))
+    await phone.tap('我的')
+    await tour.top.locator('.tiles').first().waitFor()
+    await tour.followAll(tour.top.locator('.who, .tiles button'))
+    await phone.tap('通讯录')
+    const inbox = tour.top.getByRole('button', { name: /^消息/ })
+    await inbox.waitFor()
+    await tour.follow('消息', () => inbox.click())
+    await tour.follow('群聊', () => tour.top.getByRole('button', { name: /^进入/ }).first().click())
+    expect(tour.faults).toEqual([])
+  })
+}
