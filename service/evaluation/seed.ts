@@ -1,9 +1,21 @@
-import { BUREAU_ID, DAY, DISTRICT_ID, entryId, HOUR, named, nextId, SAMPLES, termAt } from '../core/index.ts'
+import {
+  BUREAU_ID,
+  DAY,
+  DISTRICT_ID,
+  entryId,
+  HOUR,
+  named,
+  nextId,
+  SAMPLES,
+  staffOf,
+  termAt,
+} from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { paragraphs, picture } from '../office/seed/html.ts'
 import type { Evaluation, EvaluationTables, Evidence, Writing } from './tables.ts'
 import { blankEvidence, fromLesson, fromTask } from './take-over.ts'
 
+const DISTRICT_SCHOOL_ID = 102
 const SUPERVISION = entryId('教育评价', '督导评价')
 const TEACHING = entryId('教育评价', '教学评价')
 
@@ -124,6 +136,16 @@ const TYPED: Draft[] = [
   ['教学质量', 'teacher', '期中语文质量分析', paragraphs('基础题得分率较高，文言文阅读仍需加强。'), CHINESE],
 ]
 
+/** From the district's primary school. */
+const DISTRICT_TYPED: [project: string, title: string, content: string][] = [
+  ['安全管理', '校门口护学岗值守记录', paragraphs('早晚各两名教师值守，家长志愿者按周轮换。')],
+  ['德育工作', '红领巾广播站开播', paragraphs('每周三次，稿件由各中队轮流采写。') + picture('campus')],
+  ['政策落实', '课后服务开展情况', paragraphs('开设十二个兴趣小组，参加学生占八成。')],
+  ['课堂教学', '低年级识字教学观摩', paragraphs('两位教师执教，课后分组评议。')],
+  ['图书管理', '班级图书角更新', paragraphs('每班新增绘本三十册，由图书管理员登记借阅。')],
+  ['学生社团', '剪纸社作品展', paragraphs('展出作品四十六幅，评出“小巧手”十名。')],
+]
+
 const RULES: [project: string, title: string, content: string][] = [
   [
     '德育工作',
@@ -155,13 +177,23 @@ export function seedEvaluation(school: School): EvaluationTables {
   const now = school.clock.now()
   const projects = seedProjects()
   // An item comes after the sub-project of the same name.
-  const idOf = (wanted: string) =>
-    projects.findLast(({ school_id, name }) => school_id === BUREAU_ID && name === wanted)!.id
+  const idOf = (wanted: string, bureau = BUREAU_ID) =>
+    projects.findLast(({ school_id, name }) => school_id === bureau && name === wanted)!.id
   const typed = TYPED.map(
     ([project, author, title, content, more]) => [project, author, { title, content, ...more }] as const,
   )
-  const evidence = [...takenOver(school), ...typed].map(([project, author, fields], age) => ({
-    ...blankEvidence(school, named(school, author), idOf(project)),
+  const [districtTeacher] = staffOf(school, DISTRICT_SCHOOL_ID)
+  const filed = [
+    ...[...takenOver(school), ...typed].map(
+      ([project, author, fields]) => [idOf(project), named(school, author), fields] as const,
+    ),
+    ...DISTRICT_TYPED.map(
+      ([project, title, content]) =>
+        [idOf(project, DISTRICT_ID), districtTeacher, { title, content }] as const,
+    ),
+  ]
+  const evidence = filed.map(([project, author, fields], age) => ({
+    ...blankEvidence(school, author, project),
     ...termAt(now),
     create_time: now - HOUR - age * 2 * DAY,
     ...fields,

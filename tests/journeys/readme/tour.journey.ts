@@ -14,7 +14,7 @@ journey('the README’s tour, by taps alone', async ({ phone: teacher, anotherPh
   const both = (step: (phone: Phone) => Promise<void>) => Promise.all([teacher, parent].map(step))
   await both(async (phone) => {
     await phone.open()
-    await tapAll(phone, '我的', '未登录')
+    await tapAll(phone, '我的', '登录')
     await phone.sees('我已阅读并同意')
   })
   await Promise.all([signIn(teacher, 'teacher'), signIn(parent, 'parent')])
