@@ -19,6 +19,7 @@ const NEEDED_QUERIES: Record<string, string | undefined> = {
   '/pages_index/smartCampus/detail': `tabitem=${encodeURIComponent('{"menuid":843,"name":"通知公告","node":"notice"}')}`,
   '/pages_work/salary/salaryDetail': 'id=1&yearmonth=2026-03',
   '/pages_work/salary/attendanceDetail': 'id=1&yearmonth=2026-03',
+  '/pages_index/homework/detail': 'classids=1',
   '/pages_index/leave/releave': `item=${encodeURIComponent('{"id":1}')}`,
 }
 
