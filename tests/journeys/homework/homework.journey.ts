@@ -3,6 +3,7 @@ import { expect, vi } from 'vitest'
 import { dateText, DAY, named } from '../../../service/core/index.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { answerDialog, card } from '../steps.ts'
@@ -125,7 +126,11 @@ journey(
     await teacher.tap('比上次进步很大！')
     await tapInPanel(teacher, '确定')
     await teacher.tap('批改(1)')
+    // The second tap must not take the praise back.
+    const release = await holdRequests(teacher.page, '/Course.HomeworkStudent/praise')
     await teacher.tap('点赞')
+    await teacher.tap('点赞')
+    release()
     await teacher.sees('老师已点赞')
 
     await student.tap('已完成')

@@ -1,0 +1,53 @@
+import { vi } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+
+/** Dialogs and panels that close when they are sent. */
+const FORMS = [
+  {
+    name: 'an appeal',
+    account: 'office',
+    route: '/pages_index/lesson/mine',
+    operation: 'POST /Course.Lecturer/appeal',
+    open: (phone: Phone) => phone.tap('因多次上传重复视频被禁闭'),
+    // It opens again by itself.
+    reopen: async () => {},
+    buttons: ['确定', '确定'],
+  },
+  {
+    name: 'an item of an evaluation',
+    account: 'bureau',
+    route: '/pages/workbench/workbench',
+    operation: 'POST /Electronic.Evaluate/update',
+    open: async (phone: Phone) => {
+      for (const name of ['教学管理', '青禾实验学校', '作业管理']) await phone.tap(name)
+      await editItem(phone)
+    },
+    reopen: editItem,
+    buttons: ['提交', '修改'],
+  },
+]
+const TEXT = '重新核对过了'
+
+async function editItem(phone: Phone) {
+  await phone.tap('学情分析的更多操作')
+  await phone.tap('修改')
+}
+
+for (const { name, account, route, operation, open, reopen, buttons } of FORMS)
+  journey(`${name} that was refused needs no typing again`, async ({ phone, school }) => {
+    await comeBackAs(phone, account, route)
+    await open(phone)
+    const field = phone.page.locator('[role=dialog], [role=alertdialog]').locator('input').first()
+    await field.fill(TEXT)
+    school.answer(operation, { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await phone.tap(buttons[0])
+    await phone.sees('请稍后再试')
+    await reopen(phone)
+    await vi.waitUntil(async () => (await field.inputValue()) === TEXT, PATIENCE)
+    const sent = phone.page.waitForRequest((request) => !!request.postData()?.includes(TEXT))
+    await phone.tap(buttons[1])
+    await sent
+    await field.waitFor({ state: 'detached' })
+  })
