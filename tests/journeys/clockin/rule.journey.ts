@@ -28,7 +28,12 @@ async function setTimes(admin: Phone) {
   await answerDialog(admin, '下班时间')
   await admin.tap('确定')
   await admin.sees('未更新可打卡时间段!')
+  admin.expectTrouble(/Clockin\/add/)
+  await admin.page.route(/Clockin\/add/, (route) => route.abort(), { times: 1 })
   await admin.tap('设置打卡时间段')
+  await admin.sees('请检查网络是否正常')
+  // Without the hours in which one may punch, the first tap only fetches them.
+  await admin.tap('提交')
   await admin.sees(/^06:\d\d$/)
   await admin.tap('提交')
   await answerDialog(admin, '提交')
