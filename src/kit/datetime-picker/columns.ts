@@ -51,7 +51,7 @@ function readEdge(value: unknown, type: string, now: number, otherwise: Date): F
   return mend({ ...record, year: Math.min(Math.max(record.year, FIRST_YEAR), LAST_YEAR) })
 }
 
-/** Within one year the maximum is raised to at least the minimum. */
+/** An end that lies before the start in the same year moves up to the start. */
 export function boundsOf(start: unknown, end: unknown, type: string, now: number): Bounds {
   const min = readEdge(start, type, now, new Date(FIRST_YEAR, 0, 1))
   const max = readEdge(end, type, now, new Date(LAST_YEAR, 11, 31, 23, 59, 59))
