@@ -112,7 +112,7 @@ describe('the end of a load', () => {
 test("a page's form gives its values, and a page without one hears so", async () => {
   const form = { render: () => null, methods: { validate: async () => ({ title: '春游' }) } }
   expect(await mount({ render: () => h(form, { ref: 'form' }) }).validateForm()).toEqual({ title: '春游' })
-  await expect(anything().validateForm()).rejects.toThrow('No $refs.form')
+  await expect(anything().validateForm()).rejects.toThrow('no form')
 })
 
 test('only the warning about listed keys is printed, with the file of the component', () => {

@@ -149,7 +149,7 @@ export const shared = {
   /** Validates the page's form (reference `form`): its values, or nothing when a field is invalid. */
   async validateForm(): Promise<Row | undefined> {
     const form = own(own(this, '$refs'), 'form')
-    if (!isCheckedForm(form)) throw new Error('No $refs.form')
+    if (!isCheckedForm(form)) throw new Error('The page has no form with the reference "form"')
     return form.validate()
   },
 }

@@ -128,7 +128,8 @@ journey('the bureau writes to the leaders below', async ({ phone, anotherPhone }
 })
 
 journey('a leader asks who reported the repairs', async ({ phone, school }) => {
-  const { reports } = school.school.repair
+  const leader = school.school.members.find(({ nick }) => nick === 'leader')!
+  const reports = school.school.repair.reports.filter(({ school_id }) => school_id === leader.school_id)
   for (const report of reports) report.create_time = school.school.clock.now()
   const nameOf = (id: number) => school.school.members.find(({ mem_id }) => mem_id === id)!.name
   await signIn(phone, 'leader')
