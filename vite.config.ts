@@ -49,10 +49,23 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'app', environment: 'happy-dom', include: ['src/**/*.test.ts'], restoreMocks: true },
+        test: {
+          name: 'app',
+          environment: 'happy-dom',
+          include: ['src/**/*.test.ts'],
+          setupFiles: ['tests/patience.ts'],
+          restoreMocks: true,
+        },
       },
       // The service and the scripts need neither a DOM nor the plugins above.
-      { test: { name: 'service', include: ['service/**/*.test.ts'], restoreMocks: true } },
+      {
+        test: {
+          name: 'service',
+          include: ['service/**/*.test.ts'],
+          setupFiles: ['tests/patience.ts'],
+          restoreMocks: true,
+        },
+      },
       { test: { name: 'scripts', include: ['scripts/**/*.test.ts'] } },
     ],
   },

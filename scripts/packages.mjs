@@ -29,8 +29,9 @@ function isBehind(installed) {
 function npm(command) {
   console.log(`Installing libraries (npm ${command}) …`)
   const isWindows = process.platform === 'win32'
-  const { status } = spawnSync('npm', [command], { stdio: 'inherit', shell: isWindows })
-  if (status !== 0) stop('The libraries could not be installed: see above.')
+  const run = () => spawnSync('npm', [command], { stdio: 'inherit', shell: isWindows }).status
+  // npm itself gives up when a download stalls.
+  if (run() !== 0 && run() !== 0) stop('The libraries could not be installed: see above.')
 }
 
 export function stop(message) {
