@@ -24,7 +24,8 @@ export default defineConfig({
             name === 'Longpress' ? { name: 'longpress', from: '@/kit/longpress' } : undefined,
         },
       ],
-      dts: 'src/kit/components.d.ts',
+      // Several test processes writing it at once would leave it empty for moments in which the types are checked.
+      dts: process.env.VITEST ? false : 'src/kit/components.d.ts',
     }),
     schoolService(),
     simulatedDevices(),

@@ -59,8 +59,10 @@ function reportRetries(name) {
 }
 
 console.log('Types, lint, unit tests and build side by side, then the journeys …')
+const build = step('build', 'scripts/build.mjs')
 const checks = [
-  step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit'),
+  // The build writes the declarations of the kit's tags, which the types need whole.
+  build.then(() => step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),
   step(
     'lint',
     'node_modules/eslint/bin/eslint.js',
@@ -72,7 +74,7 @@ const checks = [
 ]
 // Journeys walk a browser through the build, and the heavy steps would slow it down.
 const [built, hasBrowser] = await Promise.all([
-  step('build', 'scripts/build.mjs'),
+  build,
   step('browser', 'scripts/browser.mjs'),
   vitest('unit-tests', PATIENT),
 ])
