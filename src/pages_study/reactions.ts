@@ -1,4 +1,5 @@
 // Rating, praise, favourite and play count. A reply changes the record that was on screen when it was asked for.
+import { once } from '@/common/once'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
@@ -41,20 +42,27 @@ export async function addLevel({ kind, params, record }: Target, level: number):
 }
 
 export async function addPraise({ kind, params, record }: Target): Promise<void> {
-  const reply = await api[OPERATIONS[kind].praise]<Loose>(params)
+  const operation = OPERATIONS[kind].praise
+  const reply = await once(`${operation} ${Object.values(params)}`, () => api[operation]<Loose>(params))
+  if (!reply) return
+  toast(reply.msg)
   if (!succeeded(reply)) return
   const isGiven = reply.msg === '点赞成功'
-  record.praise = isGiven ? reply.data : Math.max(countOf(record.praise) - 1, 0)
+  // After a lost reply, the service takes back a praise that was never counted here.
+  record.praise = isGiven ? reply.data : Math.max(countOf(record.praise) - countOf(record.praiseable), 0)
   record.praiseable = Number(isGiven)
-  toast(reply.msg)
 }
 
 export async function addCollect({ params, record }: Target): Promise<void> {
-  const reply = await api.addSchoolInCollect<Loose>({ ...params, name: record.plan_name })
+  const request = () => api.addSchoolInCollect<Loose>({ ...params, name: record.plan_name })
+  const reply = await once(`addSchoolInCollect ${Object.values(params)}`, request)
   // No answer: the favourite is as it was.
-  if (reply.status === undefined) return
-  record.collect = Number(succeeded(reply))
-  if (Number(reply.data) === 1) toast(reply.msg)
+  if (reply?.status === undefined) return
+  // A favourite taken back has a status of its own, too, but `data` 1.
+  const isDone = Number(reply.data) === 1
+  const isRefused = !isDone && Number(reply.status) >= 400
+  if (!isRefused) record.collect = Number(succeeded(reply))
+  if (isDone || isRefused) toast(reply.msg)
 }
 
 /** Makes a page's `addPlay`, which doesn't report the same course or title twice in a row. */

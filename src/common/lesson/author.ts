@@ -5,6 +5,7 @@ import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { $uStore, state, type Loose } from '@/store'
 import { confirm } from '../dialogs'
+import { once } from '../once'
 import { entriesOf, type Author } from './record'
 
 export interface Follow {
@@ -61,10 +62,10 @@ export const getFocus = (lectureid?: Loose) => entriesOf(ownAuthor().focus).incl
 export async function follow(lectureid?: Loose): Promise<Follow | undefined> {
   const memcode = currentMember()
   if (!memcode || !lectureid) return undefined
-  const reply = await api.lecturerFocus<Loose>({ id: lectureid, memcode })
-  toast(reply.msg)
+  const reply = await once(`follow ${lectureid}`, () => api.lecturerFocus<Loose>({ id: lectureid, memcode }))
+  toast(reply?.msg)
   const focusid = ownAuthor().id
-  if (!succeeded(reply) || !focusid) return undefined
+  if (!reply || !succeeded(reply) || !focusid) return undefined
   changeOwnAuthor({ focus: reply.data })
   return { lectureid, focusid }
 }
@@ -73,7 +74,10 @@ export async function follow(lectureid?: Loose): Promise<Follow | undefined> {
 export async function unfollow(lectureid?: Loose): Promise<boolean> {
   const memcode = currentMember()
   if (!memcode || !lectureid || !(await confirm('不再关注吗?'))) return false
-  const reply = await api.lecturerCancelFocus<Loose>({ id: lectureid, memcode })
+  const reply = await once(`follow ${lectureid}`, () =>
+    api.lecturerCancelFocus<Loose>({ id: lectureid, memcode }),
+  )
+  if (!reply) return false
   toast(succeeded(reply) ? '取消关注' : reply.msg)
   if (succeeded(reply)) changeOwnAuthor({ focus: reply.data || '' })
   return succeeded(reply)

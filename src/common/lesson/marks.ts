@@ -5,6 +5,7 @@ import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { sameId } from '../list'
+import { once } from '../once'
 import { hasData, type Follow } from './author'
 import { count, findLesson, lessonIdOf, type Lesson } from './record'
 
@@ -42,9 +43,11 @@ export async function toggleFavourite(lesson: Lesson): Promise<Favourite | undef
   if (!memcode || !lessonid) return undefined
   const isAdding = empty(lesson.collectid)
   if (isAdding && isOwn(lesson)) return void toast('自己不用收藏')
-  const reply = await (isAdding
-    ? api.lessonCollectAdd<Loose>({ lesson_id: lessonid, memcode })
-    : api.lessonCollectDelete<Loose>({ ids: lesson.collectid, memcode }))
-  toast(reply.msg)
+  const reply = await once(`favourite ${lessonid}`, () =>
+    isAdding
+      ? api.lessonCollectAdd<Loose>({ lesson_id: lessonid, memcode })
+      : api.lessonCollectDelete<Loose>({ ids: lesson.collectid, memcode }),
+  )
+  toast(reply?.msg)
   return hasData(reply) ? { lessonid, collectid: isAdding ? reply.data : 0 } : undefined
 }

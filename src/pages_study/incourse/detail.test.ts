@@ -67,19 +67,36 @@ test.each([
   expect(faultReport(undefined, '/a.xls')).toMatchObject({ note: '|/a.xls', sysable: 1, ...codes })
 })
 
-test('reactions follow the replies, and a missing one changes nothing', async () => {
+test('reactions follow the replies; a refused or missing one changes nothing', async () => {
   const record = { collect: 1, praise: 3, praiseable: 1, play: '4' }
   const target: Target = { kind: 'course', record, params: { id: '7', memcode: '' } }
-  vi.spyOn(api, 'addSchoolInCollect').mockResolvedValueOnce({}).mockResolvedValueOnce({ status: 400 })
-  await addCollect(target)
-  expect(record.collect).toBe(1)
-  await addCollect(target)
-  vi.spyOn(api, 'addSchoolInPraise').mockResolvedValue({ status: '200', msg: '已取消' })
-  await addPraise(target)
+  vi.spyOn(api, 'addSchoolInCollect')
+    .mockResolvedValueOnce({})
+    .mockResolvedValueOnce({ status: 400 })
+    .mockResolvedValueOnce({ status: 201, data: 1 })
+  for (const collect of [1, 1, 0]) {
+    await addCollect(target)
+    expect(record.collect).toBe(collect)
+  }
   vi.spyOn(api, 'addSchoolInPlay').mockResolvedValue({ status: 200, msg: '观看成功' })
   const addPlay = playReporter()
   await Promise.all([addPlay(target), addPlay(target)])
-  expect(record).toEqual({ collect: 0, praise: 2, praiseable: 0, play: 5 })
+  expect(record.play).toBe(5)
+})
+
+test('a second tap leaves a praise in place, and one that the page never showed isn’t taken off its count', async () => {
+  const record = { praise: 3, praiseable: 0 }
+  const target: Target = { kind: 'title', record, params: { title_id: '7', memcode: '' } }
+  const send = vi.spyOn(api, 'addSchoolOutPraise')
+  send.mockResolvedValue({ status: '200', msg: '已取消' })
+  await addPraise(target)
+  expect(record).toEqual({ praise: 3, praiseable: 0 })
+  send.mockResolvedValue({ status: 200, msg: '点赞成功', data: 4 })
+  await Promise.all([addPraise(target), addPraise(target)])
+  expect(send).toHaveBeenCalledTimes(2)
+  send.mockResolvedValue({ status: '200', msg: '已取消' })
+  await addPraise(target)
+  expect(record).toEqual({ praise: 3, praiseable: 0 })
 })
 
 test('a rating that got lost isn’t shown as given', async () => {
