@@ -1,4 +1,5 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
+import type { Phone } from './phone.ts'
 
 /** Holds requests back, as a slow network does, until the returned function is called. */
 export async function holdRequests(page: Page, path: string) {
@@ -8,3 +9,12 @@ export async function holdRequests(page: Page, path: string) {
   return release
 }
 
+/** The service does what the next request asks, but its answer gets lost. */
+export async function loseReply(phone: Phone, path: string) {
+  phone.expectTrouble(new RegExp(path))
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.page.route(`**/api${path}*`, lose, { times: 1 })
+}

@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { confirmed, CONTACTS, enterClass, homeClass, nameOf, openMenu, say, search } from './steps.ts'
@@ -42,6 +43,31 @@ journey('a group is made, renamed and ended on two phones', async ({ phone, anot
   await phone.tap('确定')
   await phone.sees('部门群')
   await Promise.all([phone.seesNo('周五读书会'), office.seesNo('周五读书会')])
+})
+
+journey('a group made and ended on a bad network is made once, and gone', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', CONTACTS)
+  await phone.tap('新建')
+  await phone.tap('发起群聊')
+  await phone.tap(nameOf(school, 'office'))
+  await phone.type('请输入群名称', '读书会')
+  const groups = school.school.groups.length
+  await loseReply(phone, '/Chat/chatGroupAdd')
+  await phone.tap('完成(1)')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('完成(1)')
+  await phone.sees('没有消息')
+  expect(school.school.groups).toHaveLength(groups + 1)
+
+  await phone.tap('信息管理')
+  school.answer('POST /Chat/setChatTop', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+  await phone.tap('置顶聊天')
+  await phone.sees('请稍后再试')
+  await phone.page.getByRole('switch', { name: '置顶聊天', checked: false }).waitFor()
+  await loseReply(phone, '/Chat/chatGroupDelete')
+  await phone.tap('解散该群')
+  await phone.tap('确定')
+  await phone.sees('群聊不存在')
 })
 
 journey(

@@ -226,7 +226,7 @@ journey(
   },
 )
 
-journey('an approver adds people to a leave, and adjusts and ends another', async ({ phone }) => {
+journey('an approver adds people to a leave, and adjusts and ends another', async ({ phone, school }) => {
   const [waiting, late] = ['回老家参加姐姐的婚礼', '到派出所办理身份证']
   await openAs(phone, 'leader', 'approval')
   await act(phone, waiting, '同意', '需要添加审批人或抄送人')
@@ -250,6 +250,9 @@ journey('an approver adds people to a leave, and adjusts and ends another', asyn
   await card(phone, late).getByText('超假时间:').waitFor()
   await act(phone, late, '调整', '确认调整时间')
   await turnWheels(phone, '不计时长', '1时')
+  school.answer('POST /Electronic.Leave/adjustLeave', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+  await phone.tap('确定')
+  await phone.sees('请稍后再试')
   await phone.tap('确定')
   await phone.sees('已经调整')
   await card(phone, late).getByText('超假时间:').waitFor({ state: 'detached' })
