@@ -134,6 +134,7 @@ test.each([
 })
 
 test('filled windows stay apart, respect those already set, and create no rule', async () => {
+  const rules = [...demo.school.clockin.rules]
   const times = [
     { ontime: '00:20', downtime: '12:00' },
     { ontime: '12:30', downtime: '23:30' },
@@ -145,7 +146,7 @@ test('filled windows stay apart, respect those already set, and create no rule',
     { onstart: '00:00', downend: '12:15' },
     { onstart: '12:16', downend: '23:59' },
   ])
-  expect(demo.school.clockin.rules).toHaveLength(5)
+  expect(demo.school.clockin.rules).toEqual(rules)
   expect(filledTimes([{ ...data[0], downend: '12:25' }, times[1]])).toMatchObject([
     { downend: '12:25' },
     { onstart: '12:26' },
@@ -178,3 +179,18 @@ test("the teacher's two months hold every kind of punch, and none of today", () 
   expect([...kinds].sort()).toEqual(['1/0', '1/1', '1/2', '2/0', '3/0', '4/0', '5/0'])
   expect(own.at(-1)!.clocktime).toBeLessThan(moment('2026-03-18'))
 })
+
+test.each(['bureau', 'bureau2'])(
+  '%s punches on any day, and sees the punches of its staff',
+  async (account) => {
+    const { uniquecode } = demo.member(account)
+    const own = await demo
+      .as(account)
+      .get(`${RULES}/index`, { memcode: uniquecode, clocktime: moment('2026-03-22') })
+    expect(own.data.total).toBe(1)
+    const { rows } = (await demo.as(account).get(`${RULES}/index`, { uniquecode })).data
+    const clockinid = rows.map(({ id }: Json) => id).join()
+    const punches = (await demo.as(account).get(`${PUNCHES}/index`, { clockinid })).data.rows as Json[]
+    expect(new Set(punches.map((row) => row.uniquecode)).size).toBeGreaterThan(5)
+  },
+)

@@ -18,6 +18,8 @@ const landmark = (title: string, address: string, lng: number, lat: number) => (
 
 export const CAMPUS = landmark('青禾实验学校', '学府路101号', 118.5073, 31.6894)
 export const INSTITUTE = landmark('市教师发展中心', '湖东路56号', 118.5312, 31.7021)
+export const CITY_BUREAU = landmark('青禾市教育体育局', '政务路3号', 118.5214, 31.6957)
+export const DISTRICT_BUREAU = landmark('临溪区教育体育局', '临溪大道12号', 118.4903, 31.6812)
 
 /** All that the demo's map service knows. */
 const LANDMARKS = [
@@ -28,6 +30,8 @@ const LANDMARKS = [
   landmark('学府路公交站', '学府路与文昌路交叉口', 118.5109, 31.6881),
   landmark('文昌书店', '文昌路18号', 118.5116, 31.6893),
   INSTITUTE,
+  CITY_BUREAU,
+  DISTRICT_BUREAU,
   landmark('市图书馆', '湖东路72号', 118.5325, 31.7028),
   landmark('市青少年活动中心', '滨江大道9号', 118.4861, 31.6755),
 ]

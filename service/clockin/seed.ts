@@ -1,9 +1,20 @@
-import { dateText, DAY, MINUTE, named, SAMPLES, SCHOOL_ID, staffOf, startOfDay } from '../core/index.ts'
+import {
+  BUREAU_ID,
+  dateText,
+  DAY,
+  DISTRICT_ID,
+  MINUTE,
+  named,
+  SAMPLES,
+  SCHOOL_ID,
+  staffOf,
+  startOfDay,
+} from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { workedDays } from './days.ts'
 import { AWAY, judge, minutesOf, NORMAL, slotsOf } from './periods.ts'
 import type { Slot } from './periods.ts'
-import { CAMPUS, INSTITUTE } from './places.ts'
+import { CAMPUS, CITY_BUREAU, DISTRICT_BUREAU, INSTITUTE } from './places.ts'
 import { MADE, membersOf, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
 import type { ClockinTables, ClockRule, Punch } from './tables.ts'
 
@@ -11,6 +22,20 @@ const HISTORY = 62 * DAY
 /** What becomes of a slot repeats after so many; a prime, so that it falls on everybody in turn. */
 const CYCLE = 47
 const ABSENCE_CYCLE = 41
+
+/** Open at every hour of every day, so that there is always something to try. */
+const ALWAYS_OPEN = {
+  times: timesOf('00:00 08:00 12:00 08:01 17:00 23:59'),
+  weektime: '1,2,3,4,5,6,7',
+  holiday: 0,
+}
+
+/** Where a unit's people work. */
+const SITES: Record<number, typeof CAMPUS> = {
+  [SCHOOL_ID]: CAMPUS,
+  [BUREAU_ID]: CITY_BUREAU,
+  [DISTRICT_ID]: DISTRICT_BUREAU,
+}
 
 /** Each period as "window start, time, window end" for on duty, then the same for off duty. */
 function timesOf(...periods: string[]): string {
@@ -64,13 +89,19 @@ function seedRules(school: School): ClockRule[] {
       ...own,
     }
   }
+  /** A bureau's head and two more are on duty all week. */
+  const officeRules = (id: number, head: string) => {
+    const { school_id, uniquecode } = named(school, head)
+    const staff = staffOf(school, school_id).map((member) => member.uniquecode)
+    const own = { school_id, uniquecode, location: JSON.stringify([circle(SITES[school_id], 200)]) }
+    const times = timesOf('07:30 08:30 09:30 11:30 12:00 12:40', '13:00 14:00 14:30 17:00 17:30 19:00')
+    return [
+      rule(id, '机关值班考勤', staff.slice(0, 3), { ...own, ...ALWAYS_OPEN }),
+      rule(id + 1, '机关科室考勤', staff.slice(3), { ...own, times }),
+    ]
+  }
   return [
-    // Open at every hour of every day, so that there is always something to try.
-    rule(1, '寄宿部教师考勤', [...mentors, ...codes('admin')], {
-      times: timesOf('00:00 08:00 12:00 08:01 17:00 23:59'),
-      weektime: '1,2,3,4,5,6,7',
-      holiday: 0,
-    }),
+    rule(1, '寄宿部教师考勤', [...mentors, ...codes('admin')], ALWAYS_OPEN),
     rule(2, '任课教师考勤', [...teachers.slice(8, -4), ...codes('leader')], {
       times: timesOf('07:00 08:00 08:30 11:30 12:00 12:40', '13:00 13:30 14:00 16:30 17:00 19:00'),
       location: JSON.stringify([{ points: FENCE }]),
@@ -90,6 +121,8 @@ function seedRules(school: School): ClockRule[] {
       starttime: today - 50 * DAY,
       endtime: today - 36 * DAY,
     }),
+    ...officeRules(6, 'bureau'),
+    ...officeRules(8, 'bureau2'),
   ]
 }
 
@@ -104,7 +137,7 @@ function incidents(maker: string): Record<number, (Partial<Punch> & { off?: numb
     19: { ...away, ...AWAY },
     25: { status: STATUS.leave, detail: '请假' },
     30: { ...away, ...NORMAL, maketype: MADE.approved, maker, reason: '参加市级教研活动', makeimage: proof },
-    36: { off: 6, ...NORMAL, maker, reason: '护送学生就医' },
+    36: { off: 6, ...NORMAL, maker, reason: '协助处理突发情况' },
     42: { maketype: MADE.replaced, maker, reason: '手机没电，门岗已核实', address: '' },
   }
 }
@@ -112,20 +145,19 @@ function incidents(maker: string): Record<number, (Partial<Punch> & { off?: numb
 function seedPunches(school: School, rules: ClockRule[]): Punch[] {
   const now = school.clock.now()
   const today = startOfDay(now)
-  const admin = named(school, 'admin').uniquecode
   // Whoever tries the app makes today's punches by hand.
   const accounts = school.members.filter(({ nick, uniquecode }) => nick !== uniquecode)
   const byHand = new Set(accounts.map(({ uniquecode }) => uniquecode))
-  const table = incidents(admin)
   const punches: Punch[] = []
 
   function punch(rule: ClockRule, uniquecode: string, day: number, slot: Slot, turn: number) {
-    const incident = table[turn % CYCLE] ?? {}
+    const incident = incidents(rule.uniquecode)[turn % CYCLE] ?? {}
     if (incident === 'forgotten') return
     const { off = -2 - (turn % 17), ...own } = incident
     const minute = minutesOf(slot.clockinfo) + (slot.clocktype === ON_DUTY ? off : -off)
     const clocktime = day + minute * MINUTE
     if (clocktime > now) return
+    const site = SITES[rule.school_id]
     punches.push({
       id: punches.length + 1,
       clockinid: rule.id,
@@ -134,9 +166,9 @@ function seedPunches(school: School, rules: ClockRule[]): Punch[] {
       clockinfo: slot.clockinfo,
       clocktype: slot.clocktype,
       clocktime,
-      longitude: CAMPUS.lng,
-      latitude: CAMPUS.lat,
-      address: CAMPUS.title,
+      longitude: site.lng,
+      latitude: site.lat,
+      address: site.title,
       image: rule.photoable ? '/uploads/image/scene/campus.jpg' : '',
       ...UNTOUCHED,
       ...judge(slot, minute),

@@ -42,6 +42,7 @@ export function seedMembers(units: Units, now: number): Member[] {
   seedClub(register)
   seedOddClasses(register, units)
   seedCaretaker(register)
+  seedDistrictOffice(register)
   return register.members
 }
 
@@ -110,7 +111,7 @@ function seedNamedStaff(register: Register) {
     school_id: BUREAU_ID,
     level: 1,
     depart_id: '51',
-    role_id: '1',
+    role_id: '1,255',
   })
   register.headDepartment(bureau, 51)
 
@@ -122,7 +123,7 @@ function seedNamedStaff(register: Register) {
     school_id: DISTRICT_ID,
     level: 2,
     depart_id: '81',
-    role_id: '1',
+    role_id: '1,255',
   })
   register.headDepartment(district, 81)
 }
@@ -224,6 +225,13 @@ function seedOddClasses(register: Register, units: Units) {
 /** The second head of 总务处, and always on duty. */
 function seedCaretaker(register: Register) {
   register.headDepartment(register.add('usr', { ...nameAt(33), nick: 'caretaker', depart_id: '4' }), 4)
+}
+
+function seedDistrictOffice(register: Register) {
+  for (let index = 0; index < 8; index += 1) {
+    const place = { school_id: DISTRICT_ID, level: 2, depart_id: String(81 + (index % 3)) }
+    register.add('usr', { ...nameAt(340 + index), ...place })
+  }
 }
 
 function seedClub(register: Register) {
