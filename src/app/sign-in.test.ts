@@ -14,6 +14,7 @@ let running: Awaited<ReturnType<typeof startService>>
 let opened: ReturnType<typeof openApp>
 const getMsgList = vi.fn()
 const getNoticeList = vi.fn()
+let connections = 0
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -21,6 +22,7 @@ beforeEach(async () => {
   http.setConfig({ baseUrl: `${running.url}/api` })
   opened = openApp({ getMsgList, getNoticeList })
   $uStore('vuex_user.school', { id: 1 })
+  $uStore('vuex_device.clientid', `connection ${++connections}`)
 })
 afterEach(async () => {
   opened.close()
@@ -68,7 +70,8 @@ describe('a silent sign-in', () => {
     const letGo = heldReply()
     opened.app._initLogin()
     expect([user().token, opened.app.isLogin, opened.app.logining]).toEqual([token, true, true])
-    // A greeting of the socket, say: with the old token its requests could end at the sign-in page.
+    // A new connection's greeting: with the old token its requests could end at the sign-in page.
+    $uStore('vuex_device.clientid', 'the next connection')
     opened.app.loginSocket()
     expect(getNoticeList).toHaveBeenCalledTimes(1)
     letGo()
@@ -277,16 +280,26 @@ test('the socket login needs a member and an open connection', async () => {
   expect(login).toHaveBeenCalledTimes(1)
 })
 
-test('lists that are on their way are asked for again only for a new connection', () => {
-  opened.close()
-  const _isListComing = () => getMsgList.mock.calls.length > 0
-  opened = openApp({ getMsgList, getNoticeList, _isListComing })
-  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
-  for (const clientid of ['', '', 'C1', 'C1', 'C2']) {
-    $uStore('vuex_device.clientid', clientid)
-    opened.app.loginSocket()
+test('greeting and probe share one fetch of the lists, which a failure or a new connection repeats', async () => {
+  const opening = (...clientids: string[]) => {
+    for (const clientid of clientids) {
+      $uStore('vuex_device.clientid', clientid)
+      opened.app.loginSocket()
+    }
+    return getMsgList.mock.calls.length
   }
-  expect(getMsgList).toHaveBeenCalledTimes(3)
+  vi.useFakeTimers()
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  expect(opening('', '', 'C1', 'C1')).toBe(1)
+  getMsgList.mock.calls[0][1]({ status: 500 })
+  expect(opening('C1', 'C1', 'C2', 'C2')).toBe(3)
+  vi.advanceTimersByTime(3000)
+  expect(opening('C2')).toBe(4)
+  // A network may let no socket through.
+  expect(opening('')).toBe(4)
+  vi.advanceTimersByTime(3000)
+  expect(getMsgList).toHaveBeenCalledTimes(5)
+  vi.useRealTimers()
 })
 
 test('no secret is anywhere in plain storage, whichever way one signed in', async () => {

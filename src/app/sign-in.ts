@@ -6,7 +6,7 @@ import { child } from '@/lib/rows'
 import { http, succeeded, type Reply } from '@/lib/http'
 import { getSystem, go, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
+import { clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
@@ -59,8 +59,11 @@ interface SignIn {
    */
   resetUser(keep?: string | null): void
   getSchool(params?: Open): Promise<Reply<SchoolData>>
-  /** Fetches the lists and logs in on the socket; nothing while nobody is signed in. */
-  loginSocket(): Promise<unknown> | undefined
+  /**
+   * Fetches the lists and logs in on the socket; nothing while nobody is signed in.
+   * Waits a moment for the first connection, unless it is `overdue`.
+   */
+  loginSocket(overdue?: boolean): Promise<unknown> | undefined
   /** The socket's part of it alone. */
   _loginConnection(): Promise<unknown> | undefined
   logoutSocket(): Promise<unknown>
@@ -92,11 +95,15 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
 
 /** In ms. A service that refuses so new a session would have the app sign in for ever. */
 const FRESH_TIME = 60_000
+/** In ms. Greeting and probe come in any order within it, and one fetch of the lists serves both. */
+const START_TIME = 2500
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
-/** On whose behalf, and for which connection, the lists were last fetched. */
+/** On whose behalf, and for which connection, the lists were last fetched; '' if that failed. */
 let listsFor = ''
+let listsAskedAt = 0
+let greeting: Timer | undefined
 
 /** The request for them may have failed after the sign-in, and the app may start on another page than home. */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
@@ -322,17 +329,27 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       return reply
     },
 
-    loginSocket() {
+    loginSocket(overdue = false) {
       const { userInfo } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
       // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
       const isDue = !this.signInCount && hasCredentials(state.vuex_user)
       if (this.logining || isDue) return undefined
-      // The greeting and the answered probe both lead here, and a big school's list is long.
-      const asked = userInfo.uniquecode + state.vuex_device.clientid
-      if (!isGuest(userInfo) && !(this._isListComing() && asked === listsFor)) {
+      const { clientid } = state.vuex_device
+      clock.clearTimeout(greeting)
+      // The greeting leads here again, and a big school's list is long.
+      if (!clientid && !overdue) {
+        greeting = clock.setTimeout(() => void this.loginSocket(true), START_TIME)
+        return undefined
+      }
+      const asked = userInfo.uniquecode + clientid
+      const isNew = this._isListComing() || clock.now() - listsAskedAt < START_TIME
+      if (!isGuest(userInfo) && !(isNew && asked === listsFor)) {
         listsFor = asked
-        void this.getMsgList()
+        listsAskedAt = clock.now()
+        void this.getMsgList({}, (reply) => {
+          if (!succeeded(reply)) listsFor = ''
+        })
         void this.getNoticeList({}, true)
       }
       return this._loginConnection()

@@ -104,6 +104,21 @@ test('after a dead spot nobody waits for what was asked before it', async () => 
   await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['new']))
 })
 
+test('school, sign-in and network share one load at the start; a later event loads again', async () => {
+  vi.useFakeTimers()
+  const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue({} as never)
+  const page = openPage()
+  await page.load()
+  noticeList.mockResolvedValue(reply('new') as never)
+  await page.load()
+  await page.load()
+  expect(noticeList).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(10_000)
+  await page.load()
+  expect(noticeList).toHaveBeenCalledTimes(3)
+  vi.useRealTimers()
+})
+
 test('who signs out still sees the campus circle, and nothing of the notices', async () => {
   const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('secret') as never)
   const page = openPage()

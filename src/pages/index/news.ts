@@ -6,6 +6,7 @@ import { api } from '@/lib/api/start-up'
 import { cache } from '@/lib/cache'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { empty, parse, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import type { Loose, Open } from '@/store'
 import {
   bannerOf,
@@ -47,6 +48,8 @@ const OWN_PICTURES = 17
 /** Cache entry of the last loaded rows, shown until fresh ones arrive. */
 const KEPT = 'home'
 const KEEP_TIME = 7 * 24 * 3600
+/** In ms. School, sign-in and network report within it, and each wants the lists. */
+const START_TIME = 10_000
 
 /** The newest notices, checks and posts, with their pictures. */
 export const news = defineComponent({
@@ -57,7 +60,7 @@ export const news = defineComponent({
     departList: [] as Department[],
     /** Lists whose last request failed. */
     failed: {} as Record<number, boolean>,
-    /** The owner for whom both lists are loading. */
+    /** The owner for whom both lists are loading, or arrived a moment ago. */
     loadingFor: '',
     /** Number of requests by list, to ignore stale replies. */
     asked: {} as Record<number, number>,
@@ -152,10 +155,14 @@ export const news = defineComponent({
     /** Called by several events at the start, but loads once. */
     async load() {
       const { owner } = this
-      if (this.loadingFor === owner) return
+      if (this.isSignInDue || this.loadingFor === owner) return
       this.loadingFor = owner
       await Promise.all([this.getData(), this.circleData()])
-      if (this.loadingFor === owner) this.loadingFor = ''
+      const release = () => {
+        if (this.loadingFor === owner) this.loadingFor = ''
+      }
+      if (Object.values(this.failed).some(Boolean)) release()
+      else clock.setTimeout(release, START_TIME)
     },
 
     /** The data of a list's reply; undefined if it failed or is stale. */
