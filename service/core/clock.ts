@@ -62,6 +62,9 @@ export function startOfDay(time: number): number {
   return time - ((time + ZONE_OFFSET) % DAY)
 }
 
+/** The start of the week that holds this time. */
+export const mondayOf = (time: number) => startOfDay(time) - ((calendar(time).weekday + 6) % 7) * DAY
+
 /** "2026-03-02" */
 export function dateText(time: number): string {
   return wallClock(time).toISOString().slice(0, 10)

@@ -75,6 +75,7 @@ it('takes owners from the token', async () => {
 
 it('keeps one favourite and one watch record a member and lesson', async () => {
   const { looknum } = demo.school.lessons.lessons.find(({ id }) => id === 5)!
+  const collectnum = demo.school.lessons.favourites.filter(({ lesson_id }) => lesson_id === 5).length
   for (const looktime of [4, 9]) {
     await post('parent', 'LessonCollect/add', { lesson_id: 5 })
     await post('parent', 'LessonLook/add', { lesson_id: 5, looktime, total: 12 })
@@ -84,7 +85,7 @@ it('keeps one favourite and one watch record a member and lesson', async () => {
     await get('parent', 'LessonLook/index'),
   ]
   const row = { lesson_id: 5, collectid: favourites.rows[0].id, lookid: history.rows[0].id, lectureid: 1 }
-  expect(favourites.rows).toMatchObject([{ ...row, collectnum: 1, looknum: looknum + 1 }])
+  expect(favourites.rows).toMatchObject([{ ...row, collectnum: collectnum + 1, looknum: looknum + 1 }])
   expect(history.rows).toMatchObject([row])
   expect(demo.school.lessons.looks[0]).toMatchObject({ looktime: 9 })
 })

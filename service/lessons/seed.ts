@@ -1,4 +1,4 @@
-import { named, SCHOOL_ID, staffOf } from '../core/index.ts'
+import { named, SCHOOL_ID, staffOf, studentsOf } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { AUTHOR, LESSON, newAuthor, UNREVIEWED } from './tables.ts'
 import type { Author, Lesson, LessonTables } from './tables.ts'
@@ -12,6 +12,8 @@ interface Course {
   subject_id: number
   label: string
   color: string
+  /** what its lessons show */
+  film: string
   profile: Partial<Author>
   /** Each is "title：what it teaches", by album. */
   albums: Record<string, string[]>
@@ -21,6 +23,7 @@ const CHINESE: Course = {
   subject_id: 1,
   label: '语文,知识点精讲',
   color: '#8a4b38',
+  film: SUN,
   profile: {
     note: '教语文十二年，每天三分钟，陪你读懂一首诗、写好一段话。',
     label: '古诗文,写作指导',
@@ -45,6 +48,7 @@ const MATHS: Course = {
   subject_id: 2,
   label: '数学,例题讲解',
   color: '#27594a',
+  film: TRIANGLE,
   profile: {
     note: '一块黑板，一道好题，把思路讲明白。',
     label: '几何,函数',
@@ -70,6 +74,7 @@ const ENGLISH: Course = {
   subject_id: 3,
   label: '英语,语法',
   color: '#35508f',
+  film: PENDULUM,
   profile: { note: '语法不用死记，放进句子里就懂了。', label: '语法,口语' },
   albums: {
     语法一点通: [
@@ -85,6 +90,7 @@ const PHYSICS: Course = {
   subject_id: 12,
   label: '物理,实验演示',
   color: '#54447f',
+  film: PENDULUM,
   profile: { note: '用身边的东西做实验。', label: '趣味实验' },
   albums: {
     身边的物理: [
@@ -131,7 +137,7 @@ function lessonOf(school: School, id: number, author: Author, course: Course, de
     ...UNREVIEWED,
     id,
     lectureid: author.id,
-    video: id % 2 ? PENDULUM : SUN,
+    video: course.film,
     poster: school.files.put(`/uploads/lesson/cover-${id}.svg`, () => drawCover(title, course.color)),
     description,
     subject_id: course.subject_id,
@@ -172,8 +178,8 @@ export function seedLessons(school: School): LessonTables {
       groupname,
     }))
   Object.assign(live[0]!, { topstatus: 1 })
-  Object.assign(live[1]!, { video: TRIANGLE, poster: '' })
-  Object.assign(live[3]!, { video: PENDULUM, poster: '' })
+  Object.assign(live[1]!, { poster: '' })
+  Object.assign(live[3]!, { poster: '' })
 
   const unfinished = UNFINISHED.map(([description, state], index) => ({
     ...lessonOf(school, live.length + index + 1, teaching[0]!.author, CHINESE, description),
@@ -187,16 +193,23 @@ export function seedLessons(school: School): LessonTables {
   return {
     authors: [...teaching.map(({ author }) => author), ...inactive],
     lessons: [...unfinished, ...live],
-    ...seedViewers(school),
+    ...seedViewers(school, live),
   }
 }
 
-function seedViewers(school: School) {
+function seedViewers(school: School, lessons: Lesson[]) {
   const code = (account: string) => named(school, account).uniquecode
   const memcode = code('student')
+  const own = [7, 10, 3].map((lesson_id) => ({ lesson_id, memcode }))
+  const classmates = studentsOf(school, named(school, 'teacher').classes[0]!.class_id)
+    .map(({ uniquecode }) => uniquecode)
+    .filter((uniquecode) => uniquecode !== memcode)
+  const others = lessons.flatMap(({ id, looknum }) =>
+    classmates.slice(0, looknum / 20).map((classmate) => ({ lesson_id: id, memcode: classmate })),
+  )
   return {
     // A favourite's own id is another lesson's id, as on a real service.
-    favourites: [7, 10, 3].map((lesson_id, index) => ({ id: index + 1, lesson_id, memcode })),
+    favourites: [...own, ...others].map((favourite, index) => ({ id: index + 1, ...favourite })),
     looks: [10, 6, 7, 15].map((lesson_id, index) => ({
       id: index + 1,
       lesson_id,

@@ -7,9 +7,9 @@ import {
   knows,
   memberOf,
   moment,
+  mondayOf,
   nextId,
   refuse,
-  startOfDay,
   text,
   timeAt,
   whole,
@@ -50,8 +50,6 @@ export const electronicJob: Family = {
     return new Done('保存成功', id)
   },
 }
-
-const mondayOf = (time: number) => startOfDay(time) - ((calendar(time).weekday + 6) % 7) * DAY
 
 /** Weeks are told apart by their Monday: the week of New Year has two numbers. */
 function jobOf(school: School, mem_id: number, day: number): Job | undefined {

@@ -2,11 +2,11 @@ import {
   DAY,
   hasPosition,
   list,
+  mondayOf,
   named,
   nextId,
   SCHOOL_ID,
   staffOf,
-  startOfDay,
   teachersOf,
 } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
@@ -35,7 +35,7 @@ const EIGHTH_WEEK = ['数语英.体.', '语数.英..', '英语数...', '数英�
 
 export function seedTimetables(school: School): Timetable[] {
   const memid = named(school, 'admin').mem_id
-  const today = startOfDay(school.clock.now())
+  const monday = mondayOf(school.clock.now())
   const favourites = ['teacher', 'colleague'].map((account) => named(school, account))
   const classid = favourites[0].classes[0].class_id
 
@@ -63,7 +63,7 @@ export function seedTimetables(school: School): Timetable[] {
     title: '',
     classid: 0,
     gradeid: SEVENTH_GRADE,
-    starttime: today - 21 * DAY,
+    starttime: monday - 21 * DAY,
     total: 7,
     nums: 7,
     timelist: USUAL_TIMES,
@@ -77,6 +77,6 @@ export function seedTimetables(school: School): Timetable[] {
     { ...ofClass, id: 1, title: '单双周', total: 14, items: fortnight },
     { ...usual, ...early, id: 2, items: days(EIGHTH_GRADE, EIGHTH_WEEK) },
     { ...usual, id: 3, status: 1, items: days(SEVENTH_GRADE, SEVENTH_WEEK) },
-    { ...ofClass, id: 4, title: '复习周', starttime: today + 14 * DAY, status: 1, items: [] },
+    { ...ofClass, id: 4, title: '复习周', starttime: monday + 14 * DAY, status: 1, items: [] },
   ]
 }
