@@ -1,17 +1,35 @@
 // The demo's photographed exercise books, and the red pen on them.
 import type { School } from '../core/index.ts'
 
-const POEMS = [
-  ['观沧海', '东临碣石，以观沧海。', '水何澹澹，山岛竦峙。', '树木丛生，百草丰茂。', '秋风萧瑟，洪波涌起。'],
-  [
-    '次北固山下',
-    '客路青山外，行舟绿水前。',
-    '潮平两岸阔，风正一帆悬。',
-    '海日生残夜，江春入旧年。',
-    '乡书何处达？归雁洛阳边。',
+/** What stands in the books of each subject. */
+const PAGES: Record<number, string[][]> = {
+  1: [
+    [
+      '观沧海',
+      '东临碣石，以观沧海。',
+      '水何澹澹，山岛竦峙。',
+      '树木丛生，百草丰茂。',
+      '秋风萧瑟，洪波涌起。',
+    ],
+    [
+      '次北固山下',
+      '客路青山外，行舟绿水前。',
+      '潮平两岸阔，风正一帆悬。',
+      '海日生残夜，江春入旧年。',
+      '乡书何处达？归雁洛阳边。',
+    ],
+    ['夜雨寄北', '君问归期未有期，', '巴山夜雨涨秋池。', '何当共剪西窗烛，', '却话巴山夜雨时。'],
   ],
-  ['夜雨寄北', '君问归期未有期，', '巴山夜雨涨秋池。', '何当共剪西窗烛，', '却话巴山夜雨时。'],
-]
+  2: [
+    ['第1题', '3x − 7 = 2x + 5', '3x − 2x = 5 + 7', 'x = 12', '检验：29 = 29'],
+    ['第2题', '2(x + 4) = 5x − 1', '2x + 8 = 5x − 1', '3x = 9', 'x = 3'],
+  ],
+  3: [
+    ['Unit 6', 'carrot  胡萝卜', 'tomato  西红柿', 'breakfast  早餐', 'vegetable  蔬菜'],
+    ['Unit 7', 'sweater  毛衣', 'trousers  裤子', 'twenty  二十', 'woman  女子'],
+  ],
+  7: [['锻炼记录', '第一组：126次', '第二组：118次', '第三组：109次', '家长签字：已确认']],
+}
 const LINE_HEIGHT = 120
 const RED_PEN =
   '<g fill="none" stroke="red" stroke-width="11" stroke-linecap="round" stroke-linejoin="round">' +
@@ -21,6 +39,7 @@ interface BookPage {
   /** names the file */
   name: string
   writer: string
+  subjectid: number
   number: number
   isWide?: boolean
 }
@@ -38,7 +57,8 @@ function paper(page: BookPage): string {
     { length: Math.floor(height / LINE_HEIGHT) - 1 },
     (_, line) => `M50 ${(line + 1) * LINE_HEIGHT + 20}H${width - 50}`,
   )
-  const lines = [page.writer, ...POEMS[page.number % POEMS.length]].map(
+  const pages = PAGES[page.subjectid]
+  const lines = [page.writer, ...pages[page.number % pages.length]].map(
     (words, line) => `<text x="90" y="${(line + 1) * LINE_HEIGHT}">${words}</text>`,
   )
   return (

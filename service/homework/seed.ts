@@ -8,6 +8,7 @@ import {
   SAMPLES,
   SCHOOL_ID,
   staffOf,
+  startOfDay,
   studentsOf,
   termAt,
 } from '../core/index.ts'
@@ -26,23 +27,23 @@ const STATES = {
   submitted: { status: WORK.submitted },
   late: { status: WORK.submitted, content: '昨天请假了，今天补上。' },
   wide: { status: WORK.submitted, content: '写在横开的本子上。' },
-  returned: { status: WORK.returned, repulse: '第二句有错别字，请订正后再交。' },
-  corrected: { status: WORK.corrected, repulse: '漏抄了一句，请补全。', content1: '已经补全了。' },
-  excellent: { status: WORK.graded, level: 3, praise: 1, review: '书写工整，一字不差。', reviewaudio: VOICE },
+  returned: { status: WORK.returned, repulse: '有两处错误，请订正后再交。' },
+  corrected: { status: WORK.corrected, repulse: '漏了最后一处，请补全。', content1: '已经补全了。' },
+  excellent: { status: WORK.graded, level: 3, praise: 1, review: '书写工整，全部正确。', reviewaudio: VOICE },
   good: {
     status: WORK.graded,
     level: 2,
-    review: '注意“竦峙”的写法。',
+    review: '个别地方写得太快，再检查一遍。',
     reviewlist: `${SAMPLES.picture},范例.jpg`,
   },
   fair: { status: WORK.graded, level: 1 },
-  failed: { status: WORK.graded, level: 0, review: '错字较多，课后来找老师。' },
+  failed: { status: WORK.graded, level: 0, review: '错误较多，课后来找老师。' },
 } satisfies Record<string, Partial<Submission>>
 
 type State = keyof typeof STATES | 'unread'
 
-/** The classmates of `student`, round and round. */
-const CLASSMATES: State[] = [
+/** The classmates of `student`, round and round: while a task runs, and once it has been marked. */
+const RUNNING: State[] = [
   'submitted',
   'excellent',
   'wide',
@@ -55,8 +56,9 @@ const CLASSMATES: State[] = [
   'unread',
   'failed',
 ]
+const MARKED: State[] = ['good', 'excellent', 'fair', 'good', 'unread', 'excellent', 'good', 'failed', 'fair']
 
-/** Start and deadline are hours from now; `own` is the state of `student`. */
+/** Start and deadline are about so many hours from now; `own` is the state of `student`. */
 type Draft = [title: string, content: string, start: number, end: number, own: State, more?: Partial<Task>]
 
 const DRAFTS: Draft[] = [
@@ -72,7 +74,7 @@ const DRAFTS: Draft[] = [
   ['课文朗读', '有感情地朗读《济南的冬天》第三段。', -4, 28, 'opened', { method: 3 }],
   [
     '随堂默写',
-    '默写《观沧海》，下课前提交。',
+    '默写《观沧海》，写完拍照上传。',
     -6,
     6,
     'submitted',
@@ -111,24 +113,57 @@ const DRAFTS: Draft[] = [
 ]
 
 const QUICK_COMMENTS = ['书写工整，继续保持！', '有错别字，请认真订正。', '比上次进步很大！']
-const ROUTINES = ['课后练习', '单元复习', '错题整理', '预习任务']
+/** Week by week, for each subject. */
+const ROUTINES: Record<string, [title: string, content: string][]> = {
+  1: [
+    ['课后练习', '完成练习册的对应内容，拍照上传。'],
+    ['单元复习', '背诵本单元的必背段落，默写后拍照。'],
+    ['错题整理', '把单元测验的错题抄到错题本上。'],
+  ],
+  2: [
+    ['课后练习', '完成课本本节习题，写清解题步骤。'],
+    ['单元复习', '整理本单元的公式，每个配一道例题。'],
+    ['错题整理', '订正周测试卷，写出错误原因。'],
+  ],
+  3: [
+    ['单词抄写', '本单元单词每个抄三遍，注明音标。'],
+    ['课文听读', '跟读课文三遍，画出不会读的单词。'],
+    ['单元复习', '完成练习册的单元自测，拍照上传。'],
+  ],
+  7: [
+    ['跳绳练习', '跳绳三组，每组一分钟，拍下记录的次数。'],
+    ['周末锻炼', '和家人一起锻炼半小时，拍照上传。'],
+    ['体能打卡', '仰卧起坐和平板支撑各三组，拍照上传。'],
+  ],
+}
+
+/** The hours at which homework is set and due. */
+const USUAL_HOURS = [8, 12, 17, 21]
+
+/** The next usual hour after a time to come, or the last one before a time that has passed. */
+function usualTime(now: number, hours: number): number {
+  const time = now + hours * HOUR
+  const around = [-1, 0, 1].flatMap((day) =>
+    USUAL_HOURS.map((hour) => startOfDay(time) + day * DAY + hour * HOUR),
+  )
+  return hours > 0 ? around.find((one) => one >= time)! : around.findLast((one) => one <= time)!
+}
 
 export function seedHomework(school: School): HomeworkTables {
   const teacher = named(school, 'teacher')
-  const student = named(school, 'student')
   const tasks: Task[] = []
   const submissions: Submission[] = []
-  for (const [title, content, start, end, own, more] of DRAFTS) {
-    const task = { ...taskOf(school, teacher, start, end), title, content, ...more }
-    if (task.answerflag === 2) task.answertime = task.endtime
+  const add = (task: Task, own: State) => {
     tasks.push(task)
-    if (start > 0) continue
-    for (const { id } of classesOfTask(school, task))
-      studentsOf(school, id).forEach((one, place) => {
-        const state = one === student ? own : CLASSMATES[place % CLASSMATES.length]
-        if (state !== 'unread') submissions.push(workOf(school, task, one, state, place))
-      })
+    submissions.push(...worksOf(school, task, own, tasks.length))
   }
+  DRAFTS.forEach(([title, content, start, end, own, more], place) => {
+    const task = { ...taskOf(school, teacher, start, end, place), title, content, ...more }
+    if (task.answerflag === 2) task.answertime = task.endtime
+    add(task, own)
+  })
+  for (const task of colleaguesTasks(school, teacher)) add(task, isMarked(school, task) ? 'good' : 'unread')
+  for (const task of pastTasks(school, teacher)) add(task, 'good')
   const { school_id, mem_id: memid } = teacher
   const quickComments = QUICK_COMMENTS.map((text) => ({
     id: nextId(school),
@@ -137,44 +172,36 @@ export function seedHomework(school: School): HomeworkTables {
     text,
     quotes: 0,
   }))
-  return {
-    tasks: [...tasks, ...colleaguesTasks(school, teacher), ...pastTasks(school, teacher)],
-    submissions,
-    quickComments,
-  }
+  return { tasks, submissions, quickComments }
 }
 
-function taskOf(school: School, sender: Member, start: number, end: number): Task {
+/** `place` keeps tasks of the same hour some minutes apart. */
+function taskOf(school: School, sender: Member, start: number, end: number, place: number): Task {
   const now = school.clock.now()
-  const minute = now - (now % MINUTE)
+  const starttime = usualTime(now, start) - (place % 12) * 4 * MINUTE
   const own = school.classes.filter(({ id }) => sender.classes.some(({ class_id }) => class_id === id))
   const classes = own.filter(({ grade_id }) => list(sender.grade_ids).includes(String(grade_id)))
   return {
     ...BLANK_TASK,
-    ...termAt(minute + start * HOUR),
+    ...termAt(starttime),
     id: nextId(school),
     school_id: sender.school_id,
     sender: sender.uniquecode,
     subjectid: Number(list(sender.subject_ids)[0]),
     classids: classes.map(({ id }) => id).join(','),
-    starttime: minute + start * HOUR,
-    endtime: minute + end * HOUR,
+    starttime,
+    endtime: usualTime(now, end),
   }
 }
 
-/** Enough publishers and subjects for the statistics. */
+/** Other teachers' tasks: one that runs, and those of the weeks before. */
 function colleaguesTasks(school: School, teacher: Member): Task[] {
   const publishers = staffOf(school, SCHOOL_ID, 7).filter((one) => one !== teacher && one.subject_ids)
   return publishers
     .flatMap((sender, place) =>
-      ROUTINES.slice(0, 1 + (place % 3)).map((title, week) => {
-        const start = -210 - week * 7 * 24 - place
-        const deadline = week ? start + 48 : 72
-        return {
-          ...taskOf(school, sender, start, deadline),
-          title,
-          content: '完成练习册的对应内容，拍照上传。',
-        }
+      ROUTINES[list(sender.subject_ids)[0]].slice(0, 1 + (place % 3)).map(([title, content], week) => {
+        const start = -20 - week * 7 * 24 - place
+        return { ...taskOf(school, sender, start, start + 68, place), title, content }
       }),
     )
     .filter(({ classids }) => classids)
@@ -185,15 +212,33 @@ function pastTasks(school: School, teacher: Member): Task[] {
   const past = school.semesters.filter(
     ({ school_id, endtime }) => school_id === SCHOOL_ID && endtime + DAY < now,
   )
-  return past.map(({ endtime }) => {
+  return past.map(({ endtime }, place) => {
     const start = Math.floor((endtime - 40 * DAY - now) / HOUR)
     return {
-      ...taskOf(school, teacher, start, start + 48),
+      ...taskOf(school, teacher, start, start + 48, place),
       title: '期末复习',
       content: '整理本学期的古诗文。',
       status: FINISHED,
     }
   })
+}
+
+const isMarked = (school: School, task: Task) =>
+  task.status === FINISHED || task.endtime < school.clock.now() - DAY
+
+/** What the classes have handed in. With each `turn` others are behind, so that no two tasks look the same. */
+function worksOf(school: School, task: Task, own: State, turn: number): Submission[] {
+  if (task.starttime > school.clock.now()) return []
+  const student = named(school, 'student')
+  const states = isMarked(school, task) ? MARKED : RUNNING
+  const stateOf = (place: number): State =>
+    (place + 1) % (3 + (turn % 3)) ? states[place % states.length] : 'unread'
+  return classesOfTask(school, task).flatMap(({ id }) =>
+    studentsOf(school, id).flatMap((one, place) => {
+      const state = one === student ? own : stateOf(place)
+      return state === 'unread' ? [] : workOf(school, task, one, state, place)
+    }),
+  )
 }
 
 function workOf(
@@ -217,8 +262,8 @@ function workOf(
     create_time: state === 'late' ? task.endtime + HOUR : task.starttime + (20 + place * 7) * MINUTE,
   }
   if (state === 'opened') return work
-  const isMarked = work.status !== WORK.submitted
-  if (isMarked) work.checker = task.sender
+  const hasMarks = work.status !== WORK.submitted
+  if (hasMarks) work.checker = task.sender
   const other = { 2: `${SAMPLES.film},讲故事.mp4`, 3: VOICE, 4: `${SAMPLES.office},读书笔记.docx` }[
     task.method
   ]
@@ -227,12 +272,13 @@ function workOf(
   const page = (number: number) => ({
     name: `${id}p${number}`,
     writer: student.name,
+    subjectid: task.subjectid,
     number,
     isWide: state === 'wide',
   })
   const item = (number: number) => `${photograph(school, page(number))},第${number + 1}页`
   work.annexlist = [item(0), item(1)].join('|')
   if (state === 'corrected') work.annexlist1 = item(2)
-  if (isMarked) work.checkes = JSON.stringify([markedPhotograph(school, page(0))])
+  if (hasMarks) work.checkes = JSON.stringify([markedPhotograph(school, page(0))])
   return work
 }

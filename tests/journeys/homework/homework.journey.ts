@@ -408,6 +408,38 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   )
 })
 
+journey(
+  'an overall comment outlasts a refusal and a lost answer',
+  async ({ phone, school, anotherPhone }) => {
+    const comment = '标点写得不错，注意生字的笔顺。'
+    await comeBackAs(phone, 'teacher', LIST)
+    await tapIn(card(phone, '古诗抄写'), '已提交')
+    await phone.tap('更多')
+    await phone.tap('整体评价')
+    await phone.type('请输入整体评价', comment)
+    school.answer('POST /Course.Homework/comment', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await tapInPanel(phone, '确定')
+    await phone.sees('请稍后再试')
+
+    phone.expectTrouble(/Homework\/comment|ERR_FAILED/)
+    const loseAnswer = async (route: Route) => {
+      await route.fetch()
+      await route.abort()
+    }
+    await phone.page.route(/Homework\/comment/, loseAnswer, { times: 1 })
+    await tapInPanel(phone, '确定')
+    await phone.sees('请检查网络是否正常')
+    expect(await phone.page.getByPlaceholder('请输入整体评价').inputValue()).toBe(comment)
+    await tapInPanel(phone, '确定')
+    await card(phone, '古诗抄写').getByText('整体评价').waitFor()
+
+    const student = await anotherPhone()
+    await comeBackAs(student, 'student', LIST)
+    await tapIn(card(student, '古诗抄写'), '去提交')
+    await student.sees(comment)
+  },
+)
+
 journey('a reminder leads the student to the task', async ({ phone, anotherPhone }) => {
   const student = await anotherPhone()
   await comeBackAs(phone, 'teacher', LIST)
@@ -420,7 +452,7 @@ journey('a reminder leads the student to the task', async ({ phone, anotherPhone
   await tapInPanel(phone, '不合格')
   await tapInPanel(phone, '确定')
   await phone.seesNo('朵小红花')
-  await phone.sees('错字较多')
+  await phone.sees('错误较多')
 
   await comeBackAs(student, 'student', '/pages_mine/message')
   await student.sees('作业提醒')
