@@ -45,6 +45,7 @@ test('rules come newest first, from their bureau alone', async () => {
 })
 
 test('evidence is changed by its author, field by field, and read by the school and its bureau', async () => {
+  demo.school.evaluation.evidence = []
   const evaluate = item('公开课').id
   const form = {
     evaluate,
