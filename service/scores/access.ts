@@ -3,12 +3,13 @@ import type { Call, SchoolClass } from '../core/index.ts'
 import type { Result } from './figures.ts'
 
 const ALL_GRADES = [2, 3, 4, 15]
+const HEADMASTER = 1
 const GRADE_HEAD = 6
 
 export function readsGrade({ member }: Call, grade_id: number): boolean {
   if (!isStaff(member)) return false
   if (hasPosition(member, ...ALL_GRADES)) return true
-  return hasPosition(member, GRADE_HEAD) && list(member.grade_ids).includes(String(grade_id))
+  return hasPosition(member, HEADMASTER, GRADE_HEAD) && list(member.grade_ids).includes(String(grade_id))
 }
 
 export function readableClasses(call: Call): SchoolClass[] {

@@ -57,7 +57,7 @@ test('a parent reads the children’s rows and nobody else’s, whatever the req
 test('teachers read their classes, a grade’s head the own grades, the office all', async () => {
   const grades = async (account: string) =>
     new Set((await ask(account, 'gradeIndex')).data.rows.map(({ grade_id }: Json) => grade_id))
-  expect(await grades('office')).toEqual(new Set([4, 8, 9]))
+  for (const account of ['office', 'admin']) expect(await grades(account)).toEqual(new Set([4, 8, 9]))
   expect(await grades('colleague')).toEqual(new Set())
   const third = { classcode: classCode(11), examtime: lastExam(4).examtime }
   expect((await ask('colleague', 'classDetail', third)).status).toBe(400)

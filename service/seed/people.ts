@@ -1,6 +1,6 @@
 import { Register } from './register.ts'
 import type { Member, Name, Units } from './register.ts'
-import { BUREAU_ID, DISTRICT_ID } from './units.ts'
+import { BUREAU_ID, DISTRICT_ID, GRADES } from './units.ts'
 
 /** What the start command and the README show, all with the password below. */
 export const ACCOUNTS = [
@@ -99,6 +99,7 @@ function seedNamedStaff(register: Register) {
     gender: 2,
     depart_id: '1',
     role_id: '1,10,255',
+    grade_ids: GRADES.map(({ value }) => value).join(),
     nodes: ALL_NODES,
   })
   register.headDepartment(admin, 1)
