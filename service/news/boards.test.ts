@@ -33,9 +33,9 @@ test('each board opens to those whom it is for', async () => {
 test.each([
   [{ yearmonth: '2025-11' }, '秋季运动会圆满落幕'],
   [{ title: '读书节' }, '校园读书节活动方案'],
-  [{ typeid: 34, typegroup: 1 }, '本月行事历'],
-])('searching %o', async (params, title) =>
-  expect(await titles('Notice', 'teacher', params)).toEqual([title]),
+  [{ typeid: 34, typegroup: 1 }, '5月行事历', '4月行事历', '3月行事历', '2月行事历'],
+])('searching %o', async (params, ...found) =>
+  expect(await titles('Notice', 'teacher', params)).toEqual(found),
 )
 
 test('adding takes the node, changing the author, and readers hear of it', async () => {

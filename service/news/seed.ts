@@ -85,11 +85,6 @@ const NOTICES: Draft[] = [
 /** One about every week, counting back. */
 const OLDER_NOTICES: Omit<Draft, 'age'>[] = [
   {
-    title: '本月行事历',
-    text: '第一周集体备课，第二周教学开放日，第三周体质测试，第四周单元检测与家长会。',
-    type: '行事历',
-  },
-  {
     title: '英语周活动安排',
     text: '每天午间在报告厅举行配音和短剧展演，练习单见附件。',
     type: '校园活动',
@@ -143,6 +138,14 @@ const OLDER_NOTICES: Omit<Draft, 'age'>[] = [
   { title: '作息时间调整', text: '下午第一节课提前十分钟，放学时间不变。', open: true },
 ]
 
+/** This month's, and those of the months before. */
+const CALENDARS = [
+  '第一周集体备课，第二周教学开放日，第三周体质测试，第四周单元检测与家长会。',
+  '第一周教研组听课，第二周法治讲座，第三周作业抽查，第四周班主任例会。',
+  '第一周安全教育，第二周疏散演练，第三周视力筛查，第四周黑板报评比。',
+  '第一周核对学籍，第二周社团招新，第三周青年教师汇报课，第四周阅读分享会。',
+]
+
 const SAFETY: Draft[] = [
   {
     title: '消防疏散演练记录',
@@ -192,7 +195,7 @@ const CITY_NOTICES: (Draft & { depart: number; scope: number })[] = [
   },
   {
     title: '中小学教师职称评审材料报送要求',
-    text: '材料报送截止本月二十五日，逾期系统自动关闭，请各单位提前审核。',
+    text: '请在两周内报送材料，逾期系统自动关闭，请各单位提前审核。',
     age: 2,
     from: '人事科',
     depart: 52,
@@ -265,8 +268,8 @@ const POSTS: Draft[] = [
     picture: 'choir',
   },
   {
-    title: '把春天种进校园',
-    text: '每个班认领一棵小树苗，从今天起，浇水、量身高、写日记，一样都不能少。',
+    title: '每班认领一棵小树',
+    text: '从今天起，浇水、量身高、写日记，一样都不能少。',
     age: 5,
     picture: 'planting',
   },
@@ -325,10 +328,16 @@ export function seedNews(school: School): NewsTables {
       depart: draft.depart,
       scope: draft.scope,
     }))
-  const older = OLDER_NOTICES.map((draft, at) => ({ ...draft, age: 10 + at * 8 }))
+  const older = OLDER_NOTICES.map((draft, at) => ({ ...draft, age: 18 + at * 8 }))
+  const { year, month } = calendar(now)
+  const calendars = CALENDARS.map((text, back) => {
+    const firstDay = timeAt(year, month - back)
+    const title = `${calendar(firstDay).month}月行事历`
+    return { title, text, type: '行事历', age: (now - firstDay) / DAY }
+  })
 
   return {
-    announcements: [...NOTICES, ...older].map(writtenBy('office', 501, MENUS.notice)),
+    announcements: [...NOTICES, ...older, ...calendars].map(writtenBy('office', 501, MENUS.notice)),
     checks: CHECKS.map(writtenBy('leader', 601, MENUS.check)),
     posts: POSTS.map((draft) => ({ ...draft, open: true })).map(writtenBy('teacher', 801)),
     safety: SAFETY.map(writtenBy('admin', 901, MENUS.safety)),

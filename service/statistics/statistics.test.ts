@@ -26,7 +26,7 @@ test.each([
 test.each([
   ['2026-05-20 00:00', '2026-05-20 23:59', { notice: 0, check: 1, circle: 1 }],
   ['2026-05-18 00:00', '2026-05-19 00:00', { notice: 2, check: 0, safety: 1 }],
-  ['2026-05-10 00:00', '2026-05-10 23:59', { notice: 0, schedule: 1 }],
+  ['2026-05-01 00:00', '2026-05-01 23:59', { notice: 0, schedule: 1 }],
 ])('news from %s to %s', async (time_start, time_end, counts) => {
   expect(await count('/Electronic.Notice/stat', { time_start, time_end })).toMatchObject(counts)
 })
