@@ -21,3 +21,16 @@ test('a work log counts in each stage of its grades', () => {
   expect(figures.dataArr.map(({ name, value }) => name + value)).toEqual(['小学6', '初中2', '其它1'])
   expect(rank(figures, figures.dataArr[1], '', 10)).toMatchObject([rows[0]])
 })
+
+test('somebody who reported several repairs ranks once', () => {
+  const rows = [
+    { type: 0, memid: 7, memname: '甲', total: 1 },
+    { type: 1, memid: 9, memname: '乙', total: 2 },
+    { type: 1, memid: 7, memname: '甲', total: 2 },
+  ]
+  const repairs = TABS.find(({ name }) => name === '报修服务')!.read(rows as never, 0)
+  expect(rank(repairs, undefined, '', 10).map(({ memname, total }) => memname! + total)).toEqual([
+    '甲3',
+    '乙2',
+  ])
+})

@@ -22,10 +22,4 @@ const classnoticeStat: StatTab = {
   read: (rows: StatRow[]) => ({ ...tally(NOTICE_TYPES, rows, has('type')), mergeBy: 'memcode' }),
 }
 
-/** This screen lists the services' rows as they come. */
-const unmerged = (tab: StatTab): StatTab => ({
-  ...tab,
-  read: (data, optIndex) => ({ ...tab.read(data, optIndex), mergeBy: undefined }),
-})
-
-export const TABS = [jobStat, classnoticeStat, ...[repairStat, suggestStat, enrollStat].map(unmerged)]
+export const TABS = [jobStat, classnoticeStat, repairStat, suggestStat, enrollStat]
