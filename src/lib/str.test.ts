@@ -144,6 +144,12 @@ it('filters blocked words in any case, after the extra ones', () => {
     '',
     '作业--',
   ])
+  const notice = '早操后在操场集合，不要死记硬背'
+  expect([str.filter(notice), str.filter('去死，操！'), str.filter(notice, '操场')]).toEqual([
+    notice,
+    '去，！',
+    '早操后在集合，不要死记硬背',
+  ])
 })
 
 it('counts, cuts and reads pieces of texts', () => {

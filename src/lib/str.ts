@@ -74,11 +74,18 @@ const BLOCKED_WORDS = [
   '@',
 ]
 
+/** Everyday words with a blocked character in them: playground, gymnastics, to operate, to learn by rote ... */
+const HARMLESS = '[体早晨间播健做出会情节]操|操[场作心练行办控纵守劳持]|死[记角机板亡海结锁]|生死'
+
 /** Replaces every blocked word, in any letter case. */
 export function filter(text: unknown, words: string | string[] = '', replacement = ''): string {
-  return [...split(words).filter(Boolean), ...BLOCKED_WORDS].reduce(
-    (rest, word) => rest.replace(new RegExp(encodeReg(word), 'gi'), () => toText(replacement)),
-    toText(text),
+  const by = toText(replacement)
+  const rest = split(words)
+    .filter(Boolean)
+    .reduce((rest, word) => rest.replace(new RegExp(encodeReg(word), 'gi'), () => by), toText(text))
+  return BLOCKED_WORDS.reduce(
+    (rest, word) => rest.replace(new RegExp(`(${HARMLESS})|${word}`, 'gi'), (_, kept?: string) => kept ?? by),
+    rest,
   )
 }
 

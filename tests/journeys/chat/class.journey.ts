@@ -19,11 +19,13 @@ journey(
     await student.tap(homeClass(school).username)
     await student.sees('明天九点到校')
     await student.sees('当前通知全部确认后，显示完整聊天记录')
-    await say(student, '收到')
+    await say(student, '收到，我会带好水杯')
     await student.sees('有通知未确认')
     await student.tap('通知一键确认')
     await student.tap('确定')
     await student.seesNo('当前通知全部确认后')
+    await student.tap('发送')
+    await phone.sees('收到，我会带好水杯')
 
     await phone.page
       .getByRole('button', { name: /\(1\/\d+\) 通知/ })

@@ -44,10 +44,11 @@ export const chatSendMixin = defineComponent({
       const { thread } = this
       const text = cleanText(thread.content)
       if (!text) return
+      const isUnsigned = thread.to.type === 'group' && whole(findEntry(thread.to.id)?.notice) > 0
+      // The text stays: such a word may stand in a long message.
+      if (isUnsigned && isReceipt(text)) return this.$fn.toast('有通知未确认')
       thread.content = ''
       this.popInput = false
-      const isUnsigned = thread.to.type === 'group' && whole(findEntry(thread.to.id)?.notice) > 0
-      if (isUnsigned && isReceipt(text)) return this.$fn.toast('有通知未确认')
       const copied = this.copies.find(({ cid }) => !cid)
       const { content, msg } = textMessage(text, thread.draweritemflag, copied)
       if (!thread.drawerlock) thread.setMode('')
