@@ -11,6 +11,8 @@ const DRAFTS: [enteredBy: string, name: string, idcard: string, Partial<Applicat
   ['admin', '贺景行', '340503201402030057'],
   ['teacher', '孟书瑶', '340503201309210061', { status: STATUS.paid, kind: 2, grade_id: 9 }],
   ['teacher', '戴云帆', '34050320140716007X', { is_show: 0 }],
+  ['office', '秦书宁', '340503201405120081'],
+  ['gate', '田子墨', '340503201408090094', { type: 2 }],
 ]
 
 function seedApplications(school: School): Application[] {

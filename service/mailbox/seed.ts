@@ -34,6 +34,20 @@ const DRAFTS: Draft[] = [
     content: '<p>不少学生想在午休时看书，希望图书馆中午也开放。</p>',
   },
   {
+    by: 'gate',
+    hoursAgo: 31,
+    type: 1,
+    title: '门岗添一台测温仪',
+    content: '<p>早高峰只有一台测温仪，学生在校门口排队。</p>',
+  },
+  {
+    by: 'leader',
+    hoursAgo: 46,
+    type: 1,
+    title: '教研组会议改到周三',
+    content: '<p>周二与社团活动冲突，数学组的老师常常缺席。</p>',
+  },
+  {
     by: 'parent',
     hoursAgo: 52,
     type: 4,

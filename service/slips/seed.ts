@@ -1,4 +1,4 @@
-import { calendar, dateText, DAY, HOUR, named, nextId, timeAt } from '../core/index.ts'
+import { calendar, dateText, DAY, HOUR, named, nextId, SCHOOL_ID, staffOf, timeAt } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { STATUS } from './tables.ts'
 import type { Absence, Payslip, SlipTables } from './tables.ts'
@@ -32,9 +32,10 @@ function mondayFrom(time: number): number {
 export function seedSlips(school: School): SlipTables {
   const { year, month } = calendar(school.clock.now())
   const firstOf = (monthsAgo: number) => timeAt(year, month - monthsAgo)
+  const teacher = named(school, 'teacher').uniquecode
   const slip = (monthsAgo: number, status: number) => ({
     id: nextId(school),
-    memcode: named(school, 'teacher').uniquecode,
+    memcode: teacher,
     yearmonth: dateText(firstOf(monthsAgo)).slice(0, 7),
     status,
   })
@@ -67,6 +68,16 @@ export function seedSlips(school: School): SlipTables {
       approver,
     }
   }
+  const colleagues = staffOf(school, SCHOOL_ID).filter(({ uniquecode }) => uniquecode !== teacher)
+  const usual = colleagues.flatMap(({ uniquecode: memcode, mem_id, role_id }) => {
+    const merit = 1800 + ((mem_id * 37) % 700)
+    const head = role_id.split(',').includes('5') ? PAY.detail.head : 0
+    const detail = { post: PAY.detail.post, grade: PAY.detail.grade, merit, ...(head && { head }) }
+    return [STATUS.pending, STATUS.confirmed, STATUS.confirmed].map((status, at) => ({
+      payslip: payslip(at + 1, status, { memcode, detail }),
+      attendance: { ...attendance(at + 1, status, []), memcode },
+    }))
+  })
   return {
     payslips: [
       payslip(1, STATUS.pending, {
@@ -77,6 +88,7 @@ export function seedSlips(school: School): SlipTables {
       }),
       payslip(2, STATUS.confirmed),
       payslip(3, STATUS.disputed),
+      ...usual.map((month) => month.payslip),
     ],
     attendance: [
       attendance(1, STATUS.pending, [
@@ -85,6 +97,7 @@ export function seedSlips(school: School): SlipTables {
       ]),
       attendance(2, STATUS.confirmed, []),
       attendance(3, STATUS.disputed, [absence(3, 14, '病假', '', 9)]),
+      ...usual.map((month) => month.attendance),
     ],
   }
 }

@@ -7,7 +7,7 @@ test.each(['Salary', 'Attendance'])(
   'a slip of %s goes to its owner alone and is confirmed once',
   async (kind) => {
     const path = `/Electronic.${kind}`
-    const [owner, other] = [demo.as('teacher'), demo.as('admin')]
+    const [owner, other] = [demo.as('teacher'), demo.as('bureau')]
     const { data } = await owner.get(`${path}/index`)
     expect(data).toMatchObject({ total: 3, attendance: 1, salary: 1 })
     const { id, memcode } = data.rows[0]
@@ -30,5 +30,5 @@ test('the days of the census have their leave, for the owner only', async () => 
   expect((await demo.as('teacher').get('/Electronic.Attendance/leave', query)).data).toMatchObject([
     { back_time: '' },
   ])
-  expect((await demo.as('admin').get('/Electronic.Attendance/leave', query)).data).toEqual([])
+  expect((await demo.as('bureau').get('/Electronic.Attendance/leave', query)).data).toEqual([])
 })

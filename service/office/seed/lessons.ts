@@ -12,12 +12,12 @@ type Draft = [Plan, type: string, groups: string, describtion: string, Partial<R
 export function seedLessons(school: School) {
   const now = school.clock.now()
   const plan = (account: string, daysAgo: number, type: number, titlename: string, lesson?: number): Plan => {
-    const { mem_id, subject_ids } = named(school, account)
+    const { mem_id, grade_ids, subject_ids } = named(school, account)
     const update_time = now - daysAgo * DAY - HOUR
     const book = {
       ...termAt(daysAgo > 300 ? update_time : now),
-      grade_id: 8,
-      subject_id: Number(subject_ids),
+      grade_id: Number(grade_ids) || 8,
+      subject_id: Number(subject_ids) || 1,
     }
     const chapter = lesson === undefined ? undefined : chaptersOf(book)[lesson]
     const title_id = type === 1 ? chapter?.title_id : chapter?.module_id
@@ -40,6 +40,9 @@ export function seedLessons(school: School) {
     plan('teacher', 45, 3, '月考作文讲评'),
     // A type that is no longer offered.
     { ...plan('teacher', 370, 6, '暑期阅读指导'), type: 9 },
+    plan('leader', 2, 1, '例题与变式', 1),
+    plan('leader', 18, 4, '期中试卷讲评'),
+    plan('admin', 5, 6, '国旗下的一课'),
   ]
   const resources = drafts(plans).map(([chapter, type, res_group, describtion, fields], index): Resource => {
     const { mem_id, title_id, year, semester, grade_id, subject_id } = chapter

@@ -33,13 +33,19 @@ it.each([
   ['a parent without a child', leave, visitor({ role: 'parent' }), '没有孩子'],
   ['a child that waits', homework, visitor({ role: 'parent', child: waiting }), '孩子等待审核'],
   ['a child without a class', homework, visitor({ role: 'parent', child: { fromid: 'stu1' } }), '没有班级'],
-  ['several positions are none of those that oversee', homework, visitor(), '没有班级'],
   [
     'the office sees the figures',
     homework,
     visitor({ userInfo: { role_id: '2' } }),
     { url: '/pages_index/homework/stat' },
   ],
+  [
+    'so does a head with several positions',
+    homework,
+    visitor({ userInfo: { role_id: '1,15' } }),
+    { url: '/pages_index/homework/stat' },
+  ],
+  ['other positions don’t', homework, visitor({ userInfo: { role_id: '5,25' } }), '没有班级'],
 ])('%s', (_, module, person, way) => {
   if (typeof way === 'string') expect(wayTo(module, person)).toBe(way)
   else expect(wayTo(module, person)).toMatchObject(way)

@@ -1,4 +1,5 @@
 import { child as pick } from '@/lib/rows'
+import { split } from '@/lib/text'
 import { empty } from '@/lib/utils'
 import type { UserInfo } from '@/store'
 import { PENDING, type ChildEntry, type OwnClass } from '@/app/user-contact'
@@ -65,5 +66,6 @@ export function wayTo({ route: url }: Module, visitor: Visitor): Way | string {
   if (!empty(classes)) return { url }
   if (role !== 'teach') return missingClass(visitor)
   if (url === LEAVE) return { url }
-  return OVERSEERS.includes(Number(userInfo.role_id)) ? { url: HOMEWORK_FIGURES } : missingClass(visitor)
+  const oversees = split(userInfo.role_id).some((position) => OVERSEERS.includes(Number(position)))
+  return oversees ? { url: HOMEWORK_FIGURES } : missingClass(visitor)
 }
