@@ -109,7 +109,7 @@ export class Register {
       nick: uniquecode,
       mobile: kind === 'stu' ? '' : String(MOBILE_BASE + mem_id - FIRST_ID),
       avatar,
-      background: kind === 'stu' ? avatar : '',
+      background: kind === 'par' ? '' : avatar,
       school_id,
       schoolcode: unit?.uniquecode ?? '',
       depart_id: '',

@@ -19,7 +19,9 @@ export function openChat(
     return false
   }
   $uStore('vuex_chat.to', target)
-  page.go(CHAT_PAGE, { ...options, query: { ...options.query, username: target.username } })
+  // The query outlasts a reload, the store's record doesn't.
+  const { id, username } = target
+  page.go(CHAT_PAGE, { ...options, query: { ...options.query, id, username } })
   return true
 }
 

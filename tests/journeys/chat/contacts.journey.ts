@@ -124,6 +124,9 @@ journey(
     await phone.tap('确认转发')
     await phone.tap('确定')
     await phone.sees('转发完成')
+    await confirmed(phone)
+    await phone.page.reload()
+    await phone.sees('今天的作文写得很认真')
     for (const below of ['所属单位', '群聊名称']) {
       await phone.back()
       await phone.sees(below)

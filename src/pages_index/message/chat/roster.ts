@@ -63,7 +63,8 @@ export class Roster {
     this.readMem = isFamilyView
       ? others.filter(({ fromid, family }) => isStaff(fromid) || family.includes(own))
       : this.groupMem
-    this.getReadTotal = to.type === 'group' ? others.length : 1
+    // Those on the list, or an own message would never count as read by all.
+    this.getReadTotal = to.type === 'group' ? this.readMem.length : 1
     this.getNoticeTotal = isFamilyView ? whole(group.stunum) : this.groupMem.length
   }
 

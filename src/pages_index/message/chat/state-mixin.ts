@@ -23,9 +23,11 @@ const NOBODY: ChatTarget = { id: '', type: 'friend', username: '', avatar: '' }
 /** The conversations of a chat page: which one is shown, its history and filter, and the ways out. */
 export const chatStateMixin = defineComponent({
   data() {
+    const { options } = this.$page
     const { to = {} } = state.vuex_chat
+    const partner = !options.id || options.id === to.id ? to : options
     return {
-      thread: new Thread(this.$app, chatTarget(to, state.vuex_group) || NOBODY),
+      thread: new Thread(this.$app, chatTarget(partner, state.vuex_group) || NOBODY),
       /** The private chat while its group is shown, or the group while the private chat is. */
       toArr: undefined as Thread | undefined,
       chattitle: '',
@@ -115,7 +117,7 @@ export const chatStateMixin = defineComponent({
   onLoad({ username = '', group }) {
     this.chattitle = username
     this.groupFlag = !empty(group)
-    if (!this.thread.to.id || empty(this.vuex_chat.mine)) {
+    if (!this.thread.to.id || !this.isLogin) {
       this.$fn.toast('没有聊天对象')
       return this.go('back')
     }

@@ -121,7 +121,8 @@ test('a guardian reads and signs for the child', () => {
   const roster = new Roster('usr1', CLASS, { teleList })
   const readeres = roster.getReaderes({ stu1: 100, par1: 120, stu2: 99, usr2: 130 })
   expect(readeres).toEqual({ stu1: 120, stu2: 99 })
-  expect(roster.getReadnums(readeres, toItem(row('120'), 'cls1'))).toBe(1)
+  const readnums = ['120', '99'].map((cid) => roster.getReadnums(readeres, toItem(row(cid), 'cls1')))
+  expect([readnums, roster.getReadTotal]).toEqual([[1, 2], 2])
   expect(roster.getReadernums(toItem(row(1, { send: 'usr1', reader: 'par1,stu1,usr2' }), 'cls1'))).toBe(1)
 })
 

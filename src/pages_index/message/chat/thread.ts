@@ -69,8 +69,15 @@ export class Thread {
   }
 
   get mine(): ChatIdentity {
-    const { mine } = state.vuex_chat
     const user = state.vuex_user.userInfo ?? {}
+    // After a reload the identity comes a moment later than the page.
+    const mine = {
+      id: ownCode(),
+      username: user.name,
+      avatar: user.avatar,
+      mine: true,
+      ...state.vuex_chat.mine,
+    }
     return {
       ...mine,
       username: speakerName(toText(mine.username), user, this.to.id, state.vuex_contact.stumem),
