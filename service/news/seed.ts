@@ -227,6 +227,24 @@ const CITY_NOTICES: (Draft & { depart: number; scope: number })[] = [
   },
 ]
 
+/** Each remaining department has written to its colleagues. */
+const IN_HOUSE: [depart: number, from: string, title: string, text: string][] = [
+  [55, '职成教育科', '职业学校技能比赛报名汇总', '共十二个项目、八十六名选手，名单已交赛务组。'],
+  [56, '学前教育科', '幼儿园年检材料收齐情况', '还差两所，请联系人本周内补齐。'],
+  [57, '督导室', '督导进校分组名单', '分四组进行，每组由一名责任督学带队。'],
+  [58, '安全科', '校车路线备案更新', '新增两条路线，站点图已发给交管部门。'],
+  [59, '体卫艺科', '体育器材需求征集', '请按学校汇总数量和规格，统一采购。'],
+  [60, '教研室', '教研员联系学校名单', '每人联系三所学校，每月进校不少于两次。'],
+  [61, '招生办', '招生计划测算安排', '请提供各校学位数和在建校舍的完工时间。'],
+  [62, '电教中心', '视频会议室使用说明', '请提前一天预约，开会前半小时调试设备。'],
+  [63, '审计科', '学校财务审计安排', '先自查后抽查，抽查五所学校。'],
+  [64, '法规科', '合同审核提醒', '金额超过五万元的合同，签订前须送审。'],
+  [65, '党建办', '支部学习计划', '每月集中学习一次，书面笔记由支部留存。'],
+  [66, '工会', '职工健步走报名', '周六上午八点在滨河公园集合，家属可以参加。'],
+  [67, '资助中心', '资助名单复核情况', '名单已与民政部门核对，公示期五个工作日。'],
+  [68, '信访室', '来信办理情况', '收到来信十九件，办结十七件，两件正在核实。'],
+]
+
 const DISTRICT_NOTICES: typeof CITY_NOTICES = [
   {
     title: '临溪区小学生足球联赛报名开始',
@@ -336,11 +354,20 @@ export function seedNews(school: School): NewsTables {
     return { title, text, type: '行事历', age: (now - firstDay) / DAY }
   })
 
+  const inHouse = IN_HOUSE.map(([depart, from, title, text], at) => ({
+    ...{ depart, from, title, text },
+    age: 14 + at * 3,
+    scope: 0,
+  }))
+
   return {
     announcements: [...NOTICES, ...older, ...calendars].map(writtenBy('office', 501, MENUS.notice)),
     checks: CHECKS.map(writtenBy('leader', 601, MENUS.check)),
     posts: POSTS.map((draft) => ({ ...draft, open: true })).map(writtenBy('teacher', 801)),
     safety: SAFETY.map(writtenBy('admin', 901, MENUS.safety)),
-    bureauNotices: [...ofBureau('bureau', 701, CITY_NOTICES), ...ofBureau('bureau2', 751, DISTRICT_NOTICES)],
+    bureauNotices: [
+      ...ofBureau('bureau', 701, [...CITY_NOTICES, ...inHouse]),
+      ...ofBureau('bureau2', 751, DISTRICT_NOTICES),
+    ],
   }
 }

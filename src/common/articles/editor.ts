@@ -13,7 +13,7 @@ import { succeeded, type Reply } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
-import { state, type Open } from '@/store'
+import { state, type Loose, type Open } from '@/store'
 import { getAttachData, getAttachList } from '../attachments'
 import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
@@ -23,7 +23,7 @@ import type { Article } from './article'
 import { differs, dropDraft, keepDraft, keptDraft } from './draft'
 
 /** What is chosen beside title and content. */
-type Choices = { type_id?: number; upfrom?: number; scope?: number }
+type Choices = { type_id?: number; upfrom?: number; scope?: number; year?: string; semester?: Loose }
 
 export interface ArticleKind {
   send(action: 'view' | 'add' | 'update' | 'delete', params: object): Promise<Reply<unknown>>

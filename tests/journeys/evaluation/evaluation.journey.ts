@@ -123,7 +123,7 @@ journey('the bureau reads a lesson plan from its menu, and how many handed a tas
 
 journey(
   'evidence of a divided supervision project survives a bad year and a lost network',
-  async ({ phone }) => {
+  async ({ phone, school }) => {
     await openProject(phone, 'teacher', '体育健康')
     await phone.sees('学生体质健康测试情况')
     await phone.tap('添加材料')
@@ -144,6 +144,12 @@ journey(
     await card(phone, '大课间跑操记录').waitFor()
     await card(phone, '大课间跑操记录').click()
     await phone.sees('全校参与，每天三十分钟。')
+    await phone.tap('修改')
+    await phone.tap('下学期')
+    await phone.tap('提交')
+    await phone.sees('修改成功')
+    expect(school.school.evaluation.evidence[0]).toMatchObject({ title: '大课间跑操记录', year, semester: 1 })
+    await card(phone, '大课间跑操记录').click()
     await phone.tap('删除')
     await phone.tap('确定')
     await phone.sees('学生体质健康测试情况')
