@@ -10,7 +10,7 @@ const FEVER_LEAVE = 2
 const PENDING: Record<string, Draft[]> = {
   teacher: [
     ['请假待审批', '陆子墨的家长为孩子申请事假：到口腔医院复诊。', '/pages_index/leave/approval'],
-    ['任务提醒', '“期中复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
+    ['任务提醒', '“阶段复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
   ],
   parent: [
     [
@@ -41,13 +41,13 @@ const PENDING: Record<string, Draft[]> = {
     ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
     ['来访待审批', '家长陆嘉树预约今天16:30到校，与班主任面谈。', '/pages_work/visitor/visitor'],
     ['家校信箱', '有家长来信：建议放学时在东门增加一名值守老师。', '/pages_work/mailbox/mailbox'],
-    ['任务提醒', '“寒假值班安排”还没有发布。', '/pages_teach/task/index'],
+    ['任务提醒', '“假期值班安排”还没有发布。', '/pages_teach/task/index'],
     ['报修待处理', '教学楼三层的饮水机漏水，已放置防滑提示牌。', '/pages_work/repair/repair'],
     ['校务清单', '“开学安全大检查”还有3项没有完成。', '/pages_teach/tasklist/tasklist'],
     ['', '本周五下午4点召开行政会议，请各科室准备汇报材料。'],
     ['来访待审批', '供餐公司两人预约明天9:00到食堂，检查留样柜。', '/pages_work/visitor/visitor'],
     ['请假待审批', '林晓琳申请公出：参加全市语文教学观摩。', '/pages_index/leave/approval'],
-    ['任务提醒', '“秋季运动会筹备”的分工还没有确认。', '/pages_teach/task/index'],
+    ['任务提醒', '“校运动会筹备”的分工还没有确认。', '/pages_teach/task/index'],
     ['家校信箱', '有家长来信：感谢门卫田师傅帮孩子找回了书包。', '/pages_work/mailbox/mailbox'],
     ['报修待处理', '操场南侧的一盏路灯不亮，影响晚间训练。', '/pages_work/repair/repair'],
     ['打卡提醒', '昨天有2位老师没有下班打卡记录。', '/pages_work/clock/index'],

@@ -4,8 +4,10 @@ import { electronicClassNotice } from './class-notices.ts'
 import { electronicJob } from './jobs.ts'
 import { coursePlan } from './plans.ts'
 import { coursePlanRes } from './resources.ts'
+import { cityOffice, districtOffice } from './seed/bureau-tasks.ts'
 import { seedLessons } from './seed/lessons.ts'
 import { withRoutine } from './seed/routine.ts'
+import { schoolOffice } from './seed/school-tasks.ts'
 import { seedTasks } from './seed/tasks.ts'
 import { seedTopics } from './seed/topics.ts'
 import { seedChecklist, seedClassNotices, seedJobs } from './seed/writings.ts'
@@ -19,7 +21,7 @@ import { courseToday } from './topics.ts'
 export const office: Subject<OfficeTables> = {
   seed: (school) =>
     withRoutine(school, {
-      ...seedTasks(school),
+      ...seedTasks(school, [schoolOffice, cityOffice, districtOffice]),
       ...seedLessons(school),
       checklist: seedChecklist(school),
       jobs: seedJobs(school),

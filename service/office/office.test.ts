@@ -38,14 +38,30 @@ it('a task goes down two levels, and each step belongs to one person', async () 
 })
 
 it('a draft stays with its publisher, and only typical work is open to other receivers', async () => {
-  expect(await board('office', { title: '寒假值班' })).toEqual([])
-  const [{ children }] = await board('teacher', { title: '秋季运动会' })
+  expect(await board('office', { title: '假期值班' })).toEqual([])
+  const [{ children }] = await board('teacher', { title: '校运动会' })
   expect(children.filter(({ note }: Json) => note)).toEqual([])
-  const [review] = await board('teacher', { title: '期中复习' })
+  const [review] = await board('teacher', { title: '阶段复习' })
   const { data } = await step('teacher', 'downloadTask', {
     id: review.children.find(({ share }: Json) => share).id,
   })
   expect(demo.school.files.read(data)?.subarray(0, 2).toString()).toBe('PK')
+})
+
+it('a bureau’s task goes through a school’s head to the school’s own staff', async () => {
+  const [row] = await board('admin', { title: '阅读素养监测' })
+  const own = row.children.find(({ taskself }: Json) => taskself)
+  expect(own.taskman).toBe('青禾实验学校 沈静怡')
+  expect(await board('leader', { title: '阅读素养监测' })).toEqual([])
+  expect((await step('leader', 'confirmTask', { id: own.id })).msg).toBe('任务不存在')
+
+  const times = ['2026-12-29 08:00', '2026-12-31 18:00']
+  const given = { ...order('leader'), id: own.id, multiArr: [[0, '', '', ...times, '']] }
+  expect((await step('admin', 'distribute', given)).msg).toBe('发布成功')
+  const [{ children }] = await board('leader', { id: own.id })
+  await step('leader', 'uploadTask', { id: children[0].id, note: '两个班已确定', flag: 1 })
+  await step('admin', 'uploadTask', { id: own.id, note: '监测班级已确定', flag: 1 })
+  expect(await board('bureau', { id: own.id })).toMatchObject([{ taskupload: 1 }])
 })
 
 it('the week of New Year is one log under both its numbers', async () => {

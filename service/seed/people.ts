@@ -17,9 +17,10 @@ export const ACCOUNTS = [
 export const PASSWORD = 'torvane2026'
 
 const WRITE_JOBS = 'electronic.job/add'
+const PUBLISH_TASKS = 'electronic.task/add'
 const ALL_NODES = [
   WRITE_JOBS,
-  'electronic.task/add',
+  PUBLISH_TASKS,
   'electronic.notice/add',
   'electronic.check/add',
   'electronic.circle/add',
@@ -113,6 +114,8 @@ function seedNamedStaff(register: Register) {
     level: 1,
     depart_id: '51',
     role_id: '1,255',
+    role_name: '局长',
+    nodes: [PUBLISH_TASKS],
   })
   register.headDepartment(bureau, 51)
 
@@ -125,6 +128,8 @@ function seedNamedStaff(register: Register) {
     level: 2,
     depart_id: '81',
     role_id: '1,255',
+    role_name: '局长',
+    nodes: [PUBLISH_TASKS],
   })
   register.headDepartment(district, 81)
 }

@@ -1,8 +1,9 @@
-import { DAY, HOUR, named, nextId, SAMPLES, scene, SCHOOL_ID, startOfDay, termAt } from '../../core/index.ts'
+import { DAY, named, nextId, SAMPLES, scene, SCHOOL_ID, startOfDay, termAt } from '../../core/index.ts'
 import type { School } from '../../core/index.ts'
 import { planFields } from '../plans.ts'
 import type { Plan, Resource } from '../tables.ts'
 import { chaptersOf } from '../textbooks.ts'
+import { pastHour } from './dates.ts'
 import { paragraphs } from './html.ts'
 
 const NO_CONTENT = { doc: '', image: '', audio: '', video: '', file: '', web: '' }
@@ -13,7 +14,7 @@ export function seedLessons(school: School) {
   const now = school.clock.now()
   const plan = (account: string, daysAgo: number, type: number, titlename: string, lesson?: number): Plan => {
     const { mem_id, grade_ids, subject_ids } = named(school, account)
-    const update_time = now - daysAgo * DAY - HOUR
+    const update_time = pastHour(now, daysAgo + 1, 15 + (daysAgo % 7) / 3)
     const book = {
       ...termAt(daysAgo > 300 ? update_time : now),
       grade_id: Number(grade_ids) || 8,
@@ -50,8 +51,8 @@ export function seedLessons(school: School) {
       ...{ id: nextId(school), school_id: SCHOOL_ID, plan_id: chapter.id, mem_id, title_id, year, semester },
       ...{ type, res_group, reskey: Number(res_group.at(-1)), describtion, fliped: 0, looks: 0 },
       ...{ grade_id, subject_id, gradeids: String(grade_id), classids: '' },
-      starttime: startOfDay(chapter.update_time),
-      endtime: startOfDay(chapter.update_time) + 6 * DAY,
+      starttime: startOfDay(chapter.update_time) + DAY,
+      endtime: startOfDay(chapter.update_time) + 7 * DAY,
       create_time: chapter.update_time - index * 60,
       ...NO_CONTENT,
       ...fields,

@@ -2,7 +2,6 @@
 import {
   currentSemester,
   DAY,
-  HOUR,
   list,
   nextId,
   SCHOOL_ID,
@@ -14,6 +13,7 @@ import type { Member, School } from '../../core/index.ts'
 import { blankWeek } from '../jobs.ts'
 import { planFields } from '../plans.ts'
 import type { ClassNotice, Job, OfficeTables, Plan, Resource } from '../tables.ts'
+import { pastHour } from './dates.ts'
 import { paragraphs } from './html.ts'
 
 const TEACHER = 7
@@ -29,7 +29,8 @@ const LESSONS = ['课前自学单', '课堂练习', '课后巩固', '错题讲�
 
 /** So many days ago, but not before the semester began. */
 function daysAgo(school: School, days: number): number {
-  return Math.max(school.clock.now() - days * DAY - HOUR, currentSemester(school, SCHOOL_ID)?.starttime ?? 0)
+  const time = pastHour(school.clock.now(), days, 16 + (days % 5) / 4)
+  return Math.max(time, currentSemester(school, SCHOOL_ID)?.starttime ?? 0)
 }
 
 function logsOf(school: School, teacher: Member, place: number): Job[] {

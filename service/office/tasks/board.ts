@@ -12,6 +12,7 @@ import {
   isReceiver,
   isSent,
   liveChildren,
+  nameFor,
   parentOf,
   receiverOf,
   STATUS,
@@ -68,8 +69,7 @@ export const taskBoard: Family = {
 
 /** The viewer's rows, newest first. A receiver's tab follows their own assignment, a publisher's the task. */
 function boardOf(call: Call) {
-  const { school, member } = call
-  return ofMySchool(school.office.tasks, member)
+  return call.school.office.tasks
     .filter(({ delete_time }) => !delete_time)
     .flatMap((own) => {
       const top = rowFor(call, own)
@@ -100,12 +100,13 @@ function rowView(call: Call, top: Task): TaskView {
 
 function recordView(call: Call, task: Task) {
   const children = liveChildren(call.school, task)
+  const receiver = receiverOf(call.school, task)
   const count = (wanted: number) => children.filter(({ status }) => status === wanted).length
   return {
     ...task,
     ...(!maySeeWork(call, task) && WITHHELD),
-    taskman: receiverOf(call.school, task)?.name ?? '',
-    taskself: Number(isReceiver(call, task)),
+    taskman: receiver ? nameFor(call.school, task.school_id, receiver) : '',
+    taskself: Number(receiver === call.member),
     pushtask: Number(isGiver(call, task)),
     pusherself: Number(task.publisher === call.member.uniquecode),
     pushing: Number(isSent(task)),

@@ -11,9 +11,21 @@ import {
 } from '../../core/index.ts'
 import type { Call, Family, Member } from '../../core/index.ts'
 import { requireStaff } from '../checks.ts'
+import { nameFor } from './tree.ts'
+
+const HEAD_OF_UNIT = 1
 
 export function requirePublisher(member: Member) {
   if (!member.nodes.includes('electronic.task/add')) refuse('没有发布任务的权限')
+}
+
+/** The unit's staff; a bureau also gives tasks to the heads of the schools and bureaus right below it. */
+function candidatesFor({ school, member }: Call): Member[] {
+  const below = [...school.bureaus, ...school.schools].filter(({ bureau }) => bureau === member.school_id)
+  return [
+    ...staffOf(school, member.school_id),
+    ...below.flatMap(({ id }) => staffOf(school, id, HEAD_OF_UNIT)),
+  ]
 }
 
 export const activeManagers = ({ school, member }: Call) =>
@@ -27,30 +39,38 @@ function managerToChange(call: Call) {
 export const taskManagers: Family = {
   'GET /Electronic.Task/indexMan': (call) => {
     requireStaff(call.member)
-    return activeManagers(call).flatMap(({ id, uniquecode, name }) => {
+    return activeManagers(call).flatMap(({ id, uniquecode, name, school_id }) => {
       const person = memberOf(call.school, uniquecode)
       if (!person) return []
-      return { id, uniquecode, name, memname: person.name, mobile: person.mobile, role_id: person.role_name }
+      const { mobile, role_name } = person
+      return {
+        id,
+        uniquecode,
+        name,
+        memname: nameFor(call.school, school_id, person),
+        mobile,
+        role_id: role_name,
+      }
     })
   },
 
-  'GET /Electronic.Task/getManes': ({ school, member }) => {
-    requirePublisher(member)
-    return staffOf(school, member.school_id).map(({ uniquecode, name, mobile }) => ({
-      uniquecode,
-      name,
-      mobile,
-      text: `${name}(${mobile})`,
-    }))
+  'GET /Electronic.Task/getManes': (call) => {
+    requirePublisher(call.member)
+    return candidatesFor(call).map((person) => {
+      const { uniquecode, name, mobile } = person
+      const text = `${nameFor(call.school, call.member.school_id, person)}(${mobile})`
+      return { uniquecode, name, mobile, text }
+    })
   },
 
   // Somebody who was removed comes back with their former project, unless a new one is named.
-  'POST /Electronic.Task/addMan': ({ params, school, member }) => {
+  'POST /Electronic.Task/addMan': (call) => {
+    const { params, school, member } = call
     requirePublisher(member)
     const codes = list(params.uniquecode)
-    const staff = staffOf(school, member.school_id).map(({ uniquecode }) => uniquecode)
+    const candidates = candidatesFor(call).map(({ uniquecode }) => uniquecode)
     if (!codes.length) refuse('负责人不能为空')
-    if (codes.some((code) => !staff.includes(code))) refuse('负责人不是本校教职工')
+    if (codes.some((code) => !candidates.includes(code))) refuse('负责人不是本校教职工')
     const name = text(params.name).trim()
     const { taskManagers } = school.office
     for (const uniquecode of codes) {

@@ -1,5 +1,5 @@
 // A task, its assignments and their sub-assignments are rows of one table, joined by `pid`.
-import { announce, foundInMySchool, memberOf, notify } from '../../core/index.ts'
+import { announce, memberOf, notify, refuse, unitOf, whole } from '../../core/index.ts'
 import type { Call, Member, School } from '../../core/index.ts'
 
 /** `status` of a record, and (fresh, running, finished, stopped) `dstatus` of its distribution. */
@@ -70,14 +70,22 @@ export function receiverOf(school: School, { tasker }: Task): Member | undefined
   return manager && memberOf(school, manager.uniquecode)
 }
 
+/** The name that a unit knows somebody by: people of another one come with its name. */
+export function nameFor(school: School, unit: number, { school_id, name }: Member): string {
+  const other = school_id === unit ? undefined : unitOf(school, school_id)
+  return other ? `${other.name} ${name}` : name
+}
+
 export const isReceiver = ({ school, member }: Call, task: Task) => receiverOf(school, task) === member
 
 export const isGiver = ({ school, member }: Call, task: Task) =>
   parentOf(school, task)?.publisher === member.uniquecode
 
+/** A task of the member's unit, or one that a bureau brought here. */
 export function foundTask({ school, member }: Call, id: unknown): Task {
-  const alive = school.office.tasks.filter(({ delete_time }) => !delete_time)
-  return foundInMySchool(alive, id, member, '任务不存在')
+  const task = school.office.tasks.find((one) => one.id === whole(id) && !one.delete_time)
+  const isInReach = task && (task.school_id === member.school_id || peopleOf(school, task).includes(member))
+  return isInReach ? task : refuse('任务不存在')
 }
 
 /** The record with what it takes over from those above. */

@@ -9,7 +9,7 @@ const BOARD = '/pages_teach/task/index'
 journey('a file from another app is handed in with a task', async ({ phone, school }) => {
   await acceptShares(phone)
   await comeBackAs(phone, 'teacher', BOARD)
-  await phone.tap('期中复习计划')
+  await phone.tap('阶段复习计划')
   await phone.tap('(点击上传)')
   await phone.sees('上传说明')
   await shareIntoApp(phone, '50%.pdf', '%PDF-1.4')
@@ -28,9 +28,9 @@ journey('a link opens the board on the tab of its task', async ({ phone, school 
   await isOnTab(phone, '已完成')
   await phone.sees('家长开放日接待')
   await phone.page.getByRole('tab', { name: '未完成' }).click()
-  await card(phone, '秋季运动会筹备').waitFor()
+  await card(phone, '校运动会筹备').waitFor()
 
   await comeBackAs(phone, 'teacher', `${BOARD}?msgid=999999`)
   await phone.sees('任务已经删除')
-  await phone.sees('秋季运动会筹备')
+  await phone.sees('校运动会筹备')
 })

@@ -25,7 +25,7 @@ journey(
   async ({ phone: admin, anotherPhone }) => {
     const [leader, office] = [await anotherPhone(), await anotherPhone()]
     await Promise.all([comeBackAs(admin, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
-    await leader.sees('期中复习计划')
+    await leader.sees('阶段复习计划')
     await admin.tap('发布任务')
     await card(admin, '任务类型').getByPlaceholder('请输入标题').fill(TITLE)
     await chooseReceiver(admin, '教学管理')
@@ -89,7 +89,7 @@ journey('each receiver keeps a requirement of their own through a draft', async 
   await phone.seesNo('教务处排白班。')
   await phone.tap('保存草稿')
   await phone.sees('保存成功')
-  await phone.tap('寒假值班安排')
+  await phone.tap('假期值班安排')
   await phone.sees('教务处排白班。')
   await phone.sees('各处室报送值班人员名单和联系电话。')
 })
