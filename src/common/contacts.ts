@@ -9,6 +9,7 @@ import { split } from '@/lib/text'
 import { getSystem } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { state, type ContactMember } from '@/store'
+import { sameId } from './list'
 
 export const SEARCH_HINT = '搜索值班,姓名,手机号或职务'
 
@@ -20,6 +21,12 @@ const isNumber = (text: string) => !Number.isNaN(Number(text))
 
 function isNamed({ mobile, username }: ContactMember, text: string): boolean {
   return isNumber(text) ? toText(mobile) === text : toText(username).includes(text)
+}
+
+/** Somebody of the own unit, or of the schools and bureaus that work with it. */
+export function findStaff(code: unknown): ContactMember | undefined {
+  const { mems = [], leaders = [], bureauers = [] } = state.vuex_contact
+  return [...mems, ...leaders, ...bureauers].find(({ fromid }) => sameId(fromid, code))
 }
 
 /** "值班" finds who is on duty, a number the whole mobile number, any other text part of a name or a whole position. */

@@ -1,6 +1,7 @@
 /** What the pages of a conversation share: its entry in the list, its settings, and the people in it. */
 import type { App } from '@/app/app'
 import { idOf } from '@/app/contact-book'
+import { findStaff } from '@/common/contacts'
 import { dueConfig, withDue } from '@/common/kept-config'
 import { sameId } from '@/common/list'
 import { succeeded, type Reply } from '@/lib/http'
@@ -55,9 +56,7 @@ export function takeSettings(app: App, reply: Reply<Open>): void {
 /** Bureau staff talk to many schools, so a name carries its school. */
 export function withSchool(name: string, code: unknown): string {
   if (state.vuex_user.port !== 'bureau') return name
-  const { mems = [], leaders = [], bureauers = [] } = state.vuex_contact
-  const person = [...mems, ...leaders, ...bureauers].find(({ fromid }) => sameId(fromid, code))
-  const school = toText(person?.school_name)
+  const school = toText(findStaff(code)?.school_name)
   return name.includes(school) ? name : `${name}(${school})`
 }
 
