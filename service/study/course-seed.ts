@@ -1,4 +1,18 @@
-import { DAY, named, nextId, SAMPLES, scene, SCHOOL_ID, SUBJECTS, termAt } from '../core/index.ts'
+import {
+  DAY,
+  HOUR,
+  list,
+  MINUTE,
+  named,
+  nextId,
+  SAMPLES,
+  scene,
+  SCHOOL_ID,
+  staffOf,
+  startOfDay,
+  SUBJECTS,
+  termAt,
+} from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { imageOf, pastReactions } from './resources.ts'
 import type { Course, Entry } from './resources.ts'
@@ -55,14 +69,34 @@ const MODULES: [number, number, string, string][] = [
   [1, 1, '语言活动', '小兔乖乖,认识我自己'],
 ]
 
+/** The stars that earlier readers gave; the courses take turns. */
+const PAST_STARS = [
+  [5, 4, 4],
+  [5, 5, 4, 5, 4],
+  [4, 5, 4, 3],
+  [5, 5],
+]
+
 export function seedCourses(school: School): Course[] {
   school.files.put(DAMAGED, 'the upload broke off here')
   const [teacher, colleague, leader] = ['teacher', 'colleague', 'leader'].map(
     (nick) => named(school, nick).name,
   )
+  const staff = staffOf(school, SCHOOL_ID)
+  /** One of those who teach the subject, a different one for each turn. */
+  const teacherOf = (subject_id: number, turn: number) => {
+    const names = staff
+      .filter(({ subject_ids }) => list(subject_ids).includes(`${subject_id}`))
+      .map(({ name }) => name)
+    return names[turn % names.length] ?? colleague
+  }
+  const today = startOfDay(school.clock.now())
+  let turns = 0
 
   const course = (title: string, own: Partial<Course>, entries = usualEntries(title)): Course => {
-    const { subject_id = 1, create_time = school.clock.now() - 12 * DAY } = own
+    const turn = turns++
+    const afternoon = today - (3 + (turn % 10)) * DAY + (13 + (turn % 5)) * HOUR + ((turn * 17) % 60) * MINUTE
+    const { subject_id = 1, create_time = afternoon } = own
     return {
       ...{ id: nextId(school), title, plan_name: title, module_name: '四季美景', grade_id: 8, subject_id },
       ...{ school_id: SCHOOL_ID, mem_name: teacher, share: 1, good: 0, collectors: {}, create_time },
@@ -70,7 +104,7 @@ export function seedCourses(school: School): Course[] {
       year: termAt(create_time).year,
       semester: 0,
       list: entries.map((entry) => ({ ...entry, id: nextId(school) })),
-      ...pastReactions([5, 4, 4]),
+      ...pastReactions(PAST_STARS[turn % PAST_STARS.length]!),
       ...own,
     }
   }
@@ -78,7 +112,7 @@ export function seedCourses(school: School): Course[] {
   const lessons = MODULES.flatMap(([grade_id, subject_id, module_name, titles]) =>
     titles.split(',').map((title, index) =>
       course(title, {
-        ...{ grade_id, subject_id, module_name, mem_name: subject_id === 1 ? teacher : colleague },
+        ...{ grade_id, subject_id, module_name, mem_name: teacherOf(subject_id, index) },
         ...(index === 0 && { share: 2, good: 1 }),
         ...(index === 2 && { create_time: school.clock.now() - 380 * DAY, semester: 1 }),
       }),
@@ -90,7 +124,7 @@ export function seedCourses(school: School): Course[] {
   const lastYear = { create_time: school.clock.now() - 380 * DAY }
   const keptBy = (account: string) => ({ [named(school, account).uniquecode]: school.clock.now() - 5 * DAY })
   return [
-    course('春', { plan_name: '春（朗读与赏析）', share: 2, good: 1 }, SPRING),
+    course('春', { ...pastReactions([5, 4, 4]), plan_name: '春（朗读与赏析）', share: 2, good: 1 }, SPRING),
     course('春', { plan_name: '春（写景的顺序）', mem_name: leader, share: 2 }),
     course('春', { ...elsewhere, plan_name: '春（比喻的妙用）' }),
     course('写作：热爱生活', { module_name: '写作' }, []),

@@ -4,7 +4,7 @@ import { $uStore } from '@/store'
 import { playable } from './address'
 import { getFocus } from './author'
 import { markFavourite } from './marks'
-import { getLecStatus, getReason, getStatus } from './record'
+import { countText, getLecStatus, getReason, getStatus } from './record'
 
 const [D, CDN, OBS] = ['https://school.test', 'https://cdn.test', 'https://obs.test']
 const shot = (name: string) => `${D}/uploads/screenshot/${name}-1.jpg`
@@ -66,4 +66,14 @@ test('a favourite is found by its lesson, and counts once', () => {
     { id: 7, lesson_id: 1 },
     { id: 1, lesson_id: 7, collectnum: 3, collectid: 50 },
   ])
+})
+
+test.each([
+  [undefined, '0'],
+  ['9999', '9999'],
+  [10_000, '1万'],
+  [12_999, '1.2万'],
+  [1_234_567, '123.4万'],
+])('the count %o reads %s', (value, text) => {
+  expect(countText(value)).toBe(text)
 })

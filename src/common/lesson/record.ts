@@ -61,6 +61,13 @@ export interface LessonList {
 }
 
 export const count = (value?: Loose) => Number(value) || 0
+
+/** "1.2万" from ten thousand on, since three tiles or counters share a line. */
+export function countText(value?: Loose): string {
+  const number = count(value)
+  return number < 10_000 ? `${number}` : `${Math.floor(number / 1000) / 10}万`
+}
+
 export const statusOf = ({ status }: Author | Lesson) => count(status)
 export const isActive = (author: Author) => statusOf(author) === AUTHOR.active
 export const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON.live

@@ -102,6 +102,6 @@ journey('a guest reads a recommended lesson, without any way to react', async ({
   await phone.sees('年份·七年级·数学·版本·学期')
   await phone.seesNo('分享资源')
   await phone.tap('有理数 正数和负数')
-  await phone.sees('4.3分')
+  await phone.sees('5.0分')
   expect(await phone.page.getByRole('button', { name: '点赞' }).count()).toBe(0)
 })
