@@ -6,7 +6,7 @@ const HOST = process.env.HOST || '127.0.0.1'
 const OWN_ADDRESS = HOST === '0.0.0.0' ? '127.0.0.1' : HOST
 const SERVICE_PLUGIN = 'torvane-school-service'
 // Not /control/: through a proxy, anybody in the network would count as this machine.
-const SERVICE_PATHS = '^/(api/|uploads/|template/|socket)'
+const SERVICE_PATHS = ['/api/', '/uploads/', '/template/', '/socket']
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
@@ -21,10 +21,11 @@ async function serveApp(port) {
 }
 
 /** The parents' edition, on the next free port. It has no school of its own: a proxy leads to the app's. */
-async function serveParents(appPort) {
+async function serveParents(appPort, pages) {
   const { config } = await loadConfigFromFile({ command: 'serve', mode: 'development' })
   const plugins = config.plugins.filter(({ name }) => name !== SERVICE_PLUGIN)
-  const proxy = { [SERVICE_PATHS]: { target: `http://${OWN_ADDRESS}:${appPort}`, ws: true } }
+  const paths = [...SERVICE_PATHS, ...pages].join('|')
+  const proxy = { [`^(${paths})`]: { target: `http://${OWN_ADDRESS}:${appPort}`, ws: true } }
   const server = await createServer(
     mergeConfig(
       { ...config, plugins },
@@ -43,9 +44,8 @@ async function serveParents(appPort) {
 
 const port = Number(process.env.PORT) || DEFAULT_PORT
 const app = await serveApp(port)
-const parents = await serveParents(port)
-
-const { accounts, password } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
+const { accounts, password, pages } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
+const parents = await serveParents(port, pages)
 const isParent = ({ account }) => account.startsWith('parent')
 
 function announce(title, server, members) {

@@ -5,12 +5,16 @@ import { loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vi
 import { ACCOUNTS, PASSWORD } from './seed/index.ts'
 import { PARENT_PASSWORD } from './classes/students.ts'
 import type { School } from './school.ts'
+import { pages } from './core/routes.ts'
 import { SchoolService } from './core/service.ts'
 
 /** An app that talks to the demo school must know the password of a newly registered parent. */
 function offerParentPassword(mode: string) {
   if (!loadEnv(mode, process.cwd()).VITE_SERVICE_URL) process.env.VITE_PARENT_PASSWORD = PARENT_PASSWORD
 }
+
+/** The paths of "GET /docs/teacher" and the like. */
+const PAGES = [...pages.keys()].map((name) => name.split(' ')[1])
 
 /** The school service on the same port as the app, for the dev server and the preview of a build. */
 export function schoolService(given?: SchoolService): Plugin {
@@ -26,7 +30,7 @@ export function schoolService(given?: SchoolService): Plugin {
   }
   return {
     name: 'torvane-school-service',
-    api: { accounts: ACCOUNTS, password: PASSWORD },
+    api: { accounts: ACCOUNTS, password: PASSWORD, pages: PAGES },
     config: (_, { command, mode }) => (command === 'serve' ? offerParentPassword(mode) : undefined),
     configureServer: serve,
     configurePreviewServer: serve,
