@@ -414,6 +414,7 @@ journey(
     const comment = '标点写得不错，注意生字的笔顺。'
     await comeBackAs(phone, 'teacher', LIST)
     await tapIn(card(phone, '古诗抄写'), '已提交')
+    await phone.sees(/\d截止/)
     await phone.tap('更多')
     await phone.tap('整体评价')
     await phone.type('请输入整体评价', comment)
@@ -435,8 +436,13 @@ journey(
 
     const student = await anotherPhone()
     await comeBackAs(student, 'student', LIST)
+    school.answer('GET /Course.HomeworkStudent/view', { body: { status: 500, msg: '请稍后再试' }, times: 1 })
     await tapIn(card(student, '古诗抄写'), '去提交')
     await student.sees(comment)
+    // An empty form would say that nothing was handed in.
+    await student.sees('加载失败')
+    await student.tap('重试')
+    await student.sees('解答')
   },
 )
 
