@@ -16,6 +16,7 @@ import {
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { isAddressed, isOnClassDay, period, required, requireStaff, schoolClassIds } from './checks.ts'
+import { parentes } from './parent-entries.ts'
 import type { ClassNotice } from './tables.ts'
 
 const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
@@ -32,7 +33,7 @@ export const electronicClassNotice: Family = {
       ({ id, type, title }) =>
         passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
     )
-    return { rows: pageOf(rows, params).rows }
+    return { rows: pageOf(rows, params).rows, ...(text(params.date) && { parentes: parentes(call) }) }
   },
 
   'GET /Electronic.ClassNotice/view': (call) =>

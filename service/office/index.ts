@@ -2,6 +2,7 @@ import type { Subject } from '../core/index.ts'
 import { electronicTasklist } from './checklist.ts'
 import { electronicClassNotice } from './class-notices.ts'
 import { electronicJob } from './jobs.ts'
+import { courseParentes, seedParentEntries } from './parent-entries.ts'
 import { coursePlan } from './plans.ts'
 import { coursePlanRes } from './resources.ts'
 import { cityOffice, districtOffice } from './seed/bureau-tasks.ts'
@@ -27,6 +28,7 @@ export const office: Subject<OfficeTables> = {
       jobs: seedJobs(school),
       classNotices: seedClassNotices(school),
       topics: seedTopics(school),
+      parentEntries: seedParentEntries(school),
     }),
   operations: [
     taskBoard,
@@ -37,6 +39,7 @@ export const office: Subject<OfficeTables> = {
     electronicJob,
     electronicClassNotice,
     courseToday,
+    courseParentes,
     coursePlan,
     coursePlanRes,
   ],
