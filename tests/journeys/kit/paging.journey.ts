@@ -129,6 +129,19 @@ galleryJourney('a pull fetches the list anew, a swipe shows what a row can do', 
   await phone.sees('第2条通知')
 })
 
+galleryJourney('a row can be tapped while the list still scrolls', async ({ phone }) => {
+  await phone.open('/gallery?show=paging')
+  await phone.sees('第1条通知')
+  const tappedRow = await phone.page.evaluate(async () => {
+    const scroller = document.querySelector('.paging .scroller')!
+    scroller.scrollBy(0, 100)
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    const { x, y, width, height } = scroller.getBoundingClientRect()
+    return document.elementFromPoint(x + width / 2, y + height / 2)?.closest('li')?.textContent
+  })
+  expect(tappedRow).toContain('条通知')
+})
+
 galleryJourney('a list under another page rests, and goes on when it is back', async ({ phone }) => {
   await phone.open('/gallery?show=paging')
   await phone.tap('封面')
