@@ -71,7 +71,7 @@ function readStableFacts(): StableFacts {
     deviceId: isNative ? '' : browserId(),
     osAndroidAPILevel: 0,
     appId: packageName,
-    appName: packageName,
+    appName: import.meta.env.VITE_SOFTNAME || 'Torvane',
     appVersion: packageVersion,
     appWgtVersion: packageVersion,
     ua: navigator.userAgent,

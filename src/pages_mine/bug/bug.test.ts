@@ -4,9 +4,9 @@ import { softText, systemText, toRow, withScreenshots } from './record'
 
 it('carries screenshots inside the description and takes them out again', () => {
   const screenshots = ['/uploads/a.png', "/uploads/b'c.png"].map((url) => ({ type: 'image', url }))
-  const note = withScreenshots("分数<b 时出错<img src='/old.png'></img>", screenshots)
-  expect(note).toContain("时出错<img src='/uploads/a.png'></img>")
-  expect(toRow({ id: 1, note })).toMatchObject({ note: '分数<b 时出错', annexList: screenshots })
+  const note = withScreenshots("分数<b 时出错\n每次都是<img src='/old.png'></img>", screenshots)
+  expect(note).toContain("每次都是<img src='/uploads/a.png'></img>")
+  expect(toRow({ id: 1, note })).toMatchObject({ note: '分数<b 时出错\n每次都是', annexList: screenshots })
   expect(toRow({ id: 1, note: "无声<img src=''><audio src='/a.mp3'></audio>" })).toMatchObject({
     note: '无声',
     annexList: [],

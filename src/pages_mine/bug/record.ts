@@ -27,10 +27,17 @@ export const systemText = ({ os, os_version }: BugReport) => `${textOf(SYSTEMS, 
 export const softText = ({ softtype, soft_version }: BugReport) =>
   textOf(SOFT_TYPES, softtype) + (soft_version ? `(版本：${soft_version})` : '')
 
+/** Each line alone, because cleaning would join them. */
+const withoutMedia = (note: unknown, tags: string, take = (_element: string) => '') =>
+  toText(note)
+    .split('\n')
+    .map((line) => delMedia(line, tags, take))
+    .join('\n')
+
 export function toRow(report: BugReport): BugRow {
   const urls: string[] = []
   // Tag by tag: a "<" that the user typed would make a parser of the whole text swallow a screenshot.
-  const note = delMedia(report.note, 'img,audio,video', (element) => {
+  const note = withoutMedia(report.note, 'img,audio,video', (element) => {
     urls.push(...getVal(element, 'img').filter(Boolean))
     return ''
   })
@@ -39,5 +46,6 @@ export function toRow(report: BugReport): BugRow {
 
 export function withScreenshots(note: string, screenshots: AttachItem[]): string {
   if (!screenshots.length) return note
-  return delMedia(note, 'img') + screenshots.map(({ url }) => `<img src='${escapeHtml(url)}'></img>`).join('')
+  const tags = screenshots.map(({ url }) => `<img src='${escapeHtml(url)}'></img>`)
+  return withoutMedia(note, 'img') + tags.join('')
 }
