@@ -15,7 +15,12 @@ declare module '@/runtime/events' {
 export type RuleQuery = { school_id?: number; evaluate?: Loose }
 
 export const ruleMixin = defineComponent({
-  data: () => ({ ruleData: undefined as EvaluateRule | undefined, toastsRuleFailure: true }),
+  data: () => ({
+    ruleData: undefined as EvaluateRule | undefined,
+    toastsRuleFailure: true,
+    /** The last request got no answer. */
+    ruleFailed: false,
+  }),
   computed: { ruleQuery: (): RuleQuery => ({}) },
   events: {
     refreshRule(isChanged) {
@@ -28,8 +33,14 @@ export const ruleMixin = defineComponent({
       if (!hasUnit()) return
       const reply = await this.$fn.api.evaluateRuleIndex<Paged<EvaluateRule>>({ ...query, ...more })
       if (query.evaluate !== this.ruleQuery.evaluate) return
+      this.ruleFailed = reply.status === undefined
       if (succeeded(reply) && reply.data?.rows) this.ruleData = reply.data.rows[0]
       else if (this.toastsRuleFailure) this.$fn.toast(reply.msg)
+    },
+
+    /** For the list below the banner: its retry brings back the rule as well. */
+    retryRule() {
+      if (this.ruleFailed) void this.getRuleList()
     },
   },
 })

@@ -249,6 +249,13 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await card(phone, '劳动实践').click()
   await phone.tap('提交')
   await card(phone, '苗圃劳动周').waitFor()
+  await phone.back()
+
+  for (const lost of ['EvaluateRule/index', 'EvaluateResource/index']) await loseRequest(phone, lost)
+  await phone.tap('心理健康')
+  await phone.tap('点击重试')
+  await phone.sees('考前减压主题班会')
+  await phone.sees('心理健康教育工作要求')
 })
 
 journey('a title of the menu whose load failed can be tapped again', async ({ phone, school }) => {
