@@ -18,6 +18,7 @@ export function seedClassTools(school: School): ClassTables {
   const withQrcode = school.classes.filter((_, at) => at !== AT.withoutQrcode)
   school.files.put(TEMPLATE, () => workbookOf([COLUMNS]))
   seedApplicants(school, teacher)
+  seedDuties(school)
   return {
     unapproved: [unapprovedClass(headed, teacher)],
     qrcodes: new Map(withQrcode.map((schoolClass) => [schoolClass.id, drawQrcode(school, schoolClass)])),
@@ -31,6 +32,18 @@ export function seedClassTools(school: School): ClassTables {
     enrollWindows: [{ school_id: SCHOOL_ID, enrollstart: today - 10 * DAY, enrollend: today + 20 * DAY }],
     countdays: seedCountdays(school, teacher, today),
   }
+}
+
+/** Shown behind the names, from the second student on. */
+const DUTIES = ['班长', '学习委员', '', '语文课代表', '体育委员', '', '数学课代表']
+
+function seedDuties(school: School) {
+  for (const { id } of school.classes)
+    studentsOf(school, id)
+      .slice(1)
+      .forEach(({ classes }, at) => {
+        classes.find(({ class_id }) => class_id === id)!.note = DUTIES[at] ?? ''
+      })
 }
 
 function seedApplicants(school: School, teacher: Member) {
