@@ -55,7 +55,8 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await phone.tap('提交')
   await phone.sees(`未交:${one.length + 1}人`)
   expect(pay.collections[0]).toMatchObject({ pay_amount: 29, classids: [first.id, second.id] })
-  expect(Math.abs(pay.collections[0].endtime - school.school.clock.now())).toBeLessThan(10 * MINUTE)
+  // The untouched wheels give the families time to pay.
+  expect(pay.collections[0].endtime - school.school.clock.now()).toBeGreaterThan(30 * MINUTE)
 
   await phone.tap('选择班级')
   await phone.page.getByRole('dialog').getByText(second.username).click()
