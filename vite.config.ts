@@ -35,9 +35,12 @@ export default defineConfig({
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.
   optimizeDeps: { entries: ['index.html', 'src/kit/**/qor-*.vue', 'src/kit/**/*-worker.ts'] },
+  // A native project holds a copy of the app: making one must not reload the page that somebody is working on.
+  server: { watch: { ignored: ['**/shells/**'] } },
   // Browsers that lack module preloading load all the same, and the others needn't carry a substitute.
   build: {
-    chunkSizeWarningLimit: 1500,
+    // The largest, 3 MB, reads an iPhone's photos and loads for nothing else.
+    chunkSizeWarningLimit: 3200,
     modulePreload: { polyfill: false },
     // The helpers only define functions: a screen that uses one of them needn't load them all.
     rolldownOptions: {
