@@ -39,7 +39,7 @@ const PENDING: Record<string, Draft[]> = {
   ],
   admin: [
     ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
-    ['来访待审批', '家长陆嘉树预约今天16:30到校，与班主任面谈。', '/pages_work/visitor/visitor'],
+    ['来访待审批', '家长陆嘉树预约今天16:30到校，商谈家委会工作。', '/pages_work/visitor/visitor'],
     ['家校信箱', '有家长来信：建议放学时在东门增加一名值守老师。', '/pages_work/mailbox/mailbox'],
     ['任务提醒', '“假期值班安排”还没有发布。', '/pages_teach/task/index'],
     ['报修待处理', '教学楼三层的饮水机漏水，已放置防滑提示牌。', '/pages_work/repair/repair'],

@@ -34,7 +34,7 @@ export function seedVisitors(school: School): VisitorTables {
   const agreed = { status: STATUS.agreed }
   const refused = { status: STATUS.refused }
   const drafts: Draft[] = [
-    [father, 'admin', 0, 16.5, '家长', '与班主任面谈'],
+    [father, 'admin', 0, 16.5, '家长', '商谈家委会工作'],
     [
       stranger(1, '高振华', 1),
       'admin',

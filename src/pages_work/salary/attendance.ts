@@ -27,8 +27,8 @@ export function marksOf({ census }: AttendanceMonth): Record<string, { title: st
   return Object.fromEntries(marked.map(([day, count]) => [day, { title: String(count) }]))
 }
 
-/** A line may end beside "至", not within a time. */
-const momentText = (time: unknown) => minuteText(time).replace(' ', '\u00a0')
+/** A line may end beside "至", not within a time: the word joiner keeps hyphens from breaking it. */
+const momentText = (time: unknown) => minuteText(time).replace(' ', '\u00a0').replaceAll('-', '-\u2060')
 
 export function getTime({ out_time, start_time, back_time }: DayLeave): string {
   return `${momentText(empty(out_time) ? start_time : out_time)}  至  ${empty(back_time) ? '今天' : momentText(back_time)}`

@@ -41,6 +41,6 @@ test('the unit leaves out what is not found', () => {
 test('days with leave are marked, and leave without an end lasts until today', () => {
   expect(marksOf({ census: '{"2024-5-6":0,"2024-5-7":2}' })).toEqual({ '2024-5-7': { title: '2' } })
   expect(getTime({ out_time: '2024-05-07 09:00', start_time: '2024-05-07 08:00' })).toBe(
-    '2024-05-07\u00a009:00  至  今天',
+    '2024-\u206005-\u206007\u00a009:00  至  今天',
   )
 })
