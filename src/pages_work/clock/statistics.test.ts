@@ -105,16 +105,21 @@ test('counts and the rate', () => {
 })
 
 test.each([
-  [200, 1],
-  [500, 0],
-])('with status %i for the punches, %i days are absent', async (status, absent) => {
-  vi.spyOn(api, 'clockinIndex').mockResolvedValue({ status: 200, data: { rows: [{ id: 1, times }] } })
-  vi.spyOn(api, 'clockinfoIndex').mockResolvedValue({ status, data: { rows: [] } })
-  vi.spyOn(api, 'clockinGetClocktime').mockResolvedValue({
-    status: 200,
-    data: [{ id: 1, clocktime: ['2024-03-04'] }],
-  })
-  let last = emptyReport()
-  for await (last of loadReport({ kind: 'own', uniquecode: 'usr1' }, week));
-  expect(countOf(last, STATUS.absent)).toBe(absent)
-})
+  [200, 200, 1],
+  [200, 500, 0],
+  [500, 200, 0],
+])(
+  'with status %i for the rules and %i for the punches, %i days are absent',
+  async (rules, status, absent) => {
+    const rule = { id: 1, times }
+    vi.spyOn(api, 'clockinIndex').mockResolvedValue({ status: rules, data: { rows: [rule] } })
+    vi.spyOn(api, 'clockinfoIndex').mockResolvedValue({ status, data: { rows: [] } })
+    vi.spyOn(api, 'clockinGetClocktime').mockResolvedValue({
+      status: 200,
+      data: [{ id: 1, clocktime: ['2024-03-04'] }],
+    })
+    let last = emptyReport()
+    for await (last of loadReport({ kind: 'own', uniquecode: 'usr1' }, week));
+    expect([countOf(last, STATUS.absent), !last.hasFailed]).toEqual([absent, absent > 0])
+  },
+)

@@ -26,6 +26,8 @@ export interface Scope {
 }
 
 interface Report extends Analysis {
+  /** Rules or punches didn't come, so nothing is known: neither "no task" nor "absent" may be said. */
+  hasFailed?: boolean
   rules: Rule[]
   clockinfoList: Punch[]
 }
@@ -55,17 +57,18 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   const { clocktime, starttime, endtime } = encode(span)
   const whose = isTeam ? { uniquecode } : { memcode: uniquecode }
   const ruleReply = await api.clockinIndex<Paged<RuleRow>>({ school_id, clocktime, ...whose })
-  const rules = (succeeded(ruleReply) && ruleReply.data?.rows?.map(toRule)) || []
+  if (!succeeded(ruleReply)) return yield { ...emptyReport(), hasFailed: true }
+  const rules = ruleReply.data?.rows?.map(toRule) ?? []
   if (!rules.length) return yield emptyReport()
 
   const ruleAllId = rules.map(({ id }) => id).join(',')
   const query = { school_id, starttime, endtime, clockinid: ruleAllId, ...(refresh && { refresh }) }
   const punchReply = await api.clockinfoIndex<Paged<Punch>>(isTeam ? query : { ...query, uniquecode })
-  const clockinfoList = (succeeded(punchReply) && punchReply.data?.rows) || []
+  if (!succeeded(punchReply)) return yield { ...emptyReport(), hasFailed: true }
+  const clockinfoList = punchReply.data?.rows ?? []
   const report = { ...emptyReport(), rules, clockinfoList }
   yield report
-  // Without an answer about the punches, everybody would count as absent.
-  if (!succeeded(punchReply) || (!isTeam && span.typeIndex === DAY)) return
+  if (!isTeam && span.typeIndex === DAY) return
 
   const ids = kind === 'own' ? rules[0].id : ruleAllId
   const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids, clocktimes: clocktime })
