@@ -7,6 +7,7 @@ type Draft = Pick<Topic, 'type' | 'title' | 'question' | 'answer' | 'analysis'> 
 
 export function seedTopics(school: School): Topic[] {
   const now = school.clock.now()
+  const codeOf = (account: string) => named(school, account).uniquecode
   // A recitation only plays an "mp3" address; players tell the real format from the content.
   const reading = school.files.put('/uploads/audio/spring-dawn.mp3', () => wavOf([0, 3, 5, 7, 5, 3, 5, 0]))
   const drafts: Draft[] = [
@@ -43,11 +44,35 @@ export function seedTopics(school: School): Topic[] {
       // Two blanks but one group of options: no test can be built.
       reading: '白日依山尽#黄河入海流##白日F山尽#黄河入海F##衣依T一',
     },
+    {
+      type: 3,
+      title: '一张纸对折十次有多厚',
+      question: paragraphs('先猜一猜，再动手折，最后写出算式。'),
+      answer: paragraphs('每折一次厚度加倍，十次后是原来的1024倍。'),
+      analysis: paragraphs('从2、4、8开始找规律，用乘方表示。'),
+      ...{ mid: codeOf('leader'), grade_id: '9', subject_id: 2 },
+    },
+    {
+      type: 2,
+      title: 'The Four Seasons',
+      question: paragraphs('Spring is green, summer is bright.', 'Autumn is gold, winter is white.'),
+      answer: paragraphs('bright：明亮的。', 'gold：金色的。'),
+      analysis: paragraphs('每句一个季节、一种颜色，读出停顿和韵脚。'),
+      ...{ mid: codeOf('colleague'), grade_id: '9,10', subject_id: 3 },
+    },
+    {
+      type: 1,
+      title: '垃圾分类从谁做起',
+      question: paragraphs('和家人商量后，写下你家能做到的一件事。'),
+      answer: paragraphs('事情具体、说得清理由即可。'),
+      analysis: paragraphs('可以从厨房、书桌和快递盒说起。'),
+      ...{ mid: codeOf('office'), grade_id: '4,5,6,7' },
+    },
   ]
   return drafts.map((draft, index) => ({
     id: nextId(school),
     school_id: SCHOOL_ID,
-    mid: named(school, 'teacher').uniquecode,
+    mid: codeOf('teacher'),
     grade_id: '8',
     subject_id: 1,
     classids: '',
