@@ -11,7 +11,7 @@ export interface LocationService {
   openLocation(): void
 }
 
-/** Offers the settings while the location service is off, and asks for the permission otherwise. */
+/** Offers the settings while the location service is off, and asks for the permission otherwise. A refusal is explained. */
 export async function mayLocate(phone: LocationService): Promise<boolean> {
   if (!phone.checkLocation()) {
     const way = $fn.getSystem('android') ? '请打开定位服务功能' : '请前往设置-隐私-定位服务打开定位服务功能'
@@ -19,5 +19,6 @@ export async function mayLocate(phone: LocationService): Promise<boolean> {
     return false
   }
   const { code } = await $fn.uniapi.requestPermissionAsync('location').catch(() => ({ code: 0 }))
+  if (code !== 1) $fn.toast('请授权访问位置权限')
   return code === 1
 }

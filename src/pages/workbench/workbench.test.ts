@@ -97,7 +97,7 @@ test('clocking in needs the location service, and leave to use it', async () => 
   phone.checkLocation.mockReturnValue(true)
   const request = vi.spyOn(permissions, 'request').mockResolvedValue('denied')
   await tap('签到打卡')
-  await vi.waitFor(() => expect(request).toHaveBeenCalled())
+  await vi.waitFor(() => expect([request.mock.calls.length, told()]).toEqual([1, ['请授权访问位置权限']]))
   request.mockResolvedValue('granted')
   await tap('签到打卡')
   await vi.waitFor(() => expect(opened()).toEqual(['/pages_work/clock/index']))
