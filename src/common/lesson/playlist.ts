@@ -19,7 +19,7 @@ export function pageQuery(page: number, limit: number) {
 /** The lessons of a swiper, loaded page by page with one request at a time. */
 export class Playlist {
   list: Lesson[] = []
-  /** A reply has come since the last reload. */
+  /** There is something to show, even if it is that there are no lessons. */
   inited = false
   hasFailed = false
   /** The last page that arrived. */
@@ -62,6 +62,8 @@ export class Playlist {
     if (this.isLoading || (this.total && this.list.length >= this.total)) return undefined
     const { reloads } = this
     this.isLoading = true
+    this.hasFailed = false
+    this.inited = this.list.length > 0
     const reply = await request({ ...this.params, ...pageQuery(this.page + 1, this.limit) })
     if (reloads !== this.reloads) return undefined
     this.isLoading = false

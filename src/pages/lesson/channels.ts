@@ -12,7 +12,8 @@ export const FIXED_CHANNELS: Channel[] = [RECOMMENDED, { value: -1, text: 'å…³æ³
 
 const SUBJECTS_IN_ROW = 3
 
-const holds = (channels: Channel[], { value }: Channel) => channels.some((other) => sameId(other.value, value))
+const holds = (channels: Channel[], { value }: Channel) =>
+  channels.some((other) => sameId(other.value, value))
 
 /** The row for a fresh list of subjects: those that it showed keep their places, and the first others fill it up. */
 export function rowFor(row: Channel[], subjects: Channel[]): Channel[] {

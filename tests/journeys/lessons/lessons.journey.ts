@@ -312,3 +312,19 @@ journey('a student tidies the search history', async ({ phone, school }) => {
   await phone.tap('清空')
   await phone.sees('没有最近在搜内容')
 })
+
+journey('the feed and an author’s page that failed to load can be tried again', async ({ phone }) => {
+  const cut = (path: string) =>
+    phone.page.route(`**/${path}*`, (route) => route.abort('internetdisconnected'), { times: 1 })
+  phone.expectTrouble(/DISCONNECTED/)
+  await cut('Course.Lesson/index')
+  await comeBackAs(phone, 'student', FEED)
+  await phone.tap('重试')
+  await slide(phone).getByText(FIRST).waitFor()
+  await phone.page.getByRole('tab', { name: '语文' }).waitFor()
+  await cut('Course.Lecturer/view')
+  await slide(phone).locator('.author').click()
+  await phone.tap('点击重试')
+  await tiles(phone).filter({ hasText: FIRST }).waitFor()
+  await phone.sees('被关注')
+})
