@@ -50,11 +50,14 @@ export function timetablesInForce(school: School, member: Member): Timetable[] {
   return started.filter((timetable) => !started.some((other) => replaces(other, timetable)))
 }
 
-/** One's own timetables and those of one's grades; somebody without any grade sees all. */
-export function concerns(school: School, member: Member, { memid, gradeid }: Timetable): boolean {
+/**
+ * One's own timetables and those of one's grades. Somebody without any sees all grades', but no class's: the class isn't
+ * in their address book, where the app looks up its name.
+ */
+export function concerns(school: School, member: Member, { memid, gradeid, classid }: Timetable): boolean {
   const grades = [
     ...list(member.grade_ids).map(Number),
     ...classesOf(school, member).map(({ grade_id }) => grade_id),
   ]
-  return memid === member.mem_id || !grades.length || grades.includes(gradeid)
+  return memid === member.mem_id || (grades.length ? grades.includes(gradeid) : !classid)
 }
