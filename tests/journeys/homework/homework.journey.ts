@@ -89,10 +89,12 @@ journey(
     await student.sees('古诗抄写')
     await openFromHome(teacher)
     await teacher.tap('普通任务')
-    await teacher.type('标题', TASK)
     await teacher.tap('提交')
     await teacher.sees('作业内容为空')
     await teacher.type('请输入作业内容', '背诵后默写一遍')
+    await teacher.back()
+    await teacher.tap('普通任务')
+    await teacher.type('标题', TASK)
     await teacher.tap('提交')
     await card(teacher, TASK).getByRole('button', { name: '0 已提交' }).waitFor()
     await card(teacher, TASK).getByText('0%').waitFor()
@@ -442,7 +444,11 @@ journey(
     // An empty form would say that nothing was handed in.
     await student.sees('加载失败')
     await student.tap('重试')
-    await student.sees('解答')
+    await student.type('写备注或说明', '第二首还没写完')
+    await student.back()
+    await tapIn(card(student, '古诗抄写'), '去提交')
+    const note = student.page.getByPlaceholder('写备注或说明')
+    await vi.waitUntil(async () => (await note.inputValue()) === '第二首还没写完', PATIENCE)
   },
 )
 
