@@ -231,6 +231,8 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await openItem(phone, '教研活动')
   await chooseInMenu(phone, '语文组集体备课记录', '修改')
   await phone.sees('研讨整本书阅读')
+  await phone.sees('七年级')
+  await phone.sees('语文')
   await phone.type('请输入标题', '整本书阅读研讨')
   await phone.tap('提交')
   await card(phone, '整本书阅读研讨').waitFor()
