@@ -12,7 +12,13 @@ export function schoolOffice(_school: School, past: Past): TaskOffice {
   const started = { ...confirmed, status: running }
   return {
     publisher: 'admin',
-    projects: { leader: '教学管理', teacher: '教学管理', office: '教务学籍', gate: '' },
+    projects: {
+      leader: '教学管理',
+      teacher: '教学管理',
+      colleague: '英语教研',
+      office: '教务学籍',
+      gate: '',
+    },
     tasks: [
       [
         '假期值班安排',
@@ -32,7 +38,7 @@ export function schoolOffice(_school: School, past: Past): TaskOffice {
           [
             'leader',
             started,
-            [['office', handedIn(past, submitted, '八年级各科计划已汇总。', PLAN)], ['gate']],
+            [['office', handedIn(past, submitted, '八年级各科计划已汇总。', PLAN)], ['colleague']],
           ],
           ['teacher', { ...started, note: '古诗文部分已写好，现代文部分待补。' }],
           ['office', handedIn(past, finished, '教务处的检测安排见附件。', { ...PLAN, rate: 5, share: 1 })],

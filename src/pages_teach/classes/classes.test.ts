@@ -42,8 +42,9 @@ describe('the class list', () => {
   it.each([
     [{ status: 1, masterid: 1, school_id: 3 }, '修改班级,解散班级,加入班级,学生流失', ''],
     [{ status: -1, header: 1, classmemid: 4, classmemstatus: '' }, '修改班级', '创建的班级正在审核中...'],
-    [{ status: 1, classmemstatus: 0 }, '再加入,退出班级', '加入已被拒绝'],
-    [{ status: 1, classmemstatus: '-1' }, '退出班级', '加入审核中...'],
+    [{ status: 1, classmemid: 3, classmemstatus: 0 }, '再加入,退出班级', '加入已被拒绝'],
+    [{ status: 1 }, '', ''],
+    [{ status: 1, classmemid: 3, classmemstatus: '-1' }, '退出班级', '加入审核中...'],
   ])('offers for %j: %s', (fields, actions, obstacle) => {
     expect([getItem({ id: 1, ...fields }, me).join(), obstacleOf({ id: 1, ...fields })]).toEqual([
       actions,
@@ -57,7 +58,7 @@ describe('the class list', () => {
       { uniquecode: 'stu2', firstparent: 2 },
     ]
     const actions = (waites: string[]) =>
-      getItem({ id: 1, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
+      getItem({ id: 1, classmemid: 3, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
     expect([actions(['stu1']), actions(['stu2'])]).toEqual([['退出班级'], []])
   })
 

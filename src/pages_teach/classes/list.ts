@@ -49,7 +49,11 @@ export function getStues({ stues, waites }: ClassRecord, children: ContactMember
 /** `children` are given for a parent only. */
 export function getItem(row: ClassRecord, viewer?: UserInfo, children?: ContactMember[]): ClassAction[] {
   if (children && !getStues(row, children).waiting.length) return []
-  if (!getHeader(row, viewer)) return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
+  if (!getHeader(row, viewer)) {
+    // The school's head sees classes without being in them.
+    if (empty(row.classmemid)) return []
+    return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
+  }
   const actions: ClassAction[] = ['修改班级']
   if (isMaster(row, viewer)) actions.push('解散班级')
   if (empty(row.classmemid)) actions.push('加入班级')
