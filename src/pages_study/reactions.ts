@@ -4,7 +4,15 @@ import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
+import { events } from '@/runtime/events'
 import type { Loose } from '@/store'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** A course has become a favourite, or is none any more. */
+    'course-collect': []
+  }
+}
 
 export type Reactions = {
   /** The average rating. */
@@ -61,8 +69,10 @@ export async function addCollect({ params, record }: Target): Promise<void> {
   // A favourite taken back has a status of its own, too, but `data` 1.
   const isDone = Number(reply.data) === 1
   const isRefused = !isDone && Number(reply.status) >= 400
-  if (!isRefused) record.collect = Number(succeeded(reply))
   if (isDone || isRefused) toast(reply.msg)
+  if (isRefused) return
+  record.collect = Number(succeeded(reply))
+  events.emit('course-collect')
 }
 
 /** Makes a page's `addPlay`, which doesn't report the same course or title twice in a row. */
