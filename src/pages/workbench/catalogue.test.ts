@@ -3,14 +3,11 @@ import { seedSchool } from '../../../service/school.ts'
 import { bureauOffice, offeredTo, workbenchCatalogue, type Viewer } from './catalogue'
 
 const STAFF = [
-  '工作日志 班校通知 任务分配 班级管理 报修服务 来访登记 家校信箱 薪资查询 报名服务 校园支付 签到打卡',
+  '工作日志 班校通知 任务分配 班级管理 报修服务 来访登记 家校信箱 薪资查询 报名服务 签到打卡',
   '今日课堂 专题训练 课程安排 本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询',
 ]
-const FAMILY = [
-  '班级管理 来访登记 家校信箱 校园支付',
-  '本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询',
-]
-const PUPIL = ['报修服务 校园支付', '']
+const FAMILY = ['班级管理 来访登记 家校信箱', '本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询']
+const PUPIL = ['报修服务', '']
 
 function namesFor(viewer: Partial<Viewer>): string[] {
   const sections = offeredTo({ userInfo: { uniquecode: 'usr1' }, hasable: false, ...viewer })

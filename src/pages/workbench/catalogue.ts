@@ -49,7 +49,6 @@ export function section(title: string, functionList: WorkbenchItem[]): Workbench
 
 const FAMILY = { role: 'teach,parent' }
 const PUPILS = { role: 'teach,stu' }
-const EVERYBODY = { role: 'teach,parent,stu' }
 const VISITORS = { ...FAMILY, login: false }
 const RETIRED = { has: false }
 const PLANNED = { has: false, hasable: true }
@@ -69,7 +68,6 @@ export const workbenchCatalogue: readonly WorkbenchSection[] = [
     item(['家校信箱', 'icon-xinxiang', '#41CD7B', '/pages_work/mailbox/mailbox'], FAMILY),
     item(['薪资查询', 'icon-salary', '#FFAC16', '/pages_work/salary/salary']),
     item(['报名服务', 'icon-enroll', '#FA5252', '/pages_tool/enroll/enroll']),
-    item(['校园支付', 'wallet-filled', '#9773FF', '/pages_tool/pay/index'], EVERYBODY),
     item(['督导评价', 'icon-dudao', '#46B946', '/pages_work/supervision/projectList'], RETIRED),
     item(['签到打卡', 'icon-daka', '#209aff', '/pages_work/clock/index']),
     item(['用章审批', 'icon-seal', '#1BD1BC', ''], PLANNED),
