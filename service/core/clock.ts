@@ -62,6 +62,17 @@ export function startOfDay(time: number): number {
   return time - ((time + ZONE_OFFSET) % DAY)
 }
 
+const FIRST_HOUR = 7 * HOUR
+const WAKING_TIME = 15 * HOUR
+
+/** About so many hours ago, but never at night: a day's hours are squeezed between 7 and 22 o'clock. */
+export function hoursAgo(now: number, hours: number): number {
+  const morning = startOfDay(now - FIRST_HOUR) + FIRST_HOUR
+  const awake = Math.min(now - morning, WAKING_TIME) - (hours % 24) * (WAKING_TIME / 24)
+  const night = awake < 0 ? DAY - WAKING_TIME : 0
+  return Math.round(morning + awake - night) - Math.floor(hours / 24) * DAY
+}
+
 /** The start of the week that holds this time. */
 export const mondayOf = (time: number) => startOfDay(time) - ((calendar(time).weekday + 6) % 7) * DAY
 

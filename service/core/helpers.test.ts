@@ -9,6 +9,7 @@ import {
   Done,
   escapeMarkup,
   foundInMySchool,
+  hoursAgo,
   mine,
   moment,
   notify,
@@ -46,6 +47,17 @@ test('times are read and written in the school’s zone', () => {
   expect([dateText(time), timeText(time), calendar(time).weekday]).toEqual(['2026-03-02', '00:30', 1])
   expect(startOfDay(time)).toBe(time - 1800)
 })
+
+test.each(['2026-03-02 03:00', '2026-03-02 08:20', '2026-03-02 23:30'])(
+  'whatever was written before %s was written by day, and in order',
+  (now) => {
+    const times = Array.from({ length: 60 }, (_, hours) => hoursAgo(moment(now), hours + 1))
+    for (const time of times) expect(timeText(time) >= '07:00' && timeText(time) <= '22:00').toBe(true)
+    expect(times).toEqual(times.toSorted((a, b) => b - a))
+    expect(times[0]).toBeLessThan(moment(now))
+    expect(hoursAgo(moment(now), 48)).toBeGreaterThan(moment(now) - 2.4 * 86400)
+  },
+)
 
 test.each<[Fields, number[], Fields]>([
   [{ status: '0' }, [1, 4], { total: 2 }],

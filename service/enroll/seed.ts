@@ -1,4 +1,4 @@
-import { DAY, HOUR, named, nextId, SAMPLES, SCHOOL_ID } from '../core/index.ts'
+import { DAY, hoursAgo, named, nextId, SAMPLES, SCHOOL_ID } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { STATUS, UNDECIDED } from './tables.ts'
 import type { Application, EnrollNotice, EnrollTables } from './tables.ts'
@@ -17,7 +17,7 @@ const DRAFTS: [enteredBy: string, name: string, idcard: string, Partial<Applicat
 
 function seedApplications(school: School): Application[] {
   return DRAFTS.map(([enteredBy, name, idcard, rest], at) => {
-    const create_time = school.clock.now() - 3 * HOUR - at * DAY
+    const create_time = hoursAgo(school.clock.now(), 3 + at * 24)
     return {
       id: nextId(school),
       school_id: SCHOOL_ID,

@@ -1,10 +1,10 @@
-import { HOUR, named, nextId, SAMPLES } from '../core/index.ts'
+import { HOUR, hoursAgo, named, nextId, SAMPLES } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { UNANSWERED } from './letters.ts'
 import type { Suggestion } from './letters.ts'
 
 type Draft = Pick<Suggestion, 'title' | 'type' | 'content'> &
-  Partial<Suggestion> & { by: string; hoursAgo: number }
+  Partial<Suggestion> & { /** in hours */ age: number; by: string }
 
 const media = (scene: string) =>
   `<p><video src="${SAMPLES.film}" controls></video></p><p><img src="/uploads/image/scene/${scene}.svg" alt="照片"></p>`
@@ -12,14 +12,14 @@ const media = (scene: string) =>
 const DRAFTS: Draft[] = [
   {
     by: 'parent',
-    hoursAgo: 7,
+    age: 7,
     type: 1,
     title: '放学时东门增加一名值守老师',
     content: `<p>放学时东门车多，低年级的孩子过马路不安全。</p><p>建议增加一名值守老师。</p>${media('campus')}`,
   },
   {
     by: 'parent',
-    hoursAgo: 15,
+    age: 15,
     type: 2,
     anonymous: 1,
     title: '感谢门卫田师傅',
@@ -27,7 +27,7 @@ const DRAFTS: Draft[] = [
   },
   {
     by: 'teacher',
-    hoursAgo: 28,
+    age: 28,
     type: 1,
     anonymous: 1,
     title: '午休时开放阅览区',
@@ -35,21 +35,21 @@ const DRAFTS: Draft[] = [
   },
   {
     by: 'gate',
-    hoursAgo: 31,
+    age: 31,
     type: 1,
     title: '门岗添一台测温仪',
     content: '<p>早高峰只有一台测温仪，学生在校门口排队。</p>',
   },
   {
     by: 'leader',
-    hoursAgo: 46,
+    age: 46,
     type: 1,
     title: '教研组会议改到周三',
     content: '<p>周二与社团活动冲突，数学组的老师常常缺席。</p>',
   },
   {
     by: 'parent',
-    hoursAgo: 52,
+    age: 52,
     type: 4,
     title: '跑道雨后积水',
     content: `<p>操场南侧的跑道雨后积水，孩子跑步时滑倒过。</p>${media('track')}`,
@@ -57,7 +57,7 @@ const DRAFTS: Draft[] = [
   },
   {
     by: 'teacher',
-    hoursAgo: 96,
+    age: 96,
     type: 3,
     anonymous: 1,
     title: '教师体检能否改期',
@@ -66,7 +66,7 @@ const DRAFTS: Draft[] = [
   },
   {
     by: 'parent',
-    hoursAgo: 200,
+    age: 200,
     type: 3,
     anonymous: 1,
     title: '科学社团如何报名',
@@ -78,8 +78,8 @@ const DRAFTS: Draft[] = [
 
 export function seedSuggestions(school: School): Suggestion[] {
   const office = named(school, 'office')
-  return DRAFTS.map(({ by, hoursAgo, ...draft }) => {
-    const create_time = school.clock.now() - hoursAgo * HOUR
+  return DRAFTS.map(({ by, age, ...draft }) => {
+    const create_time = hoursAgo(school.clock.now(), age)
     return {
       id: nextId(school),
       school_id: office.school_id,

@@ -1,4 +1,4 @@
-import { entryId, fileLetter, HOUR, list, named } from '../core/index.ts'
+import { entryId, fileLetter, hoursAgo, list, named } from '../core/index.ts'
 import type { Letter, School } from '../core/index.ts'
 
 type Draft = [title: string, content: string, address?: string, query?: Letter['query']]
@@ -77,9 +77,9 @@ const FOR_DEPARTMENT: Record<string, Draft> = {
 
 export function seedLetters(school: School) {
   const send = named(school, 'office').uniquecode
-  let timestamp = school.clock.now()
+  let age = 0
   const file = (receive: string, [title, content, url = '', query]: Draft, reader: string[] = []) => {
-    timestamp -= HOUR
+    const timestamp = hoursAgo(school.clock.now(), ++age)
     fileLetter(school, receive, { title, content, url, query, send, reader, timestamp })
   }
   for (const [nick, drafts] of Object.entries(PENDING))

@@ -1,18 +1,11 @@
-import { HOUR, named, nextId } from '../core/index.ts'
+import { hoursAgo, named, nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { STATUS, UNHANDLED } from './reports.ts'
 import type { RepairTables, Report } from './reports.ts'
 
 const { accepted, repairing, repaired, rated } = STATUS
 
-type Draft = [
-  reporter: string,
-  hoursAgo: number,
-  type: number,
-  location: string,
-  fault: string,
-  Partial<Report>?,
-]
+type Draft = [reporter: string, age: number, type: number, location: string, fault: string, Partial<Report>?]
 
 export function seedRepairs(school: School): RepairTables {
   const office = named(school, 'office')
@@ -82,14 +75,14 @@ export function seedRepairs(school: School): RepairTables {
     ],
     ['bureau2', 26, 0, '档案室', '靠窗的两根灯管不亮。'],
   ]
-  const reports = drafts.map(([reporter, hoursAgo, type, location, fault, progress]) => ({
+  const reports = drafts.map(([reporter, age, type, location, fault, progress]) => ({
     id: nextId(school),
     school_id: named(school, reporter).school_id,
     mem_id: named(school, reporter).mem_id,
     type,
     location,
     content: `<p>${fault}</p>${photos[location] ?? ''}`,
-    create_time: school.clock.now() - hoursAgo * HOUR,
+    create_time: hoursAgo(school.clock.now(), age),
     ...UNHANDLED,
     ...progress,
   }))

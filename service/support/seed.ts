@@ -1,4 +1,4 @@
-import { DAY, docxOf, HOUR, named, nextId } from '../core/index.ts'
+import { docxOf, hoursAgo, named, nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { BUG_STATUS } from './bugs.ts'
 import type { Bug } from './bugs.ts'
@@ -61,7 +61,7 @@ const QUESTIONS = {
 
 export function seedSupport(school: School): SupportTables {
   const { uniquecode } = named(school, 'teacher')
-  const ago = (seconds: number) => school.clock.now() - seconds
+  const ago = (hours: number) => hoursAgo(school.clock.now(), hours)
   const complaint = {
     uniquecode,
     flag: COMPLAINT,
@@ -80,17 +80,17 @@ export function seedSupport(school: School): SupportTables {
       status,
       note,
       reply,
-      create_time: ago(3 * HOUR + at * 77 * HOUR),
+      create_time: ago(3 + at * 77),
     })),
     messages: [
-      { ...complaint, id: nextId(school), content: '午休时间客服电话一直无人接听。', create_time: ago(DAY) },
+      { ...complaint, id: nextId(school), content: '午休时间客服电话一直无人接听。', create_time: ago(24) },
       {
         ...complaint,
         id: nextId(school),
         content: '班级群里有人发广告，反映两天了还没有处理。',
         annex: JSON.stringify({ 0: { url: screenshot('chat'), name: '群聊截图' } }),
         reply: '很抱歉让您久等，广告已删除，并已提醒发布人。',
-        create_time: ago(9 * DAY),
+        create_time: ago(9 * 24),
       },
     ],
     questions: Object.entries(QUESTIONS).map(([title, paragraphs], at) => ({

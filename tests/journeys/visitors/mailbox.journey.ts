@@ -93,10 +93,10 @@ journey(
     await phone.page.locator('.middle > .scroller').evaluate((list) => list.scrollBy(0, 200))
     await phone.seesNo('匿名:')
 
-    await isOnTab(phone, '未回复 6')
+    await isOnTab(phone, '未回复 8')
     await phone.tap('更多')
     await phone.tap('撤回')
     await phone.tap('确定')
-    await isOnTab(phone, '未回复 5')
+    await isOnTab(phone, '未回复 7')
   },
 )
