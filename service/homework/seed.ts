@@ -58,7 +58,7 @@ const RUNNING: State[] = [
 ]
 const MARKED: State[] = ['good', 'excellent', 'fair', 'good', 'unread', 'excellent', 'good', 'failed', 'fair']
 
-/** Start and deadline are about so many hours from now; `own` is the state of `student`. */
+/** Start and deadline are about so many hours from now; `own` is the state of `student` and his sister. */
 type Draft = [title: string, content: string, start: number, end: number, own: State, more?: Partial<Task>]
 
 const DRAFTS: Draft[] = [
@@ -229,13 +229,13 @@ const isMarked = (school: School, task: Task) =>
 /** What the classes have handed in. With each `turn` others are behind, so that no two tasks look the same. */
 function worksOf(school: School, task: Task, own: State, turn: number): Submission[] {
   if (task.starttime > school.clock.now()) return []
-  const student = named(school, 'student')
+  const family = named(school, 'student').firstparent
   const states = isMarked(school, task) ? MARKED : RUNNING
   const stateOf = (place: number): State =>
     (place + 1) % (3 + (turn % 3)) ? states[place % states.length] : 'unread'
   return classesOfTask(school, task).flatMap(({ id }) =>
     studentsOf(school, id).flatMap((one, place) => {
-      const state = one === student ? own : stateOf(place)
+      const state = one.firstparent === family ? own : stateOf(place)
       return state === 'unread' ? [] : workOf(school, task, one, state, place)
     }),
   )
