@@ -68,6 +68,20 @@ function place(props: Record<string, unknown> = {}) {
   return { opener: shown.vm as unknown as InstanceType<typeof QorFileOpen>, news }
 }
 
+it('closes a viewer that a dead spot keeps away, and opens it later', async () => {
+  vi.doMock('../audio-list/qor-audio-list.vue', () => {
+    throw new Error('no network')
+  })
+  const { opener } = place()
+  opener.previewAudio('/a.mp3,/b.mp3')
+  await until(() => !opener.filetype)
+  expect(toasts).toEqual(['请检查网络是否正常'])
+  vi.doUnmock('../audio-list/qor-audio-list.vue')
+  opener.previewAudio('/a.mp3,/b.mp3')
+  await until(() => shown.host.querySelector('.player'))
+  expect(opener.filetype).toBe('audios')
+})
+
 describe('a tap', () => {
   it.each([
     ['/uploads/a.MP3', 'audio', `${SCHOOL}/uploads/a.MP3`],
