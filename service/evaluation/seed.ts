@@ -100,13 +100,17 @@ function takenOver(school: School): [project: string, author: string, fields: Pa
       plans[index],
       resources.filter(({ plan_id }) => plan_id === plans[index].id),
     )
-  const handedIn = school.homework.tasks.filter(({ id }) =>
-    school.homework.submissions.some(({ homeworkid }) => homeworkid === id),
+  const teacher = named(school, 'teacher').uniquecode
+  const handedIn = school.homework.tasks.filter(
+    ({ id, sender }) =>
+      sender === teacher && school.homework.submissions.some(({ homeworkid }) => homeworkid === id),
   )
+  const { year } = termAt(school.clock.now())
+  const task = handedIn.findLast((one) => one.year === year) ?? handedIn[0]
   return [
     ['课堂教学', 'teacher', lesson(0)],
     ['课堂教学', 'colleague', lesson(1)],
-    ['作业', 'teacher', fromTask(school, handedIn[handedIn.length - 1])],
+    ['作业', 'teacher', fromTask(school, task)],
   ]
 }
 
