@@ -27,6 +27,13 @@ journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await phone.sees('啼：鸣叫。')
 })
 
+journey('a topic of somebody else stays, and the reason is told', async ({ phone }) => {
+  await comeBackAs(phone, 'colleague', '/pages_teach/today/index')
+  await chooseInMenu(phone, '春晓', '撤销')
+  await phone.sees('只能操作自己的专题')
+  await card(phone, '春晓').waitFor()
+})
+
 journey(
   'a teacher prepares a chapter and syncs a resource; a parent reads it',
   async ({ phone, anotherPhone }) => {
