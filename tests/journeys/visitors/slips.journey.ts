@@ -8,12 +8,18 @@ journey(
   'a teacher checks a month’s leave and confirms a payslip that nobody else can read',
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', '/pages_work/salary/salary')
+    // An attendance that didn't arrive isn't shown as one without leave.
+    phone.expectTrouble(/ERR_FAILED/)
+    await phone.page.route(/Attendance\/view/, (route) => route.abort(), { times: 1 })
     await tapInCard(phone, '1.5天', '详情')
+    await phone.tap('重试')
     await phone.sees('咽炎复诊')
     await phone.back()
 
     await phone.tap('薪资明细')
+    await phone.page.route(/Salary\/view/, (route) => route.abort(), { times: 1 })
     await tapInCard(phone, PAID, '详情')
+    await phone.tap('重试')
     await phone.sees('事假1天×150=150.00')
     await phone.back()
     await tapInCard(phone, PAID, '确认')
