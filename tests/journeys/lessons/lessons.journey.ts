@@ -214,10 +214,14 @@ journey(
   'a new video sends a live lesson back to review, with the text typed during the upload',
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', MINE)
-    await tiles(phone).filter({ hasText: '陋室铭' }).click()
-    await phone.tap('删除视频')
-    await phone.sees('确认删除吗?')
-    await phone.tap('确定')
+    const remove = async () => {
+      await tiles(phone).filter({ hasText: '陋室铭' }).click()
+      for (const button of ['删除视频', '确定']) await phone.tap(button)
+    }
+    school.answer('POST /Course.Lesson/delete', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
+    await remove()
+    await phone.sees('请稍后再试')
+    await remove()
     await phone.seesNo('陋室铭')
 
     await tiles(phone).filter({ hasText: FIRST }).click()
