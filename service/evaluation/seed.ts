@@ -156,7 +156,7 @@ export function seedEvaluation(school: School): EvaluationTables {
   const rules = RULES.map(([project, title, content], age): Writing => ({
     ...{ id: nextId(school), school_id, mem_id, evaluate: idOf(project), title, content },
     attach: age ? '' : `${SAMPLES.office},评分表.docx`,
-    create_time: now - (30 + age) * DAY,
+    create_time: startOfDay(now) - (30 + age) * DAY + 10 * HOUR,
   }))
   return { projects, evidence, rules }
 }
