@@ -110,3 +110,16 @@ journey('a visitor without a key learns at 提交 that it takes an authorisation
   await phone.tap('提交')
   await phone.sees('未登录需要授权')
 })
+
+journey('the visitor home counts anew once a visit is answered', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_work/visitor/index')
+  const pending = phone.page.locator('.qor-cell', { hasText: '我的来访' }).getByText('1')
+  await pending.waitFor()
+  await phone.tap('我的来访')
+  await tapInCard(phone, '何雅文', '同意')
+  await phone.tap('确定')
+  await isOnTab(phone, '已审批')
+  await phone.back()
+  await phone.sees('预约登记')
+  await pending.waitFor({ state: 'detached' })
+})
