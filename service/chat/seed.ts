@@ -169,7 +169,7 @@ function recentTalk(school: School): Line[] {
   const staff = `${admin.schoolcode}-teach`
   const { fromid } = homeClass(school)
   return [
-    [6 * DAY, bureau, 'edu1-bureau', '各校请于本周五前上报开学准备情况。'],
+    [6 * DAY, bureau, 'edu1-bureau', '各校请于本周五前上报安全自查情况。'],
     [5 * DAY, admin, staff, '大家辛苦了，本周例会改到周三下午四点。'],
     [4 * DAY, leader, String(CLUB_ID), '周末去湿地公园拍候鸟，谁一起？'],
     [4 * DAY - HOUR, teacher, String(YEAR_GROUP), '周二第七节集体备课，地点在录播教室。'],

@@ -300,10 +300,25 @@ function staffLeaves(school: School, now: number) {
   return stories.map(([parties, story]) => leaveOf(now, parties, story))
 }
 
+/** The dormitory keeper reads along. */
+function boarderLeave(school: School, now: number) {
+  const boarder = studentsOf(school, named(school, 'student').classes[0].class_id)[7]
+  const parties = studentParties(school, boarder)
+  const { mem_id, name } = named(school, 'dorm')
+  parties.ccer = [parties.ccer[0], entry(mem_id, `宿管${name}`)]
+  return leaveOf(now, parties, {
+    ...APPROVED,
+    type: '事假',
+    start_time: dayFrom(now)(1, 17),
+    duration: '0.14d',
+    dorm: '302',
+    read: [1],
+    reason: '回家给奶奶过生日',
+  })
+}
+
 export function seedLeaves(school: School): Leave[] {
   const now = school.clock.now()
-  return [...studentLeaves(school, now), ...staffLeaves(school, now)].map((leave, at) => ({
-    id: at + 1,
-    ...leave,
-  }))
+  const leaves = [...studentLeaves(school, now), ...staffLeaves(school, now), boarderLeave(school, now)]
+  return leaves.map((leave, at) => ({ id: at + 1, ...leave }))
 }

@@ -103,11 +103,10 @@ export const leaveMixin = defineComponent({
       return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
     },
 
-    /** Whether the fields were saved. A refusal passes silently, a lost network doesn't. */
+    /** Whether the fields were saved. A refusal passes silently. */
     async saveFields(row: LeaveRow, changes: LeaveRecord): Promise<boolean> {
       const reply = await this.send(() => this.$fn.api.updateLeave({ id: row.id, ...changes }))
       if (succeeded(reply)) this.mergeRow(row, changes)
-      else if (reply.status === undefined) this.$fn.toast(reply.msg)
       return succeeded(reply)
     },
 
