@@ -89,7 +89,8 @@ export async function restore(): Promise<void> {
   const whole = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
   for (const key of PERSISTED) {
     const value = whole.get(key) ?? storage.get(itemOf(key))
-    if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key)) Object.assign(state, { [key]: value })
+    if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key))
+      Object.assign(state, { [key]: ofItsKind(key, value) })
   }
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
   Object.assign(state.vuex_user, secrets)
@@ -102,6 +103,14 @@ export async function restore(): Promise<void> {
   // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
   storage.remove(ENTRY)
   PERSISTED.forEach(persist)
+}
+
+/** A service may send a list as a record of its numbers, and an empty record as a list; earlier versions stored both. */
+function ofItsKind(key: StoreKey, value: object): object {
+  // Its default is a list, but everybody writes a record.
+  if (key === 'vuex_noticelist') return value
+  if (Array.isArray(state[key])) return Object.values(value).filter(isRecord)
+  return Array.isArray(value) ? state[key] : value
 }
 
 /** What stands at a dotted name; undefined where the path ends early. */

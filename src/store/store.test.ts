@@ -45,6 +45,21 @@ test.each(['not json', '"text"', '[]', '{"vuex_user":null,"vuex_group":0}', '{"v
   },
 )
 
+test('lists that an earlier version stored as records, and records stored as lists, come back as they should be', async () => {
+  const stored = {
+    vuex_msglist: { 1: { id: 'usr2' }, 4: { id: 'usr5' } },
+    vuex_down: [null, { url: '/a.pdf', path: '_downloads/a.pdf' }],
+    vuex_setting: [],
+    vuex_noticelist: { no: [{ id: 7 }], nototal: 1 },
+  }
+  localStorage.setItem('lifeData', JSON.stringify(stored))
+  const { state } = await launch()
+  expect(state.vuex_msglist).toEqual([{ id: 'usr2' }, { id: 'usr5' }])
+  expect(state.vuex_down).toEqual([stored.vuex_down[1]])
+  expect(state.vuex_setting).toMatchObject({ ringtone: 1, vibrate: 1 })
+  expect(state.vuex_noticelist).toEqual(stored.vuex_noticelist)
+})
+
 test('a write is seen at once, below the top level too; an absent value empties', async () => {
   const { state, $uStore } = await launch()
   const seen: unknown[] = []
