@@ -16,7 +16,6 @@ import {
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { isAddressed, isOnClassDay, period, required, requireStaff, schoolClassIds } from './checks.ts'
-import { parentes } from './parent-entries.ts'
 import type { ClassNotice } from './tables.ts'
 
 const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
@@ -33,7 +32,7 @@ export const electronicClassNotice: Family = {
       ({ id, type, title }) =>
         passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
     )
-    return { rows: pageOf(rows, params).rows, ...(text(params.date) && { parentes: parentes(call) }) }
+    return { rows: pageOf(rows, params).rows }
   },
 
   'GET /Electronic.ClassNotice/view': (call) =>

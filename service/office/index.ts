@@ -2,7 +2,6 @@ import type { Subject } from '../core/index.ts'
 import { electronicTasklist } from './checklist.ts'
 import { electronicClassNotice } from './class-notices.ts'
 import { electronicJob } from './jobs.ts'
-import { courseParentes, seedParentEntries } from './parent-entries.ts'
 import { coursePlan } from './plans.ts'
 import { coursePlanRes } from './resources.ts'
 import { cityOffice, districtOffice } from './seed/bureau-tasks.ts'
@@ -28,7 +27,6 @@ export const office: Subject<OfficeTables> = {
       jobs: seedJobs(school),
       classNotices: seedClassNotices(school),
       topics: seedTopics(school),
-      parentEntries: seedParentEntries(school),
     }),
   operations: [
     taskBoard,
@@ -39,7 +37,6 @@ export const office: Subject<OfficeTables> = {
     electronicJob,
     electronicClassNotice,
     courseToday,
-    courseParentes,
     coursePlan,
     coursePlanRes,
   ],

@@ -101,24 +101,3 @@ it('counts the views of a flipped-classroom video, in a chapter and in a course'
     expect(video?.looks).toBe(1)
   }
 })
-
-it('parents like the day of their child’s class once, and read no suggestion but their own', async () => {
-  const { fromid, id: classid, grade_id: gradeid } = demo.school.classes[3]
-  const day = { classcode: fromid, classid, gradeid, date: '2026-12-29' }
-  const leave = (account: string, action: string, more = {}) =>
-    demo.as(account).post(`/Course.Parentes/${action}`, { ...day, ...more })
-  const readBy = async (account: string): Promise<Json[]> =>
-    (await demo.as(account).get('/Electronic.ClassNotice/index', day)).data.parentes
-  const texts = (entries: Json[]) => entries.map(({ suggest }) => suggest).filter(Boolean)
-
-  const before = (await readBy('parent'))[0].hits
-  expect(texts(await readBy('parent'))).toEqual([])
-  expect((await leave('parent', 'addGood')).data).toBe(before + 1)
-  expect((await leave('parent', 'addGood')).status).toBe(400)
-  await leave('parent', 'addSuggest', { suggest: '多些录音' })
-  expect(texts(await readBy('parent'))).toEqual(['多些录音'])
-  expect(texts(await readBy('teacher'))).toHaveLength(2)
-  for (const stranger of ['teacher', 'student']) expect((await leave(stranger, 'addGood')).status).toBe(400)
-  const otherClass = { classcode: demo.school.classes[4].fromid }
-  expect((await leave('parent', 'addGood', otherClass)).status).toBe(400)
-})

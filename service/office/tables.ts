@@ -126,17 +126,6 @@ export interface Resource {
   create_time: number
 }
 
-/** What a parent left on one day of a class. */
-export interface ParentEntry {
-  classcode: string
-  /** "2026-03-02" */
-  date: string
-  /** the parent's code */
-  suggester: string
-  isLiked: boolean
-  suggest: string
-}
-
 /** Lists hold the newest first. */
 export interface OfficeTables {
   tasks: Task[]
@@ -147,5 +136,4 @@ export interface OfficeTables {
   topics: Topic[]
   plans: Plan[]
   resources: Resource[]
-  parentEntries: ParentEntry[]
 }

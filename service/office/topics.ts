@@ -16,7 +16,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
-import { isAddressed, isOnClassDay, period, required, requireStaff } from './checks.ts'
+import { isAddressed, period, required, requireStaff } from './checks.ts'
 import type { Topic } from './tables.ts'
 
 const TOPIC_TYPES = ['今日评论', '今日诵读', '今日思考'].map((name, index) => ({
@@ -31,11 +31,8 @@ export const courseToday: Family = {
   'GET /Course.Today/index': (call) => {
     const { params } = call
     const rows = visibleTopics(call).filter(
-      ({ id, type, title, grade_id: gradeids, classids, date: starttime, end_time: endtime }) =>
-        passes(params.id, id) &&
-        passes(params.type, type) &&
-        title.includes(text(params.title)) &&
-        isOnClassDay(params, { gradeids, classids, starttime, endtime }),
+      ({ id, type, title }) =>
+        passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
     )
     return { rows: pageOf(rows, params).rows.map(topicRow), types: TOPIC_TYPES }
   },

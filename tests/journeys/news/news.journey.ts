@@ -174,30 +174,6 @@ journey('a teacher looks at her class’s day and sends the class to a terminal'
   terminal.close()
 })
 
-journey('a parent likes the class’s day and suggests something', async ({ phone, school }) => {
-  await signIn(phone, 'parent')
-  await phone.sees('七年级1班')
-  await phone.tap('翻转课堂')
-  await phone.sees('【诵读·语文】春晓')
-  await phone.tap('点赞')
-  await phone.sees('点赞成功')
-  await phone.tap('点赞')
-  await phone.sees('您已经点过赞了')
-  await phone.tap('建议')
-  await phone.type('输入您的建议', '希望多些朗读录音')
-  phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
-  await phone.page.route('**/addSuggest*', (route) => route.abort(), { times: 1 })
-  await phone.tap('提交')
-  await phone.sees('请检查网络是否正常')
-  await phone.tap('提交')
-  await phone.sees('提交成功')
-  await phone.seesNo('输入您的建议')
-  expect(school.school.office.parentEntries.at(-1)).toMatchObject({
-    isLiked: true,
-    suggest: '希望多些朗读录音',
-  })
-})
-
 journey('a student follows the class’s day to a notice, a lesson and the plans', async ({ phone }) => {
   await signIn(phone, 'student')
   // A student's home page shows no sign that the class has arrived.
