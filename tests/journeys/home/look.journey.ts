@@ -12,28 +12,33 @@ async function boxOf(target: Locator) {
   return box
 }
 
-journey('on a small phone nothing is hidden or too small, and the look survives other screens', async ({ phone, school }) => {
-  const { page } = phone
-  const button = (name: string | RegExp) => page.getByRole('button', { name })
-  for (const unit of school.school.schools) unit.name = LONG_NAME
-  await page.setViewportSize(SMALL_PHONE)
+journey(
+  'on a small phone nothing is hidden or too small, and the look survives other screens',
+  async ({ phone, school }) => {
+    const { page } = phone
+    const button = (name: string | RegExp) => page.getByRole('button', { name })
+    for (const unit of school.school.schools) unit.name = LONG_NAME
+    await page.setViewportSize(SMALL_PHONE)
 
-  await phone.open('/pages/login/login')
-  const consent = await boxOf(page.getByRole('checkbox'))
-  expect(consent.y + consent.height).toBeLessThanOrEqual(SMALL_PHONE.height)
-  expect((await boxOf(button('教体版'))).height).toBeGreaterThanOrEqual(44)
+    await phone.open('/pages/login/login')
+    const consent = await boxOf(page.getByRole('checkbox'))
+    expect(consent.y + consent.height).toBeLessThanOrEqual(SMALL_PHONE.height)
+    expect((await boxOf(button('教体版'))).height).toBeGreaterThanOrEqual(44)
 
-  await signIn(phone, 'teacher')
-  const name = await boxOf(page.getByRole('heading', { name: LONG_NAME }))
-  expect(name.x + name.width).toBeLessThanOrEqual((await boxOf(button('扫一扫'))).x)
-  expect((await boxOf(page.locator('.tools .chip', { hasText: '班' }))).height).toBeGreaterThanOrEqual(44)
+    await signIn(phone, 'teacher')
+    const name = await boxOf(page.getByRole('heading', { name: LONG_NAME }))
+    expect(name.x + name.width).toBeLessThanOrEqual((await boxOf(button('扫一扫'))).x)
+    expect((await boxOf(page.locator('.tools .chip', { hasText: '班' }))).height).toBeGreaterThanOrEqual(44)
 
-  // The message centre brings Vant's base style along.
-  const font = () => page.evaluate(() => getComputedStyle(document.body).fontFamily)
-  const before = await font()
-  await phone.tap('消息通知')
-  await phone.sees('请假待审批')
-  expect(await font()).toBe(before)
-  await page.keyboard.press('Tab')
-  expect(await page.locator('button:focus').evaluate((focused) => getComputedStyle(focused).outlineStyle)).toBe('solid')
-})
+    // The message centre brings Vant's base style along.
+    const font = () => page.evaluate(() => getComputedStyle(document.body).fontFamily)
+    const before = await font()
+    await phone.tap('消息通知')
+    await phone.sees('请假待审批')
+    expect(await font()).toBe(before)
+    await page.keyboard.press('Tab')
+    expect(
+      await page.locator('button:focus').evaluate((focused) => getComputedStyle(focused).outlineStyle),
+    ).toBe('solid')
+  },
+)

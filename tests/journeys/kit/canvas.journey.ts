@@ -15,7 +15,10 @@ async function openCanvas(phone: Phone) {
     const box = (await canvas.boundingBox())!
     for (const [index, fingers] of steps.entries()) {
       const touchPoints = fingers.map(([x, y], id) => ({ x: box.x + x, y: box.y + y, id }))
-      await session.send('Input.dispatchTouchEvent', { type: index ? 'touchMove' : 'touchStart', touchPoints })
+      await session.send('Input.dispatchTouchEvent', {
+        type: index ? 'touchMove' : 'touchStart',
+        touchPoints,
+      })
     }
     await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
@@ -36,7 +39,13 @@ async function openCanvas(phone: Phone) {
 
 galleryJourney('shapes are drawn, taken back and put back', async ({ phone }) => {
   const { stroke, painted } = await openCanvas(phone)
-  const probes: Spot[] = [[50, 50], [50, 20], [150, 50], [150, 8], [50, 200]]
+  const probes: Spot[] = [
+    [50, 50],
+    [50, 20],
+    [150, 50],
+    [150, 8],
+    [50, 200],
+  ]
   await phone.tap('line')
   await stroke([100, 100])
   expect(await painted([[0, 0]], 200)).toEqual([false])
@@ -84,6 +93,11 @@ galleryJourney('two fingers are refused, or zoom what is drawn next', async ({ p
   await phone.tap('clear')
   await stroke([40, 200])
   await stroke([140, 200])
-  expect(await painted([[40, 200], [140, 200]])).toEqual([true, false])
+  expect(
+    await painted([
+      [40, 200],
+      [140, 200],
+    ]),
+  ).toEqual([true, false])
   expect(await painted([[150, 175]], 55)).toEqual([true])
 })
