@@ -189,6 +189,8 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
   methods: {
     _initLogin() {
       if (state.vuex_device.netStatus !== 2) return
+      // After an outage the lists may be outdated, however new they are.
+      listsFor = ''
       const { openid, username, pwd, token, userInfo = {} } = state.vuex_user
       if (openid) void this.wxLogin(openid)
       else if (username && pwd) void this.pwdLogin(username, pwd)

@@ -10,8 +10,6 @@ export default defineConfig({
     environment: 'node',
     testTimeout: 180_000,
     hookTimeout: 120_000,
-    // As long as the browser waits for what it is asked for.
-    expect: { poll: { timeout: 30_000 } },
     // A browser on a busy machine now and then misses a gesture. `npm test` names every journey that was retried.
     retry: process.env.CI ? 1 : 0,
     sequence: { concurrent: true },

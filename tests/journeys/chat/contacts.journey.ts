@@ -132,6 +132,8 @@ journey(
       await phone.sees(below)
     }
     await phone.back()
+    // The chat above slides out with an input of its own.
+    await vi.waitUntil(async () => (await phone.page.getByLabel('输入消息').count()) === 1, PATIENCE)
     await say(phone, '大家早点休息')
     await phone.sees('大家早点休息')
     await confirmed(phone)

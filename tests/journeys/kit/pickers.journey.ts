@@ -1,6 +1,6 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { galleryJourney } from '../journey.ts'
-import type { Phone } from '../phone.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 
 const HOLD_TIME = 700
 /** Nobody taps again sooner. */
@@ -61,9 +61,9 @@ galleryJourney('at a desk the wheels turn by dragging and by the mouse wheel', a
   await page.mouse.down()
   await page.mouse.move(x + 20, y + 22 + 2 * 44, { steps: 5 })
   await page.mouse.up()
-  await expect.poll(year).toBe(start - 2)
+  await vi.waitUntil(async () => (await year()) === start - 2, PATIENCE)
   await page.mouse.wheel(0, 300)
-  await expect.poll(year).toBe(start - 1)
+  await vi.waitUntil(async () => (await year()) === start - 1, PATIENCE)
 })
 
 galleryJourney('excluded days: three added, one taken out again', async ({ phone }) => {
