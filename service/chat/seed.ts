@@ -3,6 +3,7 @@ import {
   DAY,
   guardiansOf,
   HOUR,
+  hoursAgo,
   inGroup,
   MINUTE,
   named,
@@ -202,7 +203,7 @@ function messageOf(
     username: nameInGroup(school, sender, toId),
     content,
     msg,
-    timestamp: school.clock.now() - ago,
+    timestamp: hoursAgo(school.clock.now(), ago / HOUR),
     reader: isRead ? audience.filter((member) => member !== sender).map(({ uniquecode }) => uniquecode) : [],
   }
 }
