@@ -89,6 +89,7 @@ journey(
     await student.sees('古诗抄写')
     await openFromHome(teacher)
     await teacher.tap('普通任务')
+    await teacher.sees('设置提交方式')
     await teacher.tap('提交')
     await teacher.sees('作业内容为空')
     await teacher.type('请输入作业内容', '背诵后默写一遍')
