@@ -192,7 +192,8 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
         this.getNetworkTime = clock.now()
         const url = /^https?:/.test(probe) ? probe : $base.apiUrl + probe
         const reply = await http.get<unknown>(url, probeFacts())
-        if (empty(reply)) {
+        // A gateway's error page is no answer of the service.
+        if (reply.status === undefined) {
           setNetwork(1, '无法访问互联网')
           throw 1
         }

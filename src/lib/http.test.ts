@@ -109,16 +109,48 @@ describe('what comes back', () => {
     [answer({ status: 404 }), {}, '访问资源不存在'],
     [answer({ status: '404', msg: '没有了' }), {}, '没有了'],
     [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
-    [answer(''), {}, ''],
-    [answer({ status: 1 }, 500), { status: 1 }, '请求服务失败'],
+    [answer({ status: 1 }, 500), { status: 1, isLost: true }, '请求服务失败'],
     [answer(undefined, 429), { statusCode: 429 }, '操作太频繁'],
     [answer('<p>防火墙</p>', 403), '<p>防火墙</p>', '防火墙安全拦截'],
     [answer(undefined, 418), {}, ''],
-    [{ errMsg: 'request:fail timeout' }, {}, '请检查网络是否正常'],
+    [{ errMsg: 'request:fail timeout' }, { isLost: true }, '请检查网络是否正常'],
   ])('%j gives %j and says "%s"', async (result, expected, message) => {
     request.mockResolvedValue(result)
     expect(await api.getTask()).toEqual(expected)
     expect(toast.mock.calls.flat().join('')).toBe(message)
+  })
+
+  const page = '<!doctype html><title>WLAN</title>'
+  test.each<[string, NetReply, boolean]>([
+    ['a broken line', { errMsg: 'request:fail connection lost' }, true],
+    ['a time-out', { errMsg: 'request:fail timeout' }, true],
+    ['an abort', { errMsg: 'request:fail abort' }, true],
+    ['a failed service', answer({ status: 500, msg: '出错了' }, 500), true],
+    ['a gateway without a service', answer(page, 502), true],
+    ['a closed service', answer(page, 503), true],
+    ['a gateway that waited in vain', answer(page, 504), true],
+    ['a hotel’s sign-in page', answer(page), true],
+    ['an empty answer', answer(''), true],
+    ['a success', answer({ status: 200 }), false],
+    ['a refusal', answer({ status: 1, msg: '已提交过' }), false],
+    ['a missing operation', answer({ status: 404 }), false],
+    ['an expired sign-in', answer({ status: '102' }), false],
+    ['a wrong token', answer(undefined, 401), false],
+    ['a firewall', answer('<p>防火墙</p>', 403), false],
+    ['a missing address', answer(page, 404), false],
+    ['too large a request', answer(page, 413), false],
+    ['too many requests', answer(undefined, 429), false],
+  ])('after %s a write is known to be lost or not', async (_case, result, isLost) => {
+    request.mockResolvedValue(result)
+    expect((await api.addBug({ title: 't' })).isLost).toBe(isLost || undefined)
+  })
+
+  test('what was never sent isn’t lost', async () => {
+    $uStore('vuex_user.userInfo', { guest: 1 })
+    expect((await api.addBug()).isLost).toBeUndefined()
+    $uStore('vuex_device.netStatus', 0)
+    expect((await api.addBug()).isLost).toBeUndefined()
+    expect(request).not.toHaveBeenCalled()
   })
 
   test('a new token is stored, and a renewal without one leaves none', async () => {

@@ -17,6 +17,8 @@ export interface Reply<T = Open> {
   token?: string
   /** Only `THROTTLED`: the service refused the request as too frequent. */
   statusCode?: number
+  /** The request went out and the service's answer never came: nobody knows whether it was carried out. */
+  isLost?: true
 }
 
 /** What `data` holds in the reply of a paged list. */
@@ -181,7 +183,7 @@ function afterAnswer(body: unknown, request: RequestDescription): unknown {
   $uStore('vuex_device.netStatus', 2)
   if (!check(body, 'object')) {
     setBanner('')
-    return body || {}
+    return { isLost: true }
   }
   const status = Number(body[$base.apistatus || 'status'])
   const message = stringify(body[$base.apimsg || 'msg'])
@@ -210,8 +212,11 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   // Offline, the probe fails repeatedly: the banner says so without covering a form.
   if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
+  const body = check(data, 'object') && data
+  // A gateway that gives up may have passed the request on.
+  if (!statusCode || statusCode >= 500) return { ...body, isLost: true }
   // Callers that retry need to tell throttling from other failures.
-  return statusCode === THROTTLED ? { ...(check(data, 'object') && data), statusCode } : data || {}
+  return statusCode === THROTTLED ? { ...body, statusCode } : data || {}
 }
 
 /** `result` is false for a request that the other hook refused. */
