@@ -51,6 +51,15 @@ describe("a member's own record", () => {
     expect((await demo.signIn(FREE)).data.mem_id).toBe(mem_id)
   })
 
+  it('is left by all other devices when the password changes', async () => {
+    const { mem_id } = demo.member('teacher')
+    const [phone, own, other] = [await demo.connect('teacher'), demo.as('teacher'), demo.as('teacher')]
+    expect((await own.post('/Unit.Member/updatePass', { ...PASSWORDS, mem_id })).status).toBe(200)
+    expect((await own.get('/Soft.Bug/index')).status).toBe(200)
+    expect((await other.get('/Soft.Bug/index')).status).toBe('102')
+    expect(await phone.hears('logout')).toEqual({})
+  })
+
   it.each(['updatePass', 'updateMobile'])('is closed to others: %s', async (operation) => {
     const fields = { ...PASSWORDS, mobile: FREE, mem_id: demo.member('admin').mem_id }
     expect((await post(operation, fields, 'teacher')).msg).toBe('只能修改自己的信息')

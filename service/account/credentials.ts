@@ -26,19 +26,20 @@ export const credentials: Family = {
   },
 
   'POST /Unit.Member/smsResetpwd': {
-    anyone: ({ params, school }) => {
+    anyone: ({ params, school, live }) => {
       const owner = ownerOf(school, mobileOf(params))
       const password = repeatedPassword(params)
       spendCode(school, params)
       school.passwords.set(owner.uniquecode, digest(password))
-      for (const [token, { member }] of school.sessions) if (member === owner) school.sessions.delete(token)
+      live.signOut(owner)
       return new Done('密码已重置')
     },
   },
 
-  'POST /Unit.Member/updatePass': ({ params, school, member }) => {
+  'POST /Unit.Member/updatePass': ({ params, school, live, member, session }) => {
     checkOwner(member, params)
     school.passwords.set(member.uniquecode, digest(repeatedPassword(params)))
+    live.signOut(member, session)
     return new Done('密码已修改')
   },
 

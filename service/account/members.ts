@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import {
   DICTIONARY,
   GRADES,
@@ -9,6 +8,7 @@ import {
   list,
   memberOf,
   ofMySchool,
+  openSession,
   refuse,
   SCHOOL_ID,
   SignedIn,
@@ -123,9 +123,7 @@ function guestOf(school: School): Member {
 }
 
 function signIn(school: School, member: Member, keys: Fields = {}): SignedIn {
-  const token = randomBytes(24).toString('hex')
-  school.sessions.set(token, { member, since: Date.now() })
-  return new SignedIn({ ...accountOf(school, member), ...keys }, token, member)
+  return new SignedIn({ ...accountOf(school, member), ...keys }, openSession(school, member))
 }
 
 /** The member record with everything that the app keeps beside it. */

@@ -61,7 +61,6 @@ export function changeProfile(school: School, member: Member, params: Fields): D
 export function deleteAccount({ school, live, member, params }: Call) {
   if (text(params.mem_ids) !== String(member.mem_id)) refuse('只能注销自己的账号')
   school.members = school.members.filter((other) => other !== member)
-  live.logoutMember(member)
+  live.signOut(member)
   school.passwords.delete(member.uniquecode)
-  for (const [token, session] of school.sessions) if (session.member === member) school.sessions.delete(token)
 }

@@ -10,6 +10,8 @@ import type { Fields } from './fields.ts'
 import { Refusal } from './operation.ts'
 import type { School } from '../school.ts'
 import type { Member } from '../seed/index.ts'
+import { endSession } from './sessions.ts'
+import type { Session } from './sessions.ts'
 
 export type FrameType =
   | 'hello'
@@ -43,9 +45,9 @@ export interface Connection {
   /** the device's kind: "phone", "pad" … */
   kind: string
   member?: Member
-  /** members whose signed-in requests named this connection */
-  vouchers: Set<string>
-  /** everybody who ever vouched for it, logged out or not; a terminal has none */
+  /** the sign-ins whose requests named this connection, by member code */
+  vouchers: Map<string, Session>
+  /** everybody who ever logged in here; a terminal has none */
   users: Set<string>
   /** of a terminal: the class that it was sent, with the right password */
   classCode?: string
@@ -104,17 +106,19 @@ export class Live {
   }
 
   /** A signed-in request named its device's connection: from now on that member may log in there. */
-  vouch(clientid: string, member: Member) {
+  vouch(clientid: string, session: Session) {
     const connection = this.connections.get(clientid)
-    connection?.vouchers.add(member.uniquecode)
-    connection?.users.add(member.uniquecode)
+    connection?.vouchers.set(session.member.uniquecode, session)
     connection?.onVoucher?.()
   }
 
-  /** Logs a member out on every device. */
-  logoutMember(member: Member) {
+  /** Ends a member's sign-ins on all devices, or on all but one. */
+  signOut(member: Member, kept?: Session) {
+    for (const session of new Set(this.school().sessions.values()))
+      if (session.member === member && session !== kept) endSession(this.school(), session)
     for (const connection of this.connections.values())
-      if (connection.member === member) this.logout(connection)
+      if (connection.member === member && connection.vouchers.get(member.uniquecode) !== kept)
+        this.logout(connection)
   }
 
   /** Drops every connection, as a lost network does. */
@@ -154,7 +158,7 @@ export class Live {
       id: randomUUID(),
       socket,
       kind: '',
-      vouchers: new Set(),
+      vouchers: new Map(),
       users: new Set(),
       channels: new Set(),
       early: [],
@@ -177,7 +181,7 @@ export class Live {
 
   private async receive(connection: Connection, frame: Frame) {
     if (frame.type === 'login') return this.login(connection, frame)
-    if (frame.type === 'logout') return this.logout(connection)
+    if (frame.type === 'logout') return this.endSessions(connection)
     if (frame.type === 'online') return this.answerOnline(connection, frame.data)
     if (frame.type === 'pong') return
     if (!connection.member) {
@@ -201,9 +205,17 @@ export class Live {
     if (connection.member !== member) this.logout(connection)
     connection.kind = frame.from
     connection.member = member
+    connection.users.add(member.uniquecode)
     this.tell([member.uniquecode], 'login', this.devicesOf(member), connection)
     const early = connection.early.splice(0)
     for (const waiting of early) await this.receive(connection, waiting)
+  }
+
+  /** Who signs out says so on the socket alone: the token ends, too. */
+  private endSessions(connection: Connection) {
+    for (const session of connection.vouchers.values()) endSession(this.school(), session)
+    this.logout(connection)
+    connection.vouchers.clear()
   }
 
   private logout(connection: Connection) {

@@ -2,6 +2,7 @@ import type { Fields } from './fields.ts'
 import type { Live } from './live.ts'
 import type { School } from '../school.ts'
 import type { Member } from '../seed/index.ts'
+import type { Session } from './sessions.ts'
 
 /** What an operation is handed: the caller's fields, the school's data, the connected devices. */
 export interface OpenCall {
@@ -11,6 +12,7 @@ export interface OpenCall {
   /** the service's address as the caller reached it: "http://127.0.0.1:5173" */
   origin: string
   member?: Member
+  session?: Session
 }
 export interface Call extends OpenCall {
   member: Member
@@ -50,8 +52,7 @@ export function refuse(message: string): never {
 export class SignedIn {
   constructor(
     readonly data: unknown,
-    readonly token: string,
-    readonly member: Member,
+    readonly session: Session,
   ) {}
 }
 

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isRecord, text } from './fields.ts'
@@ -6,12 +5,10 @@ import type { Fields } from './fields.ts'
 import { Done, Refusal, SignedIn, Verbatim } from './operation.ts'
 import type { Envelope } from './operation.ts'
 import { operations, pages } from './routes.ts'
-import type { School } from '../school.ts'
-import type { Member } from '../seed/index.ts'
 import type { PlannedAnswer, SchoolService } from './service.ts'
+import { isDue, renew, sessionOf } from './sessions.ts'
 
 const MAX_BODY = 8 * 1024 * 1024
-const TOKEN_LIFE = 12 * 3600 * 1000
 const RENEWED = '101'
 const SIGN_IN_AGAIN = '102'
 export const UPLOADS = ['POST /Base/upload', 'POST /Base/uploadBykey']
@@ -30,7 +27,7 @@ export async function answerRest(
       request.resume()
       return reply(response, planned.body, planned.httpStatus)
     }
-    const member = service.school.sessions.get(text(request.headers.authorization))?.member
+    const member = sessionOf(service.school, text(request.headers.authorization))?.member
     if (UPLOADS.includes(name)) {
       const { body, httpStatus } = await service.uploads.receive(request, Boolean(member && !member.guest))
       return reply(response, body, httpStatus)
@@ -87,19 +84,25 @@ async function run(
   request: IncomingMessage,
 ): Promise<Envelope> {
   const { school, live } = service
-  const token = text(request.headers.authorization)
-  const call = { params, school, live, origin: originOf(request) }
   const operation = operations.get(name)
   if (!operation) return missing(name)
-  const session = school.sessions.get(token)
+  const token = text(request.headers.authorization)
+  const session = sessionOf(school, token)
   const member = session?.member
-  if (member) live.vouch(text(params.clientid), member)
+  const call = { params, school, live, origin: originOf(request), session }
+  if (session) live.vouch(text(params.clientid), session)
   try {
     if ('anyone' in operation) return envelope(service, params, await operation.anyone({ ...call, member }))
     if (!member) return { status: SIGN_IN_AGAIN, msg: '登录已失效，请重新登录' }
-    if (Date.now() - session.since > TOKEN_LIFE) return renew(school, token, member)
+    if (isDue(session)) {
+      renew(school, session)
+      // The app keeps the new token, and the person tries again.
+      return { status: RENEWED, msg: '登录已更新，请重试', token: session.token }
+    }
     if (member.guest) return { status: 403, msg: '游客无此功能' }
-    return envelope(service, params, await operation({ ...call, member }))
+    const answer = envelope(service, params, await operation({ ...call, member }))
+    // Whoever still comes with the old token missed the renewal.
+    return session.token === token ? answer : { ...answer, token: session.token }
   } catch (error) {
     if (error instanceof Refusal) return { status: error.status, msg: error.message }
     throw error
@@ -110,16 +113,8 @@ function envelope({ live }: SchoolService, params: Fields, result: unknown): Env
   if (result instanceof Verbatim) return result.envelope
   if (result instanceof Done) return { status: 200, ...result.beside, msg: result.msg, data: result.data }
   if (!(result instanceof SignedIn)) return { status: 200, msg: '', data: result ?? '' }
-  live.vouch(text(params.clientid), result.member)
-  return { status: 200, msg: '', data: result.data, token: result.token }
-}
-
-/** An old token is exchanged; the app keeps the new one and the person tries again. */
-function renew(school: School, token: string, member: Member): Envelope {
-  const fresh = randomBytes(24).toString('hex')
-  school.sessions.delete(token)
-  school.sessions.set(fresh, { member, since: Date.now() })
-  return { status: RENEWED, msg: '登录已更新，请重试', token: fresh }
+  live.vouch(text(params.clientid), result.session)
+  return { status: 200, msg: '', data: result.data, token: result.session.token }
 }
 
 const named = new Set<string>()

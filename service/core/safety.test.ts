@@ -61,12 +61,19 @@ test('a logged-out connection is no terminal: it takes commands from its own mem
   expect(await phone.hears('cmdMessage')).toEqual({ cmd: 'classover' })
 })
 
-test('after a logout, a login needs a token again', async () => {
-  const phone = await demo.connect('teacher')
+test('a sign-out ends its token alone, and the next login there needs a new one', async () => {
+  const [phone, pad] = [await demo.connect(), await demo.connect('teacher')]
+  const [own, other] = [demo.as('teacher'), demo.as('teacher')]
+  await own.get('/Base/index', { clientid: phone.id })
+  phone.send('login', { mid: codeOf('teacher') })
+  await phone.hears('login')
   demo.running.service.live.loginPatience = 0
   phone.send('logout')
   phone.send('login', { mid: codeOf('teacher') })
   expect(await phone.heard('loginerror')).toEqual(['error'])
+  expect((await own.get('/Soft.Bug/index')).status).toBe('102')
+  expect((await other.get('/Soft.Bug/index')).status).toBe(200)
+  expect(await pad.heard('logout')).toEqual([{ [pad.id]: 'phone' }])
 
   await demo.as('teacher').get('/Base/index', { clientid: phone.id })
   phone.send('login', { mid: codeOf('teacher') })

@@ -93,7 +93,11 @@ test('the token is checked, renewed when old, and a guest stays a guest', async 
   const renewed = await get('/Chat/getMsgList', {}, token)
   expect(renewed.status).toBe('101')
   expect((await get('/Chat/getMsgList', {}, renewed.token)).status).toBe(200)
+  // Another tab still sends with the old one, and learns of the new one.
+  expect(await get('/Chat/getMsgList', {}, token)).toMatchObject({ status: 200, token: renewed.token })
+  running.service.school.sessions.get(token)!.since -= 11 * 60 * 1000
   expect((await get('/Chat/getMsgList', {}, token)).status).toBe('102')
+  expect((await get('/Chat/getMsgList', {}, renewed.token)).status).toBe(200)
 
   const guest = await get('/Unit.Member/pwdLogin', { guest: 1 })
   expect(guest.data.guest).toBe(1)

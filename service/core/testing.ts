@@ -5,6 +5,7 @@ import { seedSchool } from '../school.ts'
 import { PASSWORD } from '../seed/index.ts'
 import { named } from './contacts.ts'
 import type { Fields } from './fields.ts'
+import { openSession } from './sessions.ts'
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests read replies as a peer does
 export type Json = any
@@ -70,9 +71,7 @@ class Demo {
   }
 
   private tokenOf(account: string): string {
-    const token = crypto.randomUUID()
-    this.school.sessions.set(token, { member: this.member(account), since: Date.now() })
-    return token
+    return openSession(this.school, this.member(account)).token
   }
 }
 

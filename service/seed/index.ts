@@ -2,6 +2,7 @@ import { createHmac, randomBytes } from 'node:crypto'
 import { termAt } from '../core/clock.ts'
 import type { Clock } from '../core/clock.ts'
 import type { SystemMessage } from '../core/notices.ts'
+import type { Session } from '../core/sessions.ts'
 import { seedFiles } from './files.ts'
 import { seedGroups } from './groups.ts'
 import { PASSWORD, seedMembers } from './people.ts'
@@ -50,11 +51,6 @@ export interface Registration {
   note: string
 }
 
-interface Session {
-  member: Member
-  since: number
-}
-
 /** The tables that all subjects share. Ids are the same at every start; dates count back from today. */
 export function seedCommon(clock: Clock) {
   const now = clock.now()
@@ -78,6 +74,7 @@ export function seedCommon(clock: Clock) {
     members,
     /** Digests of the passwords that people chose, by member code; see `isPassword`. */
     passwords: new Map<string, string>(),
+    /** by token; see `openSession` */
     sessions: new Map<string, Session>(),
     /** Keys of the external sign-ins, by platform. */
     weixin: new Map([['test-weixin', named('teacher').uniquecode]]),

@@ -4,6 +4,7 @@ import { WebSocket as Peer } from 'ws'
 import { clock, type Clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { storage } from '@/runtime/storage'
+import { openSession } from '../../../service/core/sessions.ts'
 import { startService } from '../../../service/index.ts'
 import { SocketClient } from '../socket'
 import { isRecord } from '../utils'
@@ -56,13 +57,15 @@ afterEach(async () => {
 })
 
 const person = (nick: string) => running.service.school.members.find((member) => member.nick === nick)!
+const vouch = (clientid: unknown, nick: string) =>
+  running.service.live.vouch(String(clientid), openSession(running.service.school, person(nick)))
 
 /** An app that logs in on every greeting, as a signed-in one does. */
 function phone(nick: string): SocketClient {
   const client = new SocketClient(network.url, null, 10, 0, hastyClock)
   client.onmessage((frame) => {
     if (!isRecord(frame) || frame.type !== 'hello') return
-    running.service.live.vouch(String(frame.fromclient), person(nick))
+    vouch(frame.fromclient, nick)
     void client.login({ mid: person(nick).uniquecode, clientid: frame.fromclient })
   })
   client.socketinit()
@@ -84,7 +87,7 @@ async function listener(nick: string): Promise<string[]> {
       if (type === 'chat') heard.push(data.content)
       if (type === 'login') resolve()
       if (type !== 'hello') return
-      running.service.live.vouch(fromclient, person(nick))
+      vouch(fromclient, nick)
       peer.send(JSON.stringify({ type: 'login', data: { mid: person(nick).uniquecode } }))
     }),
   )
