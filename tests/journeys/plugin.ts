@@ -1,52 +1,113 @@
 import type { Phone } from './phone.ts'
 
-/** Gives the phone a native plugin with one fixed answer a method. Call it before the app opens, once a plugin. */
-export async function bringPlugin(phone: Phone, name: string, answers: Record<string, object>) {
+/** What a method resolves with, or what works it out from the method's options. */
+type Answer = object | ((options: never) => unknown)
+
+/** Gives the phone a native plugin. Call it before the app opens, once a plugin. */
+export async function bringPlugin(phone: Phone, name: string, answers: Record<string, Answer>) {
+  const answer = (method: string, options: never) => {
+    const known = answers[method]
+    return typeof known === 'function' ? known(options) : known
+  }
+  await phone.page.exposeFunction(`answer${name}`, answer)
   await phone.page.addInitScript(
-    ([name, answers]) => {
+    ([name, methods]) => {
       const earlier = Reflect.get(window, 'Capacitor')
-      const methods = Object.keys(answers).map((method) => ({ name: method, rtype: 'promise' }))
+      const answer = Reflect.get(window, `answer${name}`)
+      const listeners = earlier?.listeners ?? new Map<string, (data: object) => void>()
+      const kept = earlier?.kept ?? new Map<string, object>()
+      const header = {
+        name,
+        methods: [
+          ...methods.map((method) => ({ name: method, rtype: 'promise' })),
+          { name: 'addListener', rtype: 'callback' },
+        ],
+      }
       Object.assign(window, {
         Capacitor: {
-          PluginHeaders: [...(earlier?.PluginHeaders ?? []), { name, methods }],
-          nativePromise: async (plugin: string, method: string) =>
-            plugin === name ? answers[method] : earlier.nativePromise(plugin, method),
+          ...earlier,
+          PluginHeaders: [...(earlier?.PluginHeaders ?? []), header],
+          nativePromise: async (plugin: string, method: string, options?: object) =>
+            plugin === name ? answer(method, options) : earlier.nativePromise(plugin, method, options),
+          nativeCallback(
+            plugin: string,
+            _method: string,
+            { eventName }: { eventName: string },
+            listener: (data: object) => void,
+          ) {
+            const event = `${plugin}.${eventName}`
+            listeners.set(event, listener)
+            if (kept.has(event)) listener(kept.get(event))
+            kept.delete(event)
+          },
+          listeners,
+          kept,
         },
       })
     },
-    [name, answers] as const,
+    [name, Object.keys(answers)] as const,
   )
 }
 
-/** Lets `shareIntoApp` reach the app. Call it before the app opens, and after any `bringPlugin`. */
+/** A plugin reports an event such as "App.appUrlOpen". A shell keeps it until somebody listens: then this is false. */
+export async function reportEvent({ page }: Phone, event: string, data: object): Promise<boolean> {
+  return page.evaluate(
+    ([event, data]) => {
+      const { listeners, kept } = Reflect.get(window, 'Capacitor')
+      const listener = listeners.get(event)
+      if (listener) listener(data)
+      else kept.set(event, data)
+      return Boolean(listener)
+    },
+    [event, data] as const,
+  )
+}
+
+/**
+ * The app takes the browser for the native shell of that platform. Plugins that nobody brings do what they do in a
+ * browser. Call it before the app opens. Gives what the phone's secure store holds, which outlives the app on iOS.
+ */
+export async function becomeShell(phone: Phone, platform: 'android' | 'ios'): Promise<Map<string, string>> {
+  const secrets = new Map<string, string>()
+  await phone.page.addInitScript((name) => {
+    const bridge = {
+      ...Reflect.get(window, 'Capacitor'),
+      isNativePlatform: () => true,
+      getPlatform: () => name,
+    }
+    Object.assign(window, { CapacitorCustomPlatform: { name }, Capacitor: bridge })
+  }, platform)
+  await bringPlugin(phone, 'SecureStorage', {
+    internalGetItem: ({ prefixedKey }: { prefixedKey: string }) => ({
+      data: secrets.get(prefixedKey) ?? null,
+    }),
+    internalSetItem: ({ prefixedKey, data }: { prefixedKey: string; data: string }) => {
+      secrets.set(prefixedKey, data)
+    },
+    internalRemoveItem: ({ prefixedKey }: { prefixedKey: string }) => ({
+      success: secrets.delete(prefixedKey),
+    }),
+  })
+  return secrets
+}
+
+/** Lets `shareIntoApp` reach the app. Call it before the app opens. */
 export async function acceptShares(phone: Phone) {
   await bringPlugin(phone, 'App', { getState: { isActive: true } })
-  await phone.page.addInitScript(() => {
-    const bridge = Reflect.get(window, 'Capacitor')
-    bridge.PluginHeaders.at(-1).methods.push({ name: 'addListener', rtype: 'callback' })
-    bridge.nativeCallback = (_plugin: string, _method: string, _options: object, listener: () => void) => {
-      bridge.openUrl = listener
-      // A shell keeps what came until somebody listens.
-      if (bridge.shared) bridge.openUrl(bridge.shared)
-    }
-  })
 }
 
 /** Another app hands a file over, and this one comes to the front. */
-export async function shareIntoApp({ page }: Phone, name: string, content: string) {
-  await page.evaluate(
-    ([name, content]) => {
-      const bridge = Reflect.get(window, 'Capacitor')
-      const place = `${URL.createObjectURL(new Blob([content]))}#/${name}`
-      bridge.shared = { url: `file://${encodeURIComponent(place)}` }
-      // The app's first look for a file is still to come.
-      if (!bridge.openUrl) return
-      bridge.openUrl(bridge.shared)
-      for (const value of ['hidden', 'visible']) {
-        Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-        document.dispatchEvent(new Event('visibilitychange'))
-      }
-    },
+export async function shareIntoApp(phone: Phone, name: string, content: string) {
+  const place = await phone.page.evaluate(
+    ([name, content]) => `${URL.createObjectURL(new Blob([content]))}#/${name}`,
     [name, content],
   )
+  // Otherwise the app's first look for a file is still to come.
+  if (!(await reportEvent(phone, 'App.appUrlOpen', { url: `file://${encodeURIComponent(place)}` }))) return
+  await phone.page.evaluate(() => {
+    for (const value of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  })
 }
