@@ -1,27 +1,15 @@
 /**
  * Uploading and opening a page's files.
  *
- *   <qor-file-picker v-model="annexList" :upload-config="uploadConfig" @open="openFile" />
- *   <qor-file-open ref="fileopen" :domain="vuex_domain" :cdn="vuex_cdns" />
+ *   <qor-file-picker v-model="annexList" @open="openFile" />
+ *   <qor-file-open ref="fileopen" />
  *
- *   computed: { uploadConfig },
  *   methods: { openFile },
  */
 import type { ComponentPublicInstance } from 'vue'
-import { $base } from '@/config/base'
-import type { UploadOptions } from '@/lib/upload'
 import { check } from '@/lib/utils'
-import { state } from '@/store'
 
-/** As a computed value it follows a renewed token. */
-export function uploadConfig(): UploadOptions {
-  const { token, userInfo } = state.vuex_user
-  return {
-    url: `${$base.baseUrl}/api/Base/upload`,
-    header: { Authorization: token ?? '' },
-    formData: { school_id: userInfo?.school_id || 0, mid: userInfo?.uniquecode ?? '' },
-  }
-}
+export { uploadConfig } from '@/lib/upload'
 
 /** Opens an address, or a picker's record, in the page's `qor-file-open`. `path` is a local copy of the file. */
 export function openFile(

@@ -6,6 +6,7 @@ import { needUploader, sendToStore } from './upload/store'
 import { empty } from './utils'
 
 export { uploadAll, type UploadItem } from './upload/batch'
+export { uploadConfig } from './upload/config'
 export type * from './upload/options'
 
 async function fileAt(path: string): Promise<Blob> {

@@ -1,4 +1,5 @@
 import { defineComponent, markRaw } from 'vue'
+import { $base } from '@/config/base'
 import { getFileName, getImagepath } from '@/lib/file'
 import { sleep } from '@/lib/time'
 import { empty } from '@/lib/utils'
@@ -39,7 +40,7 @@ function loadImage(path: string): Promise<HTMLImageElement> {
 export const pictureMixin = defineComponent({
   mixins: [snapshotMixin],
   props: {
-    domain: { type: String, default: '' },
+    domain: { type: String, default: () => $base.baseUrl },
     nocache: { type: [Boolean, String], default: false },
   },
   data: () => ({ localCopies: markRaw(new Map<string, Promise<string>>()) }),

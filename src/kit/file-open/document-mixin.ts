@@ -1,4 +1,5 @@
 import { defineComponent, type PropType } from 'vue'
+import { $base } from '@/config/base'
 import { cancelDownload, download, type DownloadFailure } from '@/lib/download'
 import { openDocument, toast } from '@/lib/uniapi'
 import { clock } from '@/runtime/clock'
@@ -20,8 +21,8 @@ const DOWNLOAD_REST = 500
 export const documentMixin = defineComponent({
   props: {
     /** Of the service. Nothing remote opens without it. */
-    domain: { type: String as PropType<Text>, default: '' },
-    cdn: { type: String as PropType<Text>, default: '' },
+    domain: { type: String as PropType<Text>, default: () => $base.baseUrl },
+    cdn: { type: String as PropType<Text>, default: () => $base.cdns },
     /** The usual indicator in place of the ring. */
     downloadtip: Boolean,
   },

@@ -1,4 +1,5 @@
 import { defineComponent, type PropType } from 'vue'
+import { $base } from '@/config/base'
 import { judgePermission } from '@/lib/permission'
 import type { PickedFile, PickOptions, PickResult, Source } from '@/lib/pickers/options'
 import type { SizeLimits } from '@/lib/shared'
@@ -61,7 +62,7 @@ export const choosingMixin = defineComponent({
     camera: { type: String, default: 'back' },
     /** Further chooser options: `count`, `extension`, `sourceType` … */
     chooseConfig: { type: Object as PropType<PickOptions>, default: () => ({}) },
-    domain: { type: String as PropType<string | null>, default: '' },
+    domain: { type: String as PropType<string | null>, default: () => $base.baseUrl },
     /** Adds the web file chooser as a source. */
     webview: Boolean,
     /** The kinds that type "all" offers. */

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import { confirm } from '@/common/dialogs'
-import { openFile, uploadConfig } from '@/common/files'
+import { openFile } from '@/common/files'
 import { canSend, sending } from '@/common/sending'
 import type { AttachItem } from '@/kit/attach/item'
 import { succeeded, type Reply } from '@/lib/http'
@@ -16,7 +16,6 @@ export const formMixin = defineComponent({
     annexList: [] as AttachItem[],
   }),
   computed: {
-    uploadConfig,
     isNew(): boolean {
       return this.action === 'add'
     },

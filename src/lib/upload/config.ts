@@ -1,0 +1,13 @@
+import { $base } from '@/config/base'
+import { state } from '@/store'
+import type { UploadOptions } from './options'
+
+/** Uploads to the service, in the member's name. As a computed value it follows a renewed token. */
+export function uploadConfig(): UploadOptions {
+  const { token, userInfo } = state.vuex_user
+  return {
+    url: `${$base.baseUrl}/api/Base/upload`,
+    header: { Authorization: token ?? '' },
+    formData: { school_id: userInfo?.school_id || 0, mid: userInfo?.uniquecode ?? '' },
+  }
+}
