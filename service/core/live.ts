@@ -36,6 +36,7 @@ export type FrameType =
 interface Frame {
   type: string
   data: unknown
+  /** the sender's kind of device, if it tells */
   from: string
 }
 
@@ -180,6 +181,7 @@ export class Live {
   }
 
   private async receive(connection: Connection, frame: Frame) {
+    connection.kind = frame.from || connection.kind
     if (frame.type === 'login') return this.login(connection, frame)
     if (frame.type === 'logout') return this.endSessions(connection)
     if (frame.type === 'online') return this.answerOnline(connection, frame.data)
@@ -203,7 +205,6 @@ export class Live {
       return send(connection, 'loginerror', 'error')
 
     if (connection.member !== member) this.logout(connection)
-    connection.kind = frame.from
     connection.member = member
     connection.users.add(member.uniquecode)
     this.tell([member.uniquecode], 'login', this.devicesOf(member), connection)
@@ -308,7 +309,7 @@ function readFrame(raw: string): Frame | undefined {
   try {
     const frame: unknown = JSON.parse(raw)
     if (!isRecord(frame) || typeof frame.type !== 'string') return undefined
-    return { type: frame.type, data: frame.data, from: text(frame.from).slice(0, 20) }
+    return { type: frame.type, data: frame.data, from: text(frame.from || '').slice(0, 20) }
   } catch {
     return undefined
   }

@@ -47,6 +47,15 @@ test('without a login one learns whether a known connection is there, but nothin
   expect(await stranger.hears('online')).toEqual({ [codeOf('teacher')]: '', [teacher.id]: 'phone' })
 })
 
+test('a device is called by its kind without a login too, once it has named it', async () => {
+  const [teacher, stranger] = [await demo.connect('teacher'), await demo.connect()]
+  teacher.send('online', stranger.id)
+  expect(await teacher.hears('online')).toEqual({ [stranger.id]: 'device' })
+  await stranger.heard('hello')
+  teacher.send('online', stranger.id)
+  expect(await teacher.hears('online', 2)).toEqual({ [stranger.id]: 'phone' })
+})
+
 test('a logged-out connection is no terminal: it takes commands from its own member alone', async () => {
   const [phone, pad] = [await demo.connect('teacher'), await demo.connect('teacher')]
   const student = await demo.connect('student')

@@ -69,3 +69,28 @@ it('whoever signs out, or scans again, takes the first scan back', async () => {
   await answer({ c1: 'pc', c2: 'pc' })
   expect(cmd.mock.calls.map(([{ mid }]) => mid)).toEqual(['c2'])
 })
+
+it.each([
+  ['pc', '显示该二维码的电脑端', true],
+  ['device', '显示该二维码的设备', true],
+  ['device', '显示该二维码的设备', false],
+])('asks before a password goes to a "%s"', async (kind, target, confirm) => {
+  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm, cancel: !confirm })
+  modal.mockClear()
+  const data = { username: 'lin', pwd: 'secret' }
+  signInAt(page, 'c1', data)
+  await answer({ c1: kind })
+  expect(modal).toHaveBeenCalledOnce()
+  expect(modal.mock.lastCall?.[0].content).toMatch(new RegExp(`“lin”.*${target}`))
+  expect(cmd.mock.calls).toEqual(confirm ? [[command(data)]] : [])
+})
+
+it.each([
+  { username: 'lin', pwd: 'secret' },
+  { classid: 5, tmppwd: '1' },
+])('a phone gets no password: %o', async (data) => {
+  const modal = vi.spyOn(feedback, 'modal').mockClear()
+  signInAt(page, 'c1', data)
+  await answer({ c1: 'phone' })
+  expect([modal.mock.calls, cmd.mock.calls]).toEqual([[], []])
+})

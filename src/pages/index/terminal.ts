@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { deviceKindWords } from '@/config/device-kinds'
 import type { SocketClient } from '@/lib/socket'
 import { modal, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -57,14 +58,29 @@ export function signInAt(page: Asker, clientid: string, data: Open): void {
 const memberCode = () => state.vuex_user.userInfo?.uniquecode
 
 async function greet(page: Asker, clientid: string, data: Open, answer: Open): Promise<void> {
-  if (empty(answer[clientid])) return toast('对方不在线')
+  const kind = answer[clientid]
+  if (empty(kind)) return toast('对方不在线')
+  // A classroom's screen is no phone: such a code is there to steal passwords.
+  if (kind === 'phone' && (data.pwd || data.tmppwd)) return toast('这是手机的二维码，没有发送密码')
   const member = memberCode()
-  let wanted = data
-  if (!empty(data.unitcode) && !empty(data.classid)) {
-    const { confirm } = await modal('同时登录班级?')
-    if (!confirm) wanted = { unitcode: data.unitcode }
-  }
-  if (member !== memberCode()) return
+  const wanted = await approved(data, String(kind))
+  if (!wanted || member !== memberCode()) return
   toast('扫码验证中...')
   void page.$socket.cmd({ mid: clientid, type: 'cmdMessage', data: wanted })
+}
+
+/** What the person lets go out; undefined when they keep their password. */
+async function approved(data: Open, kind: string): Promise<Open | undefined> {
+  if (data.pwd) {
+    const items = `账号“${data.username}”和密码${data.classid ? '，以及当前班级' : ''}`
+    const target = `显示该二维码的${deviceKindWords[kind] ?? '设备'}`
+    const { confirm } = await modal(
+      '发送登录密码?',
+      `${items}，将发送到${target}。请确认它是您要登录的屏幕。`,
+    )
+    return confirm ? data : undefined
+  }
+  if (empty(data.unitcode) || empty(data.classid)) return data
+  const { confirm } = await modal('同时登录班级?')
+  return confirm ? data : { unitcode: data.unitcode }
 }

@@ -3,6 +3,7 @@ import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { signIn } from '../sign-in.ts'
+import { answerDialog } from '../steps.ts'
 
 const PATIENCE = { timeout: 20_000, interval: 500 }
 
@@ -99,6 +100,8 @@ journey(
 
     await scan(phone, `personLogin+${terminal.id}`)
     await phone.tap('班级切换')
+    await phone.sees(/账号“teacher”和密码，以及当前班级，将发送到/)
+    await answerDialog(phone, '发送登录密码?')
     const withClass = { username: 'teacher', classid: 14 }
     await vi.waitFor(() => expect(terminal.heard[1]).toMatchObject(withClass), PATIENCE)
     terminal.close()
