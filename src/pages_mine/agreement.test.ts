@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { documentAddress } from './agreement'
+import { documentAddress, isAt } from './agreement'
 
 it.each([
   [undefined, 'https://school.test/agreement/oaapp.html?v=5'],
@@ -9,4 +9,16 @@ it.each([
   ['httpx:run', ''],
 ])('finds the document %s', (web, address) => {
   expect(documentAddress(web, 'https://school.test/', 5)).toBe(address)
+})
+
+it.each([
+  ['https://school.test/docs/teacher', true],
+  ['http://cdn.test/a.html', true],
+  ['https://files.test/a.html', true],
+  ['https://school.test.evil.test/', false],
+  ['https://school.test@evil.test/', false],
+  ['https://school.test:8443/', false],
+  ['https://%/', false],
+])('%s is at one of the hosts: %s', (address, expected) => {
+  expect(isAt(['https://school.test/', 'uploads#cdn.test|files.test', ''], address)).toBe(expected)
 })

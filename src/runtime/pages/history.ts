@@ -7,6 +7,7 @@ export interface SavedPage {
   query: string
   /** What its opener handed over on the channel. */
   handed: [name: string, values: unknown[]][]
+  isTyped?: boolean
 }
 
 interface Entry {
@@ -43,16 +44,17 @@ export class Trail {
   /** Ids of the pages that the browser's entries stand for, also of those ahead. */
   private ids: number[] = []
   private position = 0
-  private address = ''
+  private address: string
   private wanted: SavedPage[] = []
   private walking = false
-  private arrived?: () => void
+  private arrived?: (state: unknown) => void
 
   constructor(
     private readonly window: TrailWindow,
     private readonly clock: Clock,
     private readonly events: TrailEvents,
   ) {
+    this.address = window.location.hash
     window.addEventListener('popstate', ({ state }) => this.onMove(state))
   }
 
@@ -133,9 +135,11 @@ export class Trail {
   private step(delta: number): Promise<void> {
     return new Promise((resolve) => {
       const timer = this.clock.setTimeout(() => this.onMove(this.window.history.state), STEP_TIMEOUT)
-      this.arrived = () => {
+      this.arrived = (state) => {
         this.clock.clearTimeout(timer)
         this.arrived = undefined
+        // An entry from before the trail began. To go on from there would lead out of the app.
+        if (!isEntry(state)) this.position += delta
         resolve()
       }
       this.window.history.go(delta)
@@ -145,7 +149,7 @@ export class Trail {
   private onMove(state: unknown): void {
     const from = this.position
     if (isEntry(state)) this.position = state.position
-    if (this.arrived) return this.arrived()
+    if (this.arrived) return this.arrived(state)
     if (!isEntry(state)) return this.onTyped()
     if (this.position < from) return this.events.onBack(from - this.position)
     // Forward: a closed page stays closed.
@@ -156,6 +160,7 @@ export class Trail {
     const { hash } = this.window.location
     // The same address again replaces the entry, any other adds one.
     if (hash !== this.address) this.ids = [...this.ids.slice(0, ++this.position), 0]
+    this.address = hash
     this.events.onAddress(hash)
   }
 }

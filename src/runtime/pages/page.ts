@@ -37,6 +37,7 @@ interface PageParts {
   query: string
   events?: Handlers
   handed?: Message[]
+  isTyped?: boolean
   /** The opener sent something that a reload should find again. */
   onHanded(): void
 }
@@ -60,6 +61,7 @@ export function makePage(parts: PageParts): { page: Page; opener: EventChannel }
     fullPath: fullPathOf(definition.path, query),
     options: parseQuery(query),
     title: definition.titleText ?? parts.title,
+    isTyped: parts.isTyped,
     definition,
     query,
     channel,
@@ -77,7 +79,8 @@ export function fullPathOf(route: string, query: string): string {
 }
 
 export function savedFrom(page: Page): SavedPage {
-  return { id: page.id, route: page.route, query: page.query, handed: [...page.handed.values()] }
+  const { id, route, query, isTyped } = page
+  return { id, route, query, handed: [...page.handed.values()], isTyped }
 }
 
 /** A function or a component can't lie in the browser's history, and would spoil the rest. */

@@ -370,6 +370,34 @@ describe('browser history', () => {
     expect(app.window.location.hash).toBe('#/office/list')
   })
 
+  it.each([
+    ['the first address', '#/office/list'],
+    ['another address', '#/office/note'],
+  ])('stays in the app when %s is opened twice before the first page is there', async (_, address) => {
+    const window = new FakeWindow('about:blank')
+    window.type('#/office/list')
+    const app = openApp({}, window)
+    apps.push(app)
+    const started = app.start()
+    window.type(address)
+    window.type(address)
+    await started
+    await settle()
+    expect(window.hashes).toEqual(['about:blank', '#/pages/index/index', address])
+  })
+
+  it('knows of a page that its address came from outside, after a reload too', async () => {
+    const app = await started({}, new FakeWindow('#/office/detail?id=7'))
+    await settle()
+    const reloaded = await started({}, new FakeWindow('#/office/detail', app.window.history.state))
+    await reloaded.stack.open('navigateTo', { url: '/office/note' })
+    const typed = [app, reloaded].map(({ stack }) => stack.view.stack.map((page) => Boolean(page.isTyped)))
+    expect(typed).toEqual([
+      [false, true],
+      [false, true, false],
+    ])
+  })
+
   it("takes the browser's button as going back, and returns there when the person stays", async () => {
     const app = await started()
     await app.stack.open('navigateTo', { url: '/office/list' })

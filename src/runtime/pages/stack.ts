@@ -219,6 +219,7 @@ export class PageStack {
       query,
       events,
       handed: saved?.handed,
+      isTyped: saved?.isTyped,
       onHanded: () => this.keepTrail(),
     })
   }
@@ -258,7 +259,7 @@ export class PageStack {
     const definition = this.routes.get(route)
     if (!definition) return undefined
     if (definition.isTabBar) return [this.tabPage(definition, query)]
-    return [this.tabPage(this.home), this.make(definition, query).page]
+    return [this.tabPage(this.home), Object.assign(this.make(definition, query).page, { isTyped: true })]
   }
 
   private get home(): PageRoute {

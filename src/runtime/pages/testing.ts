@@ -44,9 +44,11 @@ export class FakeWindow implements TrailWindow {
     this.listeners.push(fn)
   }
 
-  /** What a person does in the address bar. */
+  /** What a person does in the address bar. The same address again replaces the entry. */
   type(hash: string): void {
-    this.add({ state: null, hash })
+    const entry = { state: null, hash }
+    if (hash === this.location.hash) this.entries[this.position] = entry
+    else this.add(entry)
     this.tell()
   }
 

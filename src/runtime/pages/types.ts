@@ -42,6 +42,8 @@ export interface PageRecord {
   /** The decoded query, as `onLoad` gets it. */
   options: Record<string, string>
   title: string
+  /** Opened by an address that was typed or linked: its query may come from anybody. */
+  isTyped?: boolean
   $vm?: ComponentPublicInstance
 }
 
