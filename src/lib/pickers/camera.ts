@@ -1,6 +1,7 @@
 import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { media, type VideoFacts } from '@/runtime/media'
+import { permissions } from '@/runtime/permissions'
 import { requestPermissionAsync } from '../uniapi/device'
 import {
   allowed,
@@ -66,6 +67,8 @@ async function smallerPictures(pictures: PickedFile[]): Promise<PickedFile[]> {
 /** A phone's own camera does this by itself only when its own app is used. */
 function keepInAlbum([file, another]: PickedFile[], { album, sourceType }: PickOptions): void {
   if (!album || another || sourceType?.[0] !== 'camera' || !device.isNative) return
+  // Saving would ask for the permission once more.
+  if (permissions.state('files') !== 'granted') return
   void files.saveToAlbum(file.path).catch(() => undefined)
 }
 

@@ -1,20 +1,19 @@
 import { App } from '@capacitor/app'
 import { shell } from '../shell'
 import type { Outlets } from './outlets'
-import { fileUri } from './paths'
+import { fileUri, withoutScheme } from './paths'
 
 const VIDEO = /\.(mp4|mov|m4v|3gp|webm|mkv|avi)$/i
 
-/** Android asks for an album by name; the app keeps one of its own. */
+/** Android wants to know the folder. The albums that the plugin makes itself would be deleted together with the app. */
 async function ownAlbum(): Promise<string | undefined> {
   if (shell.platform !== 'android') return undefined
-  const { Media } = await import('@capacitor-community/media')
+  const { Directory, Filesystem } = await import('@capacitor/filesystem')
   const { name } = await App.getInfo()
-  const find = async () => (await Media.getAlbums()).albums.find((album) => album.name === name)?.identifier
-  const known = await find()
-  if (known) return known
-  await Media.createAlbum({ name })
-  return find()
+  const album = { directory: Directory.ExternalStorage, path: `Pictures/${name}` }
+  // Fails where the folder exists. Where it can't be made, saving fails as well.
+  await Filesystem.mkdir({ ...album, recursive: true }).catch(() => undefined)
+  return withoutScheme((await Filesystem.getUri(album)).uri)
 }
 
 export const nativeOutlets: Outlets = {
