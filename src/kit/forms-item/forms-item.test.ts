@@ -35,10 +35,9 @@ it('takes what a row leaves open from its form', () => {
     'center',
     'flex-start',
   ])
-  expect(rowStyle({ ...look, margin: '5 10', padding: 8 }, true)).toEqual({
+  expect(rowStyle({ ...look, margin: '5 10', padding: 8 })).toEqual({
     margin: '5px 10px',
     padding: '8px',
-    marginBottom: '1.8em',
   })
 })
 

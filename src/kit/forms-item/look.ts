@@ -35,13 +35,11 @@ export function labelPosition(own: Side, form?: LabelSettings): 'left' | 'top' {
   return own || form?.labelPosition || 'left'
 }
 
-/** `isNoted`: leaves room for a line of text under the field. */
-export function rowStyle(look: RowLook, isNoted: boolean): CSSProperties {
+export function rowStyle(look: RowLook): CSSProperties {
   return {
     ...parse<CSSProperties>(look.styles, {}),
     margin: cssLength(look.margin),
     padding: cssLength(look.padding),
-    ...(isNoted && { marginBottom: '1.8em' }),
     ...(look.contentAlign && { textAlign: look.contentAlign as CSSProperties['textAlign'] }),
   }
 }

@@ -18,9 +18,6 @@ export interface FormContainer {
   readonly labelPosition: '' | 'left' | 'top'
   readonly labelWidth: string | number
   readonly labelAlign: '' | 'left' | 'center' | 'right'
-  /** Draws a line above every row but the first. */
-  readonly border: boolean
-  hasFirstRow: boolean
   /** Where validation messages are shown. */
   readonly errShowType: 'undertext' | 'toast' | 'modal'
   /** When a field is validated besides the submit: on each change, or on blur. */
