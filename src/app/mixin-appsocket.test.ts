@@ -151,6 +151,22 @@ describe('a refused login', () => {
   })
 })
 
+test('a burst of changes fetches the lists now and once after it, a single change once', () => {
+  vi.useFakeTimers()
+  const fetches = () => neighbours.getMsgList.mock.calls.length
+  for (let pupil = 0; pupil < 48; pupil += 1) {
+    brings({ type: 'cmdMessage', data: 'contact', unique: `import-${pupil}` })
+    vi.advanceTimersByTime(300)
+  }
+  expect(fetches()).toBe(1)
+  vi.advanceTimersByTime(5000)
+  expect(fetches()).toBe(2)
+  brings({ type: 'group-add', data: { id: 5 } })
+  vi.advanceTimersByTime(5000)
+  expect(fetches()).toBe(3)
+  vi.useRealTimers()
+})
+
 test('back from the background, the app looks whether the socket fell silent', () => {
   const checkSilence = vi.spyOn(opened.app.$socket, 'checkSilence')
   opened.hook('onShow')

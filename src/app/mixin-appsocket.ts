@@ -3,6 +3,7 @@ import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
+import { clock, type Timer } from '@/runtime/clock'
 import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
@@ -56,8 +57,27 @@ const tell =
   (_: App, { data }: Frame) =>
     events.emit(name, data)
 
-const refreshConversations = (app: App, { data }: Frame) => {
-  if (!empty(data) && app.isLogin) void app.getMsgList()
+/** In ms: changes that follow each other no slower than this belong to one burst. */
+const BURST_TIME = 2000
+const bursts = new WeakMap<App, Timer>()
+
+/**
+ * Fetches the address book and the conversations now, and once more after a burst of changes: an import tells of each
+ * pupil, and a big school's book has 6 MB.
+ */
+function refreshLists(app: App): void {
+  const isFirst = !bursts.has(app)
+  clock.clearTimeout(bursts.get(app))
+  const end = () => {
+    bursts.delete(app)
+    if (!isFirst) void app.getMsgList()
+  }
+  bursts.set(app, clock.setTimeout(end, BURST_TIME))
+  if (isFirst) void app.getMsgList()
+}
+
+const followGroup = (app: App, { data }: Frame) => {
+  if (!empty(data) && app.isLogin) refreshLists(app)
 }
 
 /** What each type of frame sets off. */
@@ -112,7 +132,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
   'chat-notice'(app, { data }) {
     const isOwn = data.mid && data.mid === state.vuex_user.userInfo?.uniquecode
     // Read on another device of one's own.
-    if (isOwn && data.clientid && data.clientid !== state.vuex_device.clientid) void app.getMsgList()
+    if (isOwn && data.clientid && data.clientid !== state.vuex_device.clientid) refreshLists(app)
     events.emit('chat-notice', data)
   },
 
@@ -139,10 +159,10 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     events.emit('server-message', data)
   },
 
-  'group-add': refreshConversations,
-  'group-exit': refreshConversations,
-  'group-delete': refreshConversations,
-  'group-update': refreshConversations,
+  'group-add': followGroup,
+  'group-exit': followGroup,
+  'group-delete': followGroup,
+  'group-update': followGroup,
 }
 
 function obey(app: App, { data, word }: Frame): void {
@@ -159,7 +179,7 @@ function obey(app: App, { data, word }: Frame): void {
     app.updateApp()
     return
   }
-  if (word === 'contact') void app.getMsgList()
+  if (word === 'contact') refreshLists(app)
   if (word === 'userinfo') refreshMember(app)
   events.emit('cmd-message', typeof word === 'string' && empty(data) ? word : data)
 }

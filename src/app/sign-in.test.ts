@@ -302,6 +302,19 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   vi.useRealTimers()
 })
 
+test('a launch fetches the lists once, whoever comes first, and an outage again', () => {
+  $uStore('vuex_user', { token: 'T', userInfo: { uniquecode: 'usr1' } })
+  $uStore('vuex_device.clientid', 'C1')
+  const fetches = (...steps: (() => void)[]) => {
+    for (const step of steps) step()
+    return getMsgList.mock.calls.length
+  }
+  const greeting = () => void opened.app.loginSocket()
+  const probe = () => opened.app._initLogin()
+  expect(fetches(greeting, probe, greeting)).toBe(1)
+  expect(fetches(probe)).toBe(2)
+})
+
 test('no secret is anywhere in plain storage, whichever way one signed in', async () => {
   const secrets = { pwd: PASSWORD, openid: 'secret-of-weixin', appleid: 'secret-of-apple' }
   const { weixin, apple } = running.service.school

@@ -39,6 +39,8 @@ interface SignIn {
   signInCount: number
   /** When a forgotten session was last replaced (ms). */
   renewedAt: number
+  /** The silent sign-in of the launch is over, or under way. */
+  hasStarted: boolean
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
   _stayIn(): void
@@ -167,8 +169,8 @@ function unitOf({ userInfo, role, child: children }: User): unknown {
   return state.vuex_child.school_id || first || userInfo?.school_id
 }
 
-export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>>({
-  data: () => ({ logining: false, signInCount: 0, renewedAt: -FRESH_TIME }),
+export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' | 'hasStarted'>>({
+  data: () => ({ logining: false, signInCount: 0, renewedAt: -FRESH_TIME, hasStarted: false }),
 
   onLaunch() {
     http.setConfig({ signIn: () => this._renewSession() })
@@ -189,8 +191,9 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
   methods: {
     _initLogin() {
       if (state.vuex_device.netStatus !== 2) return
-      // After an outage the lists may be outdated, however new they are.
-      listsFor = ''
+      // At launch the greeting may have asked for the lists. After an outage they may be outdated, however new.
+      if (this.hasStarted) listsFor = ''
+      this.hasStarted = true
       const { openid, username, pwd, token, userInfo = {} } = state.vuex_user
       if (openid) void this.wxLogin(openid)
       else if (username && pwd) void this.pwdLogin(username, pwd)
