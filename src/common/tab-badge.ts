@@ -4,6 +4,7 @@ import { CONTACT_TAB } from '@/config/routes'
 import { empty, toNumber } from '@/lib/utils'
 import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
+import { permissions } from '@/runtime/permissions'
 import type { MsgListEntry } from '@/store'
 
 declare module '@/runtime/events' {
@@ -67,6 +68,8 @@ export const tabBadge = defineComponent({
     },
 
     setIconNumber(total: number) {
+      // An unasked iPhone would ask for the number alone, and then count as asked for banner and sound, too.
+      if (device.facts().osName === 'ios' && permissions.state('notifications') !== 'granted') return
       device.setBadge(total).catch(() => undefined)
     },
   },

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { feedback } from './feedback'
 import { media } from './media'
 import { decodeText } from './media/codes'
 import { fitSize } from './media/pictures'
@@ -33,6 +34,24 @@ describe('choosing files', () => {
     await expect(first).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
     ;(await openField()).dispatchEvent(new Event('cancel'))
     await expect(second).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
+  })
+
+  it('asks for another tap where the browser has forgotten the first', async () => {
+    const showPicker = vi.fn<() => void>(() => {
+      throw new DOMException('', 'NotAllowedError')
+    })
+    Object.assign(HTMLInputElement.prototype, { showPicker })
+    const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+    await expect(media.pick()).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
+    modal.mockImplementation(async () => {
+      showPicker.mockReturnValue()
+      return { errMsg: '', confirm: true, cancel: false }
+    })
+    const choice = media.pick()
+    await vi.waitUntil(() => showPicker.mock.results.at(-1)?.type === 'return')
+    field()?.dispatchEvent(new Event('cancel'))
+    await expect(choice).rejects.toEqual({ errMsg: 'chooseFile:fail cancel' })
+    Reflect.deleteProperty(HTMLInputElement.prototype, 'showPicker')
   })
 })
 

@@ -96,6 +96,22 @@ it('asks the phone inside the native shell', async () => {
   expect(permissions.isSwitchedOn('location')).toBe(false)
 })
 
+it('puts no question between a tap and the camera on iOS 15, which would then stay closed', async () => {
+  vi.stubGlobal('Capacitor', { getPlatform: () => 'ios' })
+  const askCamera = async () => {
+    const permissions = await fresh()
+    const { device } = await import('./device')
+    device.isNative = true
+    return permissions.request('camera')
+  }
+  expect(await askCamera()).toBe('granted')
+  expect(getUserMedia).not.toHaveBeenCalled()
+  Object.assign(HTMLInputElement.prototype, { showPicker: vi.fn() })
+  await askCamera()
+  expect(getUserMedia).toHaveBeenCalledOnce()
+  Reflect.deleteProperty(HTMLInputElement.prototype, 'showPicker')
+})
+
 it('puts one question after the other to a phone', async () => {
   vi.mocked(LocalNotifications.checkPermissions).mockResolvedValue({ display: 'prompt' })
   let answer = (_: { display: 'granted' }) => {}

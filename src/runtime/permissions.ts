@@ -69,6 +69,7 @@ async function refresh(): Promise<void> {
   }
   const kinds = Object.keys(browserSources) as PermissionKind[]
   await Promise.all([...kinds.map(check), lookAtSwitches()])
+  if (device.isNative) void (await native()).completeNotifications().catch(() => undefined)
 }
 
 /** The app's own page in the system's settings, or the page that Android knows by this name. */

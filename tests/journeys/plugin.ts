@@ -63,32 +63,88 @@ export async function reportEvent({ page }: Phone, event: string, data: object):
   )
 }
 
+interface Secret {
+  prefixedKey: string
+  data: string
+}
+
+const AGENTS = {
+  android:
+    'Mozilla/5.0 (Linux; Android 14; 23013RK75C; wv) AppleWebKit/537.36 Version/4.0 Chrome/126.0 Mobile',
+  ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148',
+}
+
+/** Runs in the page. A web view never says that camera or microphone are allowed. */
+function hideCaptureState() {
+  if (!navigator.permissions) return
+  const query = navigator.permissions.query
+  navigator.permissions.query = async function (wanted) {
+    const status = await query.call(this, wanted)
+    if (['camera', 'microphone'].includes(wanted.name))
+      Object.defineProperty(status, 'state', { value: 'prompt' })
+    return status
+  }
+}
+
+/** Runs in the page. After a question about the camera, an iPhone's web view ignores a click that code makes. */
+function ignoreLateClicks() {
+  if (!navigator.mediaDevices) return
+  let hasAsked = false
+  const ask = navigator.mediaDevices.getUserMedia
+  navigator.mediaDevices.getUserMedia = function (constraints) {
+    hasAsked = true
+    return ask.call(this, constraints)
+  }
+  const click = HTMLInputElement.prototype.click
+  HTMLInputElement.prototype.click = function () {
+    if (this.type !== 'file' || !hasAsked) click.call(this)
+  }
+}
+
 /**
  * The app takes the browser for the native shell of that platform. Plugins that nobody brings do what they do in a
  * browser. Call it before the app opens. Gives what the phone's secure store holds, which outlives the app on iOS.
  */
 export async function becomeShell(phone: Phone, platform: 'android' | 'ios'): Promise<Map<string, string>> {
   const secrets = new Map<string, string>()
-  await phone.page.addInitScript((name) => {
-    const bridge = {
-      ...Reflect.get(window, 'Capacitor'),
-      isNativePlatform: () => true,
-      getPlatform: () => name,
-    }
-    Object.assign(window, { CapacitorCustomPlatform: { name }, Capacitor: bridge })
-  }, platform)
-  await bringPlugin(phone, 'SecureStorage', {
-    internalGetItem: ({ prefixedKey }: { prefixedKey: string }) => ({
-      data: secrets.get(prefixedKey) ?? null,
-    }),
-    internalSetItem: ({ prefixedKey, data }: { prefixedKey: string; data: string }) => {
-      secrets.set(prefixedKey, data)
+  await phone.page.addInitScript(hideCaptureState)
+  if (platform === 'ios') await phone.page.addInitScript(ignoreLateClicks)
+  await phone.page.addInitScript(
+    ([name, userAgent]) => {
+      const earlier = Reflect.get(window, 'Capacitor')
+      const bridge = { ...earlier, isNativePlatform: () => true, getPlatform: () => name }
+      Object.assign(window, { CapacitorCustomPlatform: { name }, Capacitor: bridge })
+      Object.defineProperty(navigator, 'userAgent', { value: userAgent })
     },
-    internalRemoveItem: ({ prefixedKey }: { prefixedKey: string }) => ({
-      success: secrets.delete(prefixedKey),
-    }),
+    [platform, AGENTS[platform]] as const,
+  )
+  await bringPlugin(phone, 'SecureStorage', {
+    internalGetItem: ({ prefixedKey }: Secret) => ({ data: secrets.get(prefixedKey) ?? null }),
+    internalSetItem: ({ prefixedKey, data }: Secret) => void secrets.set(prefixedKey, data),
+    internalRemoveItem: ({ prefixedKey }: Secret) => ({ success: secrets.delete(prefixedKey) }),
   })
   return secrets
+}
+
+/**
+ * The notifications of an iPhone. It asks the person once, for what the first plugin names, and says "granted" from
+ * then on, whatever was named. Gives what may be shown.
+ */
+export async function bringNotifications(phone: Phone): Promise<Set<string>> {
+  const allowed = new Set<string>()
+  const ask =
+    (...kinds: string[]) =>
+    () => {
+      for (const kind of kinds) allowed.add(kind)
+      return { display: 'granted' }
+    }
+  const checkPermissions = () => ({ display: allowed.size ? 'granted' : 'prompt' })
+  await bringPlugin(phone, 'Badge', { checkPermissions, set: ask('badge') })
+  await bringPlugin(phone, 'LocalNotifications', {
+    checkPermissions,
+    requestPermissions: ask('badge', 'alert', 'sound'),
+  })
+  return allowed
 }
 
 /** Lets `shareIntoApp` reach the app. Call it before the app opens. */

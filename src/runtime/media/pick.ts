@@ -12,15 +12,31 @@ const CANCELLED = { errMsg: 'chooseFile:fail cancel' }
 
 let giveUp = () => {}
 
+/** False when the browser wants another tap first. */
+function show(input: HTMLInputElement): boolean {
+  if (!input.showPicker) {
+    if (navigator.userActivation?.isActive === false) return false
+    input.click()
+    return true
+  }
+  try {
+    // After a question about permissions Safari still allows this, but ignores a click by code.
+    input.showPicker()
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** A browser opens a chooser only after a tap, and forgets the tap while a question about permissions waits. */
-async function tapAgain(): Promise<boolean> {
-  if (!navigator.userActivation || navigator.userActivation.isActive) return true
-  return (await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })).confirm
+async function open(input: HTMLInputElement): Promise<boolean> {
+  if (show(input)) return true
+  const { confirm } = await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })
+  return confirm && show(input)
 }
 
 /** Lets the user choose files; rejects when none is chosen. */
 export async function pick({ accept = '', multiple = false, capture }: PickOptions = {}): Promise<File[]> {
-  if (!(await tapAgain())) throw CANCELLED
   // A phone that tells nothing of a cancelled choice leaves the last one open until the next.
   giveUp()
   return new Promise((resolve, reject) => {
@@ -44,6 +60,6 @@ export async function pick({ accept = '', multiple = false, capture }: PickOptio
       if (input.files?.length) resolve([...input.files])
       else cancel()
     })
-    input.click()
+    void open(input).then((isOpen) => isOpen || cancel())
   })
 }

@@ -1,4 +1,6 @@
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings'
+import { shell } from '../shell'
+import { storage } from '../storage'
 import { browserSources } from './browser'
 import type { PermissionState, Source, Sources } from './sources'
 
@@ -36,6 +38,16 @@ const notifications = pluginSource(
   (status) => status.display,
 )
 
+const ASKED_IN_FULL = 'notifications-asked'
+
+/** Earlier versions had iPhones allow the icon's number alone, which reads "granted" but gives no banner or sound. */
+export async function completeNotifications(): Promise<void> {
+  if (shell.platform !== 'ios' || storage.getText(ASKED_IN_FULL)) return
+  if ((await notifications.read()) !== 'granted') return
+  await notifications.ask()
+  storage.setText(ASKED_IN_FULL, '1')
+}
+
 /** Only Android 10 and older still ask for the public folders. */
 const files = pluginSource(
   () => import('@capacitor/filesystem'),
@@ -56,8 +68,25 @@ export function isBluetoothOn(): Promise<boolean> {
     .catch(() => false)
 }
 
+/**
+ * On iOS 15 a question would spend the tap that opens the camera, and a web view has no other way to open it. The
+ * system asks there by itself.
+ */
+const spendsTap = shell.platform === 'ios' && !('showPicker' in HTMLInputElement.prototype)
+
+const camera: Source = spendsTap
+  ? { read: async () => undefined, ask: async () => 'granted' }
+  : browserSources.camera
+
 /** The shell's web view puts the browser's questions for camera and microphone to the phone. */
-export const nativeSources: Sources = { ...browserSources, location, notifications, files, bluetooth }
+export const nativeSources: Sources = {
+  ...browserSources,
+  camera,
+  location,
+  notifications,
+  files,
+  bluetooth,
+}
 
 /** The plugin refuses to tell about permissions while positioning is switched off for the whole phone. */
 export async function isLocationOn(): Promise<boolean> {

@@ -1,0 +1,32 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE } from '../phone.ts'
+import { becomeShell, bringNotifications } from '../plugin.ts'
+import { answerDialog, picture } from '../steps.ts'
+
+journey('an iPhone opens its camera for a repair', async ({ phone }) => {
+  await becomeShell(phone, 'ios')
+  await comeBackAs(phone, 'teacher', '/pages_work/repair/add')
+  await phone.tap('上传')
+  await phone.pickFile('拍摄', picture('插座.svg'))
+  await phone.page.getByRole('button', { name: '删除插座.svg' }).waitFor()
+})
+
+journey('an iPhone is asked for banner, sound and number together', async ({ phone }) => {
+  const allowed = await bringNotifications(phone)
+  await becomeShell(phone, 'ios')
+  await comeBackAs(phone, 'teacher', '/pages/index/index')
+  await phone.sees('通知权限开启提醒')
+  expect([...allowed]).toEqual([])
+  await answerDialog(phone, '通知权限开启提醒')
+  await vi.waitFor(() => expect([...allowed]).toEqual(['badge', 'alert', 'sound']), PATIENCE)
+})
+
+journey('an iPhone that allowed the number alone is asked once more', async ({ phone }) => {
+  const allowed = await bringNotifications(phone)
+  allowed.add('badge')
+  await becomeShell(phone, 'ios')
+  await comeBackAs(phone, 'teacher', '/pages/index/index')
+  await vi.waitFor(() => expect([...allowed]).toEqual(['badge', 'alert', 'sound']), PATIENCE)
+})
