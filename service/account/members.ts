@@ -22,7 +22,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Family, Fields, Member, School } from '../core/index.ts'
-import { changeProfile, deleteAccount } from './profile.ts'
+import { changeProfile, deleteAccount, signInNames } from './profile.ts'
 
 export const unitMember: Family = {
   'GET /Unit.Member/pwdLogin': {
@@ -87,13 +87,9 @@ export const unitMember: Family = {
   'POST /Unit.Member/delete': deleteAccount,
 }
 
-/** Accounts are found by name, member code or mobile number; initials tell a shared number's owners apart. */
 function findAccount(school: School, name: string, port: string): Member {
   const candidates = school.members.filter((member) => Boolean(member.level) === (port === 'bureau'))
-  const found = candidates.filter(
-    ({ nick, uniquecode, mobile, initials }) =>
-      name !== '' && [nick, uniquecode, mobile, mobile && initials + mobile].includes(name),
-  )
+  const found = candidates.filter((member) => name !== '' && signInNames(member).includes(name))
   if (found.length > 1) refuse('多个账号使用该手机号')
   return found[0] ?? refuse('账号不存在')
 }

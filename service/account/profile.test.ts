@@ -24,6 +24,8 @@ test('people change their own name and picture, to what is theirs to take', asyn
   const change = async (fields: object) => (await post('/Unit.Member/update', { mem_id, ...fields })).msg
   expect(await change({ mem_id: mem_id + 1, nick: 'mine' })).toBe('只能修改自己的信息')
   expect(await change({ nick: 'leader' })).toBe('昵称已被使用')
+  const { initials, mobile } = service.school.members.find(({ nick }) => nick === 'leader')!
+  expect(await change({ nick: initials + mobile })).toBe('昵称已被使用')
   expect(await change({ nick: 'x' })).toBe('昵称长度为2到30个字符')
   expect(await change({ avatar: 'https://elsewhere.example/a.png' })).toBe('请上传图片作为头像')
   expect(await change({ role_id: '1' })).toBe('没有要修改的信息')

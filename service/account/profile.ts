@@ -5,6 +5,11 @@ const PICTURE = /^\/uploads\/[\w/-]+\.(jpe?g|png|gif|bmp|webp)$/i
 
 type Field = 'avatar' | 'background' | 'nick' | 'grade_ids' | 'subject_ids'
 
+/** An account is found by each of these; initials tell the owners of a shared number apart. */
+export function signInNames({ nick, uniquecode, mobile, initials }: Member): string[] {
+  return [nick, uniquecode, mobile, mobile && initials + mobile]
+}
+
 function namesSomeOf(ids: string, entries: { value: number }[]): boolean {
   const chosen = list(ids)
   return chosen.length > 0 && chosen.every((id) => entries.some(({ value }) => String(value) === id))
@@ -31,8 +36,7 @@ const checks: Record<Field, (value: string, others: Member[]) => void> = {
   // One signs in by it, so it belongs to one person and looks like nobody's number.
   nick(value, others) {
     if (value.length < 2 || value.length > 30) refuse('昵称长度为2到30个字符')
-    const isTaken = ({ nick, uniquecode, mobile }: Member) => [nick, uniquecode, mobile].includes(value)
-    if (others.some(isTaken)) refuse('昵称已被使用')
+    if (others.some((other) => signInNames(other).includes(value))) refuse('昵称已被使用')
   },
 
   grade_ids: checkGrades,

@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 import { postChat } from '../chat/messages.ts'
-import { GUEST, inGroup, memberOf } from './contacts.ts'
+import { GUEST, inGroup, isStaff, memberOf } from './contacts.ts'
 import { isRecord, list, record, text } from './fields.ts'
 import type { Fields } from './fields.ts'
 import { Refusal } from './operation.ts'
@@ -65,6 +65,9 @@ const MAX_EARLY_FRAMES = 2000
 const PING_EVERY = 30000
 /** What a member may send to a device; everything else is refused. */
 const COMMANDS = ['cmdMessage', 'exitapp']
+/** All fields that sending files to a terminal takes, and signing in there. */
+const FILE_FIELDS = ['action', 'clientid', 'data']
+const SIGN_IN_FIELDS = ['unitcode', 'classid', 'tmppwd', 'username', 'pwd', 'child']
 
 /** The devices that are connected right now. */
 export class Live {
@@ -279,7 +282,7 @@ export class Live {
     const kind = COMMANDS.find((command) => command === type) as FrameType | undefined
     if (!kind) return
     for (const target of list(mid).flatMap((id) => this.targets(connection, id))) {
-      if (!maySteer(connection, target, kind)) continue
+      if (!maySteer(connection, target, kind, record(data))) continue
       if (!target.member) this.takeClass(target, record(data))
       send(target, kind, data, connection.id)
       if (kind === 'exitapp') send(connection, 'cmdMessage', { type: 'exitapp', data: 'success' }, target.id)
@@ -300,9 +303,18 @@ export class Live {
   }
 }
 
-function maySteer({ member }: Connection, target: Connection, kind: FrameType): boolean {
+/** On a terminal anybody signs in and shows files; everything else, such as ending the lesson, is for staff. */
+function maySteer({ member }: Connection, target: Connection, kind: FrameType, data: Fields): boolean {
   if (target.member) return target.member === member
-  return kind === 'cmdMessage' && [...target.users].every((code) => code === member?.uniquecode)
+  if (!member || kind !== 'cmdMessage') return false
+  if (target.users.size) return target.users.size === 1 && target.users.has(member.uniquecode)
+  return isForAll(data) || (isStaff(member) && member.school_id > 0)
+}
+
+function isForAll(data: Fields): boolean {
+  const fields = Object.keys(data)
+  const isWithin = (known: string[]) => fields.length > 0 && fields.every((field) => known.includes(field))
+  return isWithin(SIGN_IN_FIELDS) || (data.action === 'sendfile' && isWithin(FILE_FIELDS))
 }
 
 function readFrame(raw: string): Frame | undefined {

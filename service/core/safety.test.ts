@@ -70,6 +70,37 @@ test('a logged-out connection is no terminal: it takes commands from its own mem
   expect(await phone.hears('cmdMessage')).toEqual({ cmd: 'classover' })
 })
 
+test('a terminal takes files and sign-ins from anybody, and everything else from staff', async () => {
+  const [teacher, student, newcomer, terminal] = await Promise.all(
+    ['teacher', 'student', 'newcomer', ''].map((account) => demo.connect(account)),
+  )
+  const file = { action: 'sendfile', clientid: student.id, data: { link: [] } }
+  const lessonOver = { cmd: 'classover' }
+  // The app reads a command from JSON text, too.
+  const refused = [
+    lessonOver,
+    'upgrade',
+    JSON.stringify(lessonOver),
+    { ...file, ...lessonOver },
+    { action: 'off' },
+  ]
+  const send = (data: unknown, from = student) =>
+    from.send('cmd', { mid: terminal.id, type: 'cmdMessage', data })
+  for (const data of [...refused, file, { username: codeOf('student'), pwd: '' }]) send(data)
+  await student.heard('online')
+  send(lessonOver, newcomer)
+  await newcomer.heard('online')
+  // Whoever knows the terminal's number can name it in a request.
+  await demo.as('student').get('/Base/index', { clientid: terminal.id })
+  send(lessonOver, teacher)
+  expect(await terminal.hears('cmdMessage', 3)).toEqual(lessonOver)
+  expect(await terminal.heard('cmdMessage')).toEqual([
+    file,
+    { username: codeOf('student'), pwd: '' },
+    lessonOver,
+  ])
+})
+
 test('a sign-out ends its token alone, and the next login there needs a new one', async () => {
   const [phone, pad] = [await demo.connect(), await demo.connect('teacher')]
   const [own, other] = [demo.as('teacher'), demo.as('teacher')]
@@ -96,6 +127,17 @@ test('a deleted account sends nothing more', async () => {
   leader.send('chat', { mine: { id: uniquecode, content: '还在吗' }, to: { id: codeOf('teacher') } })
   await leader.heard('chat')
   expect(await teacher.heard('chat')).toEqual([])
+})
+
+test('the service heads a system message, whatever title its writer sends', async () => {
+  const letter = {
+    receive: codeOf('parent'),
+    remark: '明天放假',
+    title: '教务处通知',
+    send: codeOf('office'),
+  }
+  await demo.as('student').post('/Message/add', letter)
+  expect(demo.school.notices.at(-1)).toMatchObject({ title: '陆子墨的消息', send: codeOf('student') })
 })
 
 test('a system message to a list with an unknown receiver goes to nobody', async () => {

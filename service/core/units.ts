@@ -8,6 +8,8 @@ export function unitOf(school: School, id: number): Unit | Bureau | undefined {
 
 /** The schools below a bureau, those of its districts among them. */
 export function schoolsBelow(school: School, bureau: number): Unit[] {
+  // Who belongs to no unit yet has 0 here, and so has a bureau with none above it.
+  if (!bureau) return []
   const districts = school.bureaus.filter((below) => below.bureau === bureau).map(({ id }) => id)
   return school.schools.filter((unit) => [bureau, ...districts].includes(unit.bureau))
 }

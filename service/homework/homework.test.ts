@@ -95,6 +95,30 @@ it.each([
   expect((await handIn(await publish(fields))).msg).toBe(msg)
 })
 
+it.each([
+  [{ answerflag: 0 }, ['', '', '见附页']],
+  [{ answerflag: 1 }, ['', '见附页', '见附页']],
+  [{ answerflag: 2, answertime: '2026-03-10 10:00' }, ['', '', '']],
+  [{ answerflag: 2, answertime: '2026-03-10 09:00' }, ['见附页', '见附页', '见附页']],
+])('a task with %o gives a family its answer when it is due', async (fields, seen) => {
+  const id = await publish({ ...fields, answer: '见附页' })
+  const row = async (account: string) =>
+    (await listed(account, {})).rows.find((task: Json) => task.id === id) as Json
+  const answers = [(await row('parent')).answer]
+  const { data: work, answer } = await handIn(id)
+  answers.push((await row('student')).answer)
+  await onWork('teacher', 'check', { id: work, level: 3 })
+  const view = await demo
+    .as('student')
+    .get('/Course.HomeworkStudent/view', { homeworkid: id, stuid: stuid() })
+  expect([...answers, view.data.answer]).toEqual(seen)
+  expect([answer, (await row('student')).hasanswer, (await row('teacher')).answer]).toEqual([
+    seen[1],
+    1,
+    '见附页',
+  ])
+})
+
 it('a reminder links to the task and its tab, until the task is deleted', async () => {
   const id = await publish()
   await onTask('teacher', 'remind', { id, stuid: stuid() })

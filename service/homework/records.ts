@@ -103,6 +103,23 @@ export const UNTOUCHED = {
   checkes: '',
 }
 
+/** When a family may read a task's answer: once the work is graded, once it is handed in, or from a set time. */
+export const ANSWER = { graded: 0, submitted: 1, timed: 2 }
+
+/** The task's answer, empty before it is due. `work` is the student's own. */
+export function dueAnswer(school: School, task: Task, work?: Submission) {
+  const { submitted, corrected, graded } = WORK
+  const dueStatuses = {
+    [ANSWER.graded]: [graded],
+    [ANSWER.submitted]: [submitted, corrected, graded],
+  }
+  const isDue =
+    task.answerflag === ANSWER.timed
+      ? school.clock.now() >= task.answertime
+      : dueStatuses[task.answerflag]?.includes(work?.status ?? WORK.opened)
+  return { answer: isDue ? task.answer : '', answerlist: isDue ? task.answerlist : '' }
+}
+
 export const minuteText = (time: number) => (time ? `${dateText(time)} ${timeText(time)}` : '')
 
 /** The texts of these fields that the request carries: null clears a field, an absent one is kept. */

@@ -14,6 +14,7 @@ import {
 import type { Call, Family, Fields } from '../core/index.ts'
 import {
   classesOfTask,
+  dueAnswer,
   FINISHED,
   givenTexts,
   ownStudent,
@@ -98,7 +99,8 @@ function handIn(call: Call, work: Submission, status: number, action: string) {
   hand(changed, call.params)
   if (!(status === corrected ? changed.annexlist1 : changed.annexlist)) refuse('未上传规定格式内容')
   Object.assign(work, changed, { status })
-  return toTeachers(call, work, action, '提交成功')
+  const { msg, data } = toTeachers(call, work, action, '提交成功')
+  return new Done(msg, data, dueAnswer(call.school, taskOf(call, work.homeworkid), work))
 }
 
 const noticeOf = ({ homeworkid }: Submission, action: string) => ({
@@ -140,7 +142,8 @@ export const submissions: Family = {
       .filter(({ homeworkid, classid }) => homeworkid === task.id && classid === schoolClass.id)
       .filter(({ status, level }) => status === graded && level === EXCELLENT)
       .map((good) => submissionView(school, good))
-    return { ...submissionView(school, work), classname: schoolClass.classname, goods }
+    const beside = { classname: schoolClass.classname, goods, ...dueAnswer(school, task, work) }
+    return { ...submissionView(school, work), ...beside }
   },
 
   'POST /Course.HomeworkStudent/look': (call) => openWork(call).id,

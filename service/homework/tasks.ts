@@ -25,8 +25,10 @@ import {
 } from '../core/index.ts'
 import type { Call, Family, Fields, Member, School } from '../core/index.ts'
 import {
+  ANSWER,
   classesOfTask,
   COLLECTIVE,
+  dueAnswer,
   familiesOf,
   FINISHED,
   givenTexts,
@@ -43,7 +45,6 @@ import type { Task } from './records.ts'
 import { syncedResource, syncTarget } from './sync.ts'
 
 const PUBLISHERS = [5, 6, 7]
-const TIMED_ANSWER = 2
 const GONE = '作业已经删除'
 /** A student's first tab sends these, and means none of them. */
 const NOT_HANDED_IN = '1,3,4'
@@ -77,6 +78,8 @@ interface Reader {
   isInTab(task: Task, status: string): boolean
   tabOf(task: Task): number
   student(task: Task): object[]
+  /** What is to be read of the task's answer. */
+  answer(task: Task): object
 }
 
 function teacherReader({ school, member }: Call): Reader {
@@ -95,6 +98,7 @@ function teacherReader({ school, member }: Call): Reader {
       }
       return [...counts.values()]
     },
+    answer: ({ answer, answerlist }) => ({ answer, answerlist }),
   }
 }
 
@@ -111,6 +115,10 @@ function studentReader({ school, params }: Call, student: Member): Reader {
     isInTab,
     tabOf: (task) => whole(records(params.tabs).find((tab) => isInTab(task, text(tab.status)))?.value),
     student: (task) => workOn(task).map((work) => submissionView(school, work)),
+    answer: (task) => ({
+      ...dueAnswer(school, task, workOn(task)[0]),
+      hasanswer: Number(Boolean(task.answer || task.answerlist)),
+    }),
   }
 }
 
@@ -137,6 +145,7 @@ function rowOf(school: School, task: Task, reader: Reader) {
     gradename: GRADES.find(({ value }) => String(value) === task.gradeid)?.text ?? '',
     resourceid: syncedResource(school, task),
     student: reader.student(task),
+    ...reader.answer(task),
   }
 }
 
@@ -183,7 +192,7 @@ function withForm({ school, member, params }: Call, stored: Task): Task {
   if (!task.content && !task.annexlist) refuse('作业内容为空')
   if (!task.starttime || !task.endtime) refuse('未选择时间')
   if (task.endtime < task.starttime) refuse('结束时间不得小于开始时间!')
-  if (task.answerflag === TIMED_ANSWER && !task.answertime) refuse('未选择答案显示时间')
+  if (task.answerflag === ANSWER.timed && !task.answertime) refuse('未选择答案显示时间')
   const taught = classesOfTask(school, task).filter(({ id }) => teaches(school, member, id))
   if (!taught.length || taught.length < list(task.classids).length) refuse('只能给自己任教的班级发布')
   return task

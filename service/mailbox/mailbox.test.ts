@@ -12,11 +12,13 @@ const list = async (account: string, query = {}) =>
 test('an anonymous letter reaches the answerers alone, without a trace of its writer', async () => {
   const office = await demo.connect('office')
   const { uniquecode, name } = demo.member('parent')
-  await post('parent', 'add', { ...LETTER, memcode: uniquecode })
+  const { id } = (await post('parent', 'add', { ...LETTER, memcode: uniquecode })).data
   expect(await office.hears('server')).toMatchObject({ type: 'Suggest' })
   const received = await list('admin', { title: '午餐' })
   expect(received).toMatchObject({ total: 1, access: 1 })
-  expect(JSON.stringify([received, office.frames])).not.toMatch(new RegExp(`${uniquecode}|${name}`))
+  await post('admin', 'receipt', { id, receipt: '已加保温桶' })
+  const { send } = (await demo.as('admin').get('/Message/index')).data
+  expect(JSON.stringify([received, send, office.frames])).not.toMatch(new RegExp(`${uniquecode}|${name}`))
   expect(await list('teacher', { title: '午餐', uniquecode })).toMatchObject({ total: 0, access: 0 })
 })
 

@@ -90,8 +90,7 @@ function write(call: Call) {
     create_time: school.clock.now(),
   }
   school.mailbox.letters.unshift(letter)
-  // Never with a sender: the writer may still make the letter anonymous.
-  notify(call, answerers(call), { ...messageOf(letter, `有新的来信：${letter.title}`), send: '' })
+  notify(call, answerers(call), messageOf(letter, `有新的来信：${letter.title}`))
   announceChange(call, letter, 'add')
   return new Done('提交成功', letterView(school, letter))
 }
@@ -134,7 +133,9 @@ function writerOf({ school, member }: Call, { memcode }: Suggestion) {
   return writer && writer !== member ? [writer] : []
 }
 
+/** Never with a sender, who could read in the sent messages which letter is whose. */
 const messageOf = ({ id }: Suggestion, content: string) => ({
+  send: '',
   title: '家校信箱',
   content,
   url: MAILBOX,

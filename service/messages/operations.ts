@@ -33,7 +33,8 @@ export const message: Family = {
     })
     const content = text(params.remark)
     if (!content || !receivers.length) refuse('消息内容或接收人为空')
-    notify(call, receivers, { title: text(params.title), content })
+    // A title of the writer's own could pass for the school's.
+    notify(call, receivers, { title: `${member.name}的消息`, content })
   },
 
   'POST /Message/update': ({ params, member, school }) => {

@@ -17,15 +17,17 @@ test('each board opens to those whom it is for', async () => {
   expect(await titles('Notice', 'teacher')).toContain('教职工例会调整')
   expect(await titles('Notice', 'parent')).toEqual(open)
   expect(await titles('Notice', 'teacher', { schoolid: 102 })).toEqual([])
+  expect(await titles('Notice', 'newcomer')).toEqual(open)
   expect(await titles('Circle')).toHaveLength(4)
   const refused = [
     index('Check', 'parent'),
     index('Safety', 'student'),
+    index('Check', 'newcomer'),
     index('BureauNotice', 'teacher'),
     demo.as().get('/Electronic.Notice/view', { id: 501 }),
     demo.as('parent').get('/Electronic.Check/view', { id: 601 }),
   ]
-  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 400])
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 400])
   expect((await index('Check')).status).toBe('102')
   expect((await index('BureauNotice', 'bureau2')).data).toMatchObject({ total: 6, types: { length: 3 } })
 })

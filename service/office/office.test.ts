@@ -37,6 +37,13 @@ it('a task goes down two levels, and each step belongs to one person', async () 
   expect(await board('office', { id, status: 1 })).toMatchObject([{ children: [{ rate: 4 }] }])
 })
 
+it('the checklist is for staff', async () => {
+  const index = (account: string) => demo.as(account).get('/Electronic.Tasklist/index')
+  const [{ id }] = (await index('teacher')).data.rows
+  const refused = [await index('parent'), await demo.as('student').get('/Electronic.Tasklist/view', { id })]
+  expect(refused.map(({ msg }) => msg)).toEqual(Array(2).fill('校务清单仅限教职工查看'))
+})
+
 it('a draft stays with its publisher, and only typical work is open to other receivers', async () => {
   expect(await board('office', { title: '假期值班' })).toEqual([])
   const [{ children }] = await board('teacher', { title: '校运动会' })

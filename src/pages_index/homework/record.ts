@@ -72,6 +72,8 @@ export type Task = {
   answertime?: Loose
   answer?: string
   answerlist?: Text
+  /** Set when the service keeps the answer back until it is due. */
+  hasanswer?: Loose
   annexlist?: Text
   sender?: string
   status?: Loose
@@ -126,6 +128,9 @@ export type Submission = Partial<Record<FileField, Text>> & {
   checkname?: string
   classname?: string
   goods?: Submission[]
+  /** The task's, once it may be read. */
+  answer?: string
+  answerlist?: Text
 }
 
 /** A submission ready to be shown: `annexlist0` and `annexlist10` have the marked pictures in place of the plain ones. */
