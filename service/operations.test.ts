@@ -7,16 +7,42 @@ const TABLES = ['src/lib/api.ts', 'src/lib/api/start-up.ts']
 /** The app also has a page event of this name. */
 const NAMESAKES = ['payView']
 
+/** Addresses that the app is given, or has in its settings. */
+const UNNAMED = ['GET /Base/index', 'GET /Base/getSoftUpdate']
+/** A school's service has them too; no screen asks for them yet, so the demo school doesn't answer. */
+const UNUSED = `
+  getMarketing getWxInfo getUploadUrl getDownloadUrl getopenid summaryIndex getClassmember getContact chatGroupMem
+  getNote getApprover getCalendar addCalendar updateCalendar delCalendar updateSuggest addGood addFavourite getComment
+  addComment getClassCircle getClassCircleView addClassGood addClassFavourite viewMessage taskView getGradeSubject
+  addCourseGood addCourseSuggest homeworkView getLiveSeverIn getLiveUrl detailEnroll timetableitemIndex
+  addSchoolOutCollect payUpdate payView bureauNoticeRelay clockinfoGetClockin kefuView lecturerAdd lessonAudit`
+
 const read = (files: string[]) => files.map((file) => readFileSync(file, 'utf8')).join('\n')
+
+const named = [...read(TABLES).matchAll(/(\w+): '((?:GET|POST) [^']+)'/g)].map(([, name, operation]) => ({
+  name,
+  operation,
+}))
+
+test('the app names every operation of a school’s service', () => {
+  const names = named.map(({ name }) => name)
+  expect(
+    UNUSED.trim()
+      .split(/\s+/)
+      .filter((name) => !names.includes(name)),
+  ).toEqual([])
+  const answered = [...operations.keys(), ...UPLOADS].filter((operation) => !UNNAMED.includes(operation))
+  expect(answered.filter((operation) => !named.some((one) => one.operation === operation))).toEqual([])
+})
 
 test('the demo school answers every operation that the app names', () => {
   const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .map((file) => `src/${file.replaceAll('\\', '/')}`)
     .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts') && !TABLES.includes(file))
   const words = new Set(read(sources).match(/\w+/g))
-  const used = [...read(TABLES).matchAll(/(\w+): '((?:GET|POST) [^']+)'/g)]
-    .filter(([, name]) => words.has(name) && !NAMESAKES.includes(name))
-    .map(([, , operation]) => operation)
+  const used = named
+    .filter(({ name }) => words.has(name) && !NAMESAKES.includes(name))
+    .map(({ operation }) => operation)
   expect(used).toContain('GET /Electronic.Leave/index')
   expect(used.filter((operation) => !operations.has(operation) && !UPLOADS.includes(operation))).toEqual([])
 }, 30_000)

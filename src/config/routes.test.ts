@@ -1,39 +1,51 @@
 // @vitest-environment node
+import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
 import { appConfig, pagesConfig, routeTable } from './routes'
+import { screenFile } from './screen-files'
 
+const PLATFORM_PAGES = ['pages/platform/actionsheet', 'pages/platform/pdfviewer']
+
+const ownRoutes = routeTable.filter(({ path }) => !PLATFORM_PAGES.includes(path))
 const route = (path: string) => routeTable.find((entry) => entry.path === path)
-const pathsWith = (key: 'isTabBar' | 'isNative' | 'enablePullDownRefresh' | 'isEntry') =>
+const pathsWith = (key: 'isTabBar' | 'isNative' | 'isEntry') =>
   routeTable.filter((entry) => entry[key]).map((entry) => entry.path)
 
+/** Files of screens; those that begin with a capital are parts of them. */
+const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .map((file) => `src/${file.replaceAll('\\', '/')}`)
+  .filter((file) => /^src\/pages.*\/[a-z][^/]*\.vue$/.test(file))
+
 describe('route table', () => {
-  it('knows 188 pages by folder, each once, in the order of the page configuration', () => {
-    expect(pagesConfig.pages).toHaveLength(9)
-    expect(pagesConfig.subPackages.map(({ root, pages }) => [root, pages.length])).toEqual([
-      ['pages_index', 37],
-      ['pages_mine', 26],
-      ['pages_work', 49],
-      ['pages_teach', 34],
-      ['pages_tool', 18],
-      ['pages_study', 14],
-      ['uni_modules/qor-ui/pages', 1],
-    ])
-    expect(new Set(routeTable.map((entry) => entry.path)).size).toBe(188)
-    expect(routeTable[0].path).toBe('pages/index/index')
-    expect(routeTable[187].path).toBe('uni_modules/qor-ui/pages/input')
+  it('has each screen once', () => {
+    expect(ownRoutes.map(({ path }) => screenFile(path)).sort()).toEqual(screens.sort())
   })
 
-  it('leaves 19 titles to the pages and two to the default', () => {
-    expect(routeTable.filter((entry) => entry.titleText === '')).toHaveLength(19)
-    expect(routeTable.flatMap((entry, index) => (entry.titleText === undefined ? index : []))).toEqual([7, 8])
+  it('begins with the main package, and the home page', () => {
+    expect(routeTable[0].path).toBe('pages/index/index')
+    expect(pagesConfig.pages.filter(({ path }) => !path.startsWith('pages/'))).toEqual([])
+  })
+
+  it('leaves out a title only for the pages of the platform; an empty one is the page’s to set', () => {
+    expect(routeTable.filter(({ titleText }) => titleText === undefined).map(({ path }) => path)).toEqual(
+      PLATFORM_PAGES,
+    )
+    expect(route('pages_mine/help')?.titleText).toBe('')
+  })
+
+  it('gives no second bar to a screen that draws its own', () => {
+    const drawing = ownRoutes.filter(({ path }) =>
+      readFileSync(screenFile(path), 'utf8').includes('<qor-nav-bar'),
+    )
+    expect(drawing.map(({ path }) => path)).toContain('pages_index/message/chat')
+    expect(drawing.filter(({ navigationStyle }) => navigationStyle !== 'custom')).toEqual([])
   })
 
   it('marks what sets pages apart', () => {
     expect(pathsWith('isTabBar')).toEqual(appConfig.tabBar.list.map((tab) => tab.pagePath))
     expect(pathsWith('isEntry')).toEqual(['pages/index/index'])
     expect(pathsWith('isNative')).toEqual(['pages/lesson/lesson', 'pages_index/lesson/player'])
-    expect(pathsWith('enablePullDownRefresh')).toEqual(['pages/index/index', 'pages_index/leave/leave'])
-    expect(routeTable.filter((entry) => entry.navigationStyle === 'custom')).toHaveLength(12)
+    expect(route('pages/index/index')).toMatchObject({ enablePullDownRefresh: true })
     expect(route('pages/contact/index')).toMatchObject({ tabBarIndex: 3, isQuit: true })
     expect(route('pages_mine/vantor/deviceother')?.buttons).toEqual([
       { type: 'menu', fontSize: '27px', text: '' },

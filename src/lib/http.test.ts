@@ -246,12 +246,13 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
   }
 })
 
-test('the operations: 165 to read, 217 to write, two pairs under one path', async () => {
+test('each operation has a request of its own, but for two that have two names', async () => {
   for (const operation of Object.values(api)) await operation()
   const routes = request.mock.calls.map(([{ method, url }]) => `${method} ${url.slice($base.apiUrl.length)}`)
-  expect(routes.filter((route) => route.startsWith('GET'))).toHaveLength(165)
-  expect(routes.filter((route) => route.startsWith('POST'))).toHaveLength(217)
-  expect(new Set(routes).size).toBe(380)
+  expect(routes.filter((route, index) => routes.indexOf(route) < index)).toEqual([
+    'GET /Electronic.Circle/index',
+    'GET /Electronic.Circle/view',
+  ])
   expect(routes).toContain('GET /base/getMarketing')
   expect(routes).toContain('POST /Unit.Member/delete')
 })

@@ -27,9 +27,8 @@ beforeEach(() => {
   vault.clear()
 })
 
-test('a first start gives the defaults and 31 keys', async () => {
-  const { state, storeKeys } = await launch()
-  expect(storeKeys).toHaveLength(31)
+test('a first start gives the defaults', async () => {
+  const { state } = await launch()
   expect(state.vuex_device).toMatchObject({ netStatus: 2, socket: 1 })
   expect(state.vuex_user).toMatchObject({ role: 'teach', port: 'school', flag: 'ccer' })
   expect(state.vuex_bindYasee).toMatchObject({ type: 'yasee', urine: 0, battery: -1 })

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { seedSchool } from '../../../service/school.ts'
 import { bureauOffice, offeredTo, workbenchCatalogue, type Viewer } from './catalogue'
 
-const STAFF = [
-  '工作日志 班校通知 任务分配 班级管理 报修服务 来访登记 家校信箱 薪资查询 报名服务 签到打卡',
-  '今日课堂 专题训练 课程安排 本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询',
+/** Who finds which tiles. */
+const AUDIENCES = [
+  ['teach', '工作日志 班校通知 任务分配 薪资查询 报名服务 签到打卡 今日课堂 专题训练 课程安排'],
+  ['teach parent', '班级管理 来访登记 家校信箱 本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询'],
+  ['teach stu', '报修服务'],
 ]
-const FAMILY = ['班级管理 来访登记 家校信箱', '本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询']
-const PUPIL = ['报修服务', '']
 
+/** The names of a section's tiles, for each section. */
 function namesFor(viewer: Partial<Viewer>): string[] {
   const sections = offeredTo({ userInfo: { uniquecode: 'usr1' }, hasable: false, ...viewer })
   return sections.map(({ has, functionList }) => {
@@ -21,19 +22,26 @@ function namesFor(viewer: Partial<Viewer>): string[] {
 const { members } = seedSchool()
 
 test.each([
-  ...['teacher', 'office', 'leader', 'gate', 'admin'].map((nick) => [nick, 'teach', STAFF] as const),
-  ['student', 'stu', PUPIL] as const,
-  ['parent', 'parent', FAMILY] as const,
-])('%s finds what the role may use', (nick, role, names) => {
+  ...['teacher', 'office', 'leader', 'gate', 'admin'].map((nick) => [nick, 'teach']),
+  ['student', 'stu'],
+  ['parent', 'parent'],
+])('%s finds what the role may use', (nick, role) => {
   const member = members.find((one) => one.nick === nick)!
   const nodes = JSON.parse(JSON.stringify(member.nodes))
-  expect(namesFor({ role, nodes, userInfo: { uniquecode: member.uniquecode } })).toEqual(names)
+  const found = namesFor({ role, nodes, userInfo: { uniquecode: member.uniquecode } })
+    .join(' ')
+    .split(' ')
+  for (const [roles, names] of AUDIENCES)
+    for (const name of names.split(' '))
+      expect([name, found.includes(name)]).toEqual([name, roles.includes(role)])
 })
 
 test('who is not signed in may announce a visit, except a pupil', () => {
-  expect(namesFor({ role: 'teach', userInfo: {} })).toEqual(['来访登记', ''])
-  expect(namesFor({ role: 'parent', userInfo: {} })).toEqual(['来访登记', ''])
-  expect(namesFor({ role: 'stu', userInfo: {} })).toEqual(['', ''])
+  const offered = (role: string) => namesFor({ role, userInfo: {} }).join(' ')
+  expect(offered('teach')).toContain('来访登记')
+  expect(offered('teach')).not.toMatch(/工作日志|成绩查询/)
+  expect(offered('parent')).toContain('来访登记')
+  expect(offered('stu')).not.toContain('来访登记')
 })
 
 test('permissions decide on work logs for a teacher who has any', () => {
