@@ -4,8 +4,8 @@ import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { storage } from '@/runtime/storage'
 import { memberCodeOf, mendMember, SECRETS, withoutSecrets } from './member'
-import { markSignOut, takeSignOut } from './sign-outs'
-import { defaults, type StoreKey, type StoreState } from './state'
+import { defaults, type StoreKey, type StoreState, type User } from './state'
+import { newTokens, signOuts } from './tabs'
 
 export * from './state'
 
@@ -71,8 +71,9 @@ const secured = new Map<string, string>()
 /** Texts to store when the app is left. */
 const waiting = new Map<StoreKey, string>()
 
-/** Who was signed in here when the user record was last stored. */
+/** Who was signed in here when the user record was last stored, and with which token. */
 let storedMember = ''
+let storedToken: User['token']
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 
@@ -94,9 +95,10 @@ export async function restore(): Promise<void> {
   }
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
   Object.assign(state.vuex_user, secrets)
+  storedToken = state.vuex_user.token
   device.onBackground(storeWaiting)
-  storage.onChange(followSignOut)
-  device.onForeground(followSignOut)
+  storage.onChange(followTabs)
+  device.onForeground(followTabs)
   // An earlier version may have stored secrets or wrong types in the member record.
   if (Object.keys(state.vuex_user.userInfo ?? {}).length) persistUser()
   if (!whole.size) return
@@ -156,28 +158,44 @@ function persist(key: StoreKey): void {
 function persistUser(): void {
   if (isRecord(state.vuex_user.userInfo)) mendMember(state.vuex_user.userInfo)
   // A tab that slept through a sign-out must not write its token back.
-  if (followSignOut()) return
+  if (followTabs()) return
   const user = toRaw(state).vuex_user
   const former = storedMember
+  const isNewToken = user.token !== storedToken
   storedMember = memberCodeOf(user)
+  storedToken = user.token
   secure()
   // Nor may a signed-out tab overwrite the member who signed in in another tab.
   if (!former && !storedMember && isMemberStored()) return
   storage.set(itemOf('vuex_user'), withoutSecrets(user))
-  if (former && former !== storedMember) markSignOut()
+  if (former && former !== storedMember) signOuts.leave()
+  if (isNewToken && user.token) newTokens.leave()
 }
 
-function isMemberStored(): boolean {
+function storedUser(): User {
   const user = storage.get(itemOf('vuex_user'))
-  return isRecord(user) && Boolean(memberCodeOf({ ...user }))
+  return isRecord(user) ? { ...user } : {}
 }
 
-/** Has the App sign out when another tab did; false when none did. */
-function followSignOut(): boolean {
-  if (!takeSignOut()) return false
-  storedMember = ''
-  events.emit('signed-out-elsewhere')
-  return true
+const isMemberStored = () => Boolean(memberCodeOf(storedUser()))
+
+/** Does what another tab did: has the App sign out, or takes the renewed token. True after a sign-out. */
+function followTabs(): boolean {
+  const isRenewed = newTokens.take()
+  if (signOuts.take()) {
+    storedMember = ''
+    events.emit('signed-out-elsewhere')
+    return true
+  }
+  // A token that this tab has just been given is newer still.
+  if (isRenewed && state.vuex_user.token === storedToken) followToken(storedUser())
+  return false
+}
+
+function followToken(user: User): void {
+  if (!user.token || memberCodeOf(user) !== memberCodeOf(state.vuex_user)) return
+  storedToken = user.token
+  state.vuex_user.token = user.token
 }
 
 function persistPeople(key: StoreKey, text: string): void {

@@ -188,3 +188,23 @@ test('a tab that slept through a sign-out writes no token back, and leaves the n
   second.$uStore('vuex_user.errMsg', 'offline')
   expect(kept('vuex_user').token).toBe('U')
 })
+
+test('a renewed token reaches the other tabs, and none of them writes the old one back', async () => {
+  const member = { uniquecode: 'usr1' }
+  const first = await launch()
+  first.$uStore('vuex_user', { token: 'old', userInfo: member })
+  const [second, third] = [await launch(), await launch()]
+  const tokens = () => [first, second, third].map(({ state }) => state.vuex_user.token)
+
+  first.$uStore('vuex_user.token', 'new')
+  second.$uStore('vuex_user.clientid', 'c2')
+  expect([kept('vuex_user').token, ...tokens()]).toEqual(['new', 'new', 'new', 'old'])
+  dispatchEvent(new Event('storage'))
+  expect(tokens()).toEqual(['new', 'new', 'new'])
+
+  // Both were given one before they heard of each other.
+  first.$uStore('vuex_user.token', 'first')
+  second.$uStore('vuex_user.token', 'second')
+  dispatchEvent(new Event('storage'))
+  expect([kept('vuex_user').token, ...tokens()]).toEqual(['second', 'second', 'second', 'second'])
+})

@@ -1,7 +1,8 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import { signIn } from '../sign-in.ts'
-import { isOnTab } from '../steps.ts'
+import { answerDialog, isOnTab } from '../steps.ts'
 
 journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await signIn(phone, 'teacher')
@@ -26,4 +27,25 @@ journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   const stored = await second.page.evaluate(() => localStorage.getItem('lifeData.vuex_user'))
   expect(JSON.parse(stored ?? '')).toMatchObject({ token: '', username: 'teacher' })
   expect(second.unexpectedTroubles()).toEqual([])
+})
+
+journey('the next morning, a form in one tab outlives the renewal in another', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', '/pages_mine/nickname')
+  await phone.type('请输入昵称', '林老师')
+  const { sessions } = school.school
+  const [[yesterday, session]] = sessions
+  session.since -= 24 * 3600 * 1000
+  const second = await phone.anotherTab()
+  await second.open('/pages_work/repair/repair')
+  await vi.waitFor(() => expect(session.token).not.toBe(yesterday), 20_000)
+  await second.page.waitForFunction(
+    (token) => localStorage.getItem('lifeData.vuex_user')?.includes(token),
+    session.token,
+  )
+
+  // Its respite is over.
+  sessions.delete(yesterday)
+  await phone.tap('保存')
+  await answerDialog(phone, '确定要修改呢称吗')
+  await phone.sees('修改成功')
 })
