@@ -5,6 +5,7 @@ import type { Figure } from '@/kit/figures/figure'
 import { uuid } from '@/lib/str'
 import { date } from '@/lib/time'
 import { parse } from '@/lib/utils'
+import { files } from '@/runtime/files'
 import { $uStore, state, type BlueDevice, type EvaluateRecord } from '@/store'
 import type { Samples } from './samples'
 import type { Targets } from './targets'
@@ -69,6 +70,15 @@ export function findRecord(id: string): EvaluateRecord | undefined {
 /** The data file stays. */
 export function deleteRecord(id: string): void {
   $uStore('vuex_evaluatedata', parse(state.vuex_evaluatedata.filter((record) => record.uuid !== id)))
+}
+
+/** For a member who leaves for good: the data files go, too. */
+export function deleteRecordsOf(member: string): void {
+  const isOwn = ({ clientUserId }: EvaluateRecord) => clientUserId === member
+  const own = state.vuex_evaluatedata.filter(isOwn)
+  if (!own.length) return
+  $uStore('vuex_evaluatedata', parse(state.vuex_evaluatedata.filter((record) => !isOwn(record))))
+  for (const { heartRatePath } of own) if (heartRatePath) files.remove(heartRatePath).catch(() => undefined)
 }
 
 /** The signed-in member's records whose time holds the search text. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { files } from '@/runtime/files'
 import { $uStore, state } from '@/store'
 import { failureText, getBlueDeviceList, shownKinds } from './boxes'
-import { dataFileName, ownRecords, saveTest } from './record'
+import { dataFileName, deleteRecordsOf, ownRecords, saveTest } from './record'
 import { firstView, getArcData, getGroupData, readHeartRates } from './result'
 import { isInZoneSegment, Samples, verdictOf } from './samples'
 import { formProblem, startProblem, toTargets } from './targets'
@@ -95,6 +95,21 @@ test('a saved test is its owner’s alone; a failed save leaves no record', asyn
   expect(ownRecords('03-15')).toEqual([])
   $uStore('vuex_user.userInfo', { uniquecode: 'par1' })
   expect(ownRecords()).toEqual([])
+})
+
+test('with an account go its tests and their files, and nobody else’s', async () => {
+  $uStore('vuex_evaluatedata', [])
+  const samples = { heartRecords: ['120,120,120'], heartData: { val: 120, avg: 120, max: 120 }, percent: 60 }
+  const finished = { samples, targets: TARGETS, seconds: 9, strap: { name: 'CL831' }, hasStrap: true }
+  for (const [index, uniquecode] of ['stu1', 'par1'].entries()) {
+    $uStore('vuex_user.userInfo', { uniquecode })
+    await saveTest(finished, SAVED_AT + index * 1000)
+  }
+  const [kept, gone] = state.vuex_evaluatedata
+  deleteRecordsOf('stu1')
+  expect(state.vuex_evaluatedata).toEqual([kept])
+  await vi.waitFor(async () => expect(await readHeartRates(gone)).toEqual([]))
+  expect(await readHeartRates(kept)).toEqual([120])
 })
 
 test('a share of exactly 60 passes on the track and not in the report', () => {

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -66,10 +67,21 @@ journey('a new picture shows everywhere; a refused one gives way to the old', as
 journey('who deletes the account is gone from the school', async ({ phone, school }) => {
   await comeBackAs(phone, 'office', '/pages/mine/mine')
   await phone.tap('许文博')
+  const { uniquecode } = named(school.school, 'office')
+  await phone.page.evaluate(
+    (codes) =>
+      $fn.vuex?.(
+        'vuex_evaluatedata',
+        codes.map((clientUserId) => ({ clientUserId, heartRateAvg: 120 })),
+      ),
+    [uniquecode, 'stu1'],
+  )
   await phone.tap('注销账号')
   await phone.tap('确定')
   await phone.sees('未登录')
   expect(school.school.members.some(({ nick }) => nick === 'office')).toBe(false)
   await phone.page.reload()
   await phone.sees('未登录')
+  const tests = await phone.page.evaluate(() => localStorage.getItem('lifeData.vuex_evaluatedata'))
+  expect(JSON.parse(tests ?? '')).toMatchObject([{ clientUserId: 'stu1' }])
 })
