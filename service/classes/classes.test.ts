@@ -49,6 +49,7 @@ test('rights come from the token, whatever code is sent', async () => {
     ['colleague', `${MEMBER}/setRole`, { id: colleague.id, role: 5, note: '英语' }],
     ['colleague', `${MEMBER}/noJoin`, { classid: HEADED }],
     ['colleague', '/Electronic.Countday/delete', { ids: 1 }],
+    ['student', `${MEMBER}/modGuarder`, { id: own.id }],
     ['student', `${MEMBER}/modGuarder`, { id: classmate.id }],
     ['parent', `${MEMBER}/modGuarder`, { id: classmate.id }],
     ['admin', `${CLASS}/add`, { grade_id: 8, class_name: 9, year: '2025-2026' }],

@@ -1,4 +1,5 @@
 import {
+  childrenOf,
   classesOf,
   Done,
   found,
@@ -90,7 +91,8 @@ export const members: Family = {
     const { params, member, school } = call
     const { id, person, role, schoolClass } = placeById(school, params.id)
     if (role !== STUDENT) refuse('只有学生有监护人')
-    if (!teaches(school, schoolClass, member) && !isSelfOrChild(school, member, person))
+    // Guardians ask for leave and let a pupil out of the gate, so pupils don't appoint their own.
+    if (!teaches(school, schoolClass, member) && !childrenOf(school, member).includes(person))
       refuse('无权修改该学生的监护人')
     const first = readGuardian(params.first_name, params.first_relation, params.first_mobile)
     const second = readGuardian(params.second_name, params.second_relation, params.second_mobile)

@@ -218,6 +218,16 @@ journey('a parent sees the own child alone and changes its guardian', async ({ p
   ).toHaveLength(1)
 })
 
+journey('a pupil reads the own guardians, and changes none', async ({ phone }) => {
+  await comeBackAs(phone, 'student', LIST)
+  await inCard(phone, '七年级1班', '学生人数').click()
+  await phone.tap('陆子墨')
+  await phone.tap('监护')
+  await phone.sees('夏婉清')
+  await phone.seesNo('提交')
+  await phone.tap('关闭')
+})
+
 journey('a class is edited, started anew and dissolved; another is left', async ({ phone, school }) => {
   const own = school.school.classes.find(({ id }) => id === HEADED)!
   const { stunum } = own
