@@ -1,6 +1,7 @@
 import { deviceKindWords } from '@/config/device-kinds'
 import { api } from '@/lib/api/start-up'
-import { succeeded, type Reply } from '@/lib/http'
+import { forgetTyped } from '@/common/typed-items'
+import { currentMember, succeeded, type Reply } from '@/lib/http'
 import { quit, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
@@ -167,6 +168,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
 
 function obey(app: App, { data, word }: Frame): void {
   if (data.cmd === 'classover') {
+    forgetTyped(currentMember())
     void app.logoutSocket()
     app.resetUser('username#openid')
     events.emit('classover-logout')

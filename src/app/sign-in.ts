@@ -1,4 +1,5 @@
 import { withDue } from '@/common/kept-config'
+import { stopStoringTyped } from '@/common/typed-items'
 import { $base } from '@/config/base'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
@@ -179,6 +180,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
   events: {
     'signed-out-elsewhere'() {
       const wasSignedIn = this.isLogin
+      stopStoringTyped()
       this.resetUser('username')
       if (!wasSignedIn) return
       void this.logoutSocket()

@@ -13,17 +13,20 @@
  * `stays`, or resets `isSending` itself. A refusal or a lost network frees the form. Nothing is sent while a file
  * picker or an editor on the page is uploading, or while a picker holds a file that failed: the form would go out
  * without it. A panel beside the page sends the same way, with `isSending` in its own data.
+ *
+ * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
+ * where to look before it is made again, and `reread` does for a change what the next refusal then means.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
+import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import type { Arrival } from './arrival'
+import { pageOf, unsentOf } from './unsent'
 
 type Page = Pick<ComponentPublicInstance, '$page' | '$parent' | 'btnText' | 'isSending'>
-
-/** Only the page itself has `$page`; a panel finds it above. */
-const pageOf = (part: Page): Page['$page'] => part.$page ?? (part.$parent && pageOf(part.$parent))
 
 interface Refusals {
   /** Toast for a tap while the request runs; none by default. */
@@ -32,13 +35,19 @@ interface Refusals {
   uploading?: string
 }
 
-interface SendOptions extends Refusals {
+interface SendOptions<Data> extends Refusals {
   /** The page's `btnText` while the request runs. */
   btnText?: string
   /** Text of the loading indicator; without it none shows. */
   loading?: string
   /** The page stays open after a success and may send again: a pop-up, a comment box, a row's action. */
   stays?: boolean
+  /** Another request than the form's own: what is typed stays kept. */
+  isAside?: boolean
+  /** For a request that makes a record: looked for before it is made again, when an answer was lost. */
+  arrived?: Arrival<Data>
+  /** For a change of a record: called when it is refused after an answer was lost, since it may be made already. */
+  reread?: () => void
 }
 
 /** The check that `sending` starts with, for a form that makes it before it validates or asks. Toasts the reason. */
@@ -50,27 +59,53 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成' 
   return false
 }
 
+/** Components whose last request went out and had no answer. */
+const withoutAnswer = new WeakSet<object>()
+
 /** The reply, successful or not; nothing when the request wasn't sent. */
 export async function sending<Data>(
   page: Page,
   request: () => Promise<Reply<Data>>,
-  options: SendOptions = {},
+  options: SendOptions<Data> = {},
 ): Promise<Reply<Data> | undefined> {
   if (!canSend(page, options)) return undefined
+  const unsent = options.isAside ? undefined : unsentOf(page)
   const caption = page.btnText
   let isLocked = false
   page.isSending = true
   if (options.btnText) page.btnText = options.btnText
-  if (options.loading) feedback.loading({ title: options.loading, mask: true })
   try {
-    const reply = await request()
+    const former = unsent?.lostAt && options.arrived && (await options.arrived(unsent.lostAt))
+    if (former === 'unknown') return {}
+    if (former === 'unwanted') return undefined
+    if (options.loading) feedback.loading({ title: options.loading, mask: true })
+    const reply = former || (await sendOnce(unsent, request, Boolean(options.arrived)))
     isLocked = succeeded(reply) && !options.stays
+    if (succeeded(reply)) unsent?.settle()
+    else if (!reply.isLost && withoutAnswer.has(page)) options.reread?.()
+    if (reply.isLost) withoutAnswer.add(page)
+    else withoutAnswer.delete(page)
     return reply
   } finally {
     page.isSending = isLocked
     if (options.btnText) page.btnText = caption
     if (options.loading) feedback.hideLoading()
   }
+}
+
+/** The app may end before the answer comes, so the request counts as lost from when it goes out. */
+async function sendOnce<Data>(
+  unsent: ReturnType<typeof unsentOf>,
+  request: () => Promise<Reply<Data>>,
+  makesRecord: boolean,
+): Promise<Reply<Data>> {
+  if (!unsent || !makesRecord) return request()
+  const { lostAt } = unsent
+  unsent.lostAt = lostAt ?? clock.now()
+  const reply = await request()
+  // Without a status it never went out, and an earlier one may still have arrived.
+  if (!reply.isLost) unsent.lostAt = reply.status === undefined ? lostAt : undefined
+  return reply
 }
 
 /** Goes back, unless the user already left during a slow request: that would close the page below. */

@@ -20,6 +20,8 @@ declare module 'vue' {
     isSending: boolean
     /** Style of a form's inputs. Pages only. */
     inputstyle: string
+    /** Of an editor whose stored record isn't there yet; empty when it is. Pages only. */
+    recordState: '' | 'loading' | 'failed'
     /** Set once the first data came: tells a page that loads from an empty one. Pages only. */
     inited: boolean
   }
@@ -53,6 +55,7 @@ export const pageMixin = defineComponent({
     isSending: false,
     inputstyle: 'border-bottom: 1px solid;padding-bottom:5px;',
     inited: false,
+    recordState: '' as const,
   }),
 
   onShow() {

@@ -1,7 +1,7 @@
 import type { FormRule } from '@/kit/forms/rules'
 import type { RepairRecord } from './record'
 
-type RepairForm = Pick<RepairRecord, 'type' | 'location' | 'content'>
+export type RepairForm = Pick<RepairRecord, 'type' | 'location' | 'content'>
 
 export const emptyForm = (): RepairForm => ({ type: 0, location: '', content: '' })
 

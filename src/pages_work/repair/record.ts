@@ -33,6 +33,7 @@ export interface RepairRecord {
   /** 1 to 5 stars. */
   evaluate?: Loose
   create_time?: Loose
+  mem_id?: Loose
   mem_name?: string
   mobile?: string
 }

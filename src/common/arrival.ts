@@ -1,0 +1,55 @@
+/**
+ * Looks for a record whose request had no answer, so that nothing is filed twice. For `arrived` of `sending`:
+ *
+ *   arrived: recentRecord({
+ *     list: () => this.$fn.api.getRepairIndex<Paged<Repair>>({ page: 1, limit: 10, refresh: 1 }),
+ *     time: ({ create_time }) => create_time,
+ *     isOwn: ({ mem_id }) => sameId(mem_id, this.vuex_user.userInfo?.mem_id),
+ *     isSame: ({ location }) => location === record.location,
+ *   })
+ */
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { getUnix } from '@/lib/time'
+import type { Loose } from '@/store'
+import { confirm } from './dialogs'
+
+/**
+ * The answer that was lost. Nothing: the record isn't there. 'unknown': the service doesn't answer. 'unwanted': another
+ * one is there, and the person doesn't want a second.
+ */
+export type Arrival<Data> = (since: number) => Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+
+interface Lookup<Row> {
+  /** The newest records, with the member's own among them. */
+  list: () => Promise<Reply<Paged<Row>>>
+  /** When a record was made. */
+  time: (row: Row) => Loose | undefined
+  /** For a list that also holds other people's. */
+  isOwn?: (row: Row) => boolean
+  /** It holds what the form holds now. */
+  isSame: (row: Row) => boolean
+}
+
+/** In ms. The phone's clock and the service's differ, and some records name only their minute. */
+const TOLERANCE = 120_000
+
+/** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
+export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row>
+export function recentRecord<Row, Data>(lookup: Lookup<Row>, answerOf: (row: Row) => Data): Arrival<Data>
+export function recentRecord<Row>(
+  { list, time, isOwn = () => true, isSame }: Lookup<Row>,
+  answerOf: (row: Row) => unknown = (row) => row,
+): Arrival<unknown> {
+  return async (since) => {
+    const reply = await list()
+    if (!succeeded(reply)) return 'unknown'
+    const isRecent = (row: Row) => getUnix(time(row)) * 1000 >= since - TOLERANCE
+    const rows = (reply.data?.rows ?? []).filter((row) => isRecent(row) && isOwn(row))
+    const same = rows.find(isSame)
+    if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
+    if (!rows.length) return undefined
+    const question = '现在的内容与它不同，要另外再提交一份吗？'
+    const wantsAnother = await confirm('刚才的内容已经提交成功', question, { confirmText: '再提交' })
+    return wantsAnother ? undefined : 'unwanted'
+  }
+}

@@ -1,0 +1,55 @@
+/**
+ * The editor of a stored record can be filled and sent only once that record is there: until then its page shows that
+ * it is loading, or offers another try.
+ *
+ *   <qor-page :record="recordState" @retry="getNotice">
+ *
+ *   getNotice() {
+ *     return readRecord(this, this.$fn.api.getNoticeView<Notice>({ id: this.id }), (notice) => {
+ *       this.formData = formOf(notice)
+ *       keepUnsent(this, ['formData'], { about: [this.id] })
+ *     })
+ *   }
+ */
+import type { ComponentPublicInstance } from 'vue'
+import { succeeded, type Reply } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
+import { closePage } from './sending'
+
+type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later'>
+
+/** In ms. An opener hands its row over as soon as the page is open. */
+const HANDOVER_TIME = 2000
+
+export async function readRecord<Row>(
+  page: Page,
+  request: Promise<Reply<Row>>,
+  fill: (record: Row) => void,
+): Promise<void> {
+  page.recordState = 'loading'
+  const reply = await request
+  if (page.$.isUnmounted) return
+  if (succeeded(reply) && !empty(reply.data)) {
+    fill(reply.data)
+    page.recordState = ''
+  } else {
+    toast(reply.msg)
+    page.recordState = 'failed'
+  }
+}
+
+/** For a record that the opener hands over. A page opened without one closes: saved, it would empty the record. */
+export function takeRecord<Row>(page: Page, event: string, fill: (record: Row) => void): void {
+  page.recordState = 'loading'
+  page.eventChannel.on(event, (record?: Row) => {
+    if (record === undefined || empty(record)) return
+    fill(record)
+    page.recordState = ''
+  })
+  page.$later(() => {
+    if (!page.recordState) return
+    toast('请从列表中打开')
+    closePage(page)
+  }, HANDOVER_TIME)
+}

@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { Reply } from '@/lib/http'
+import { storage } from '@/runtime/storage'
+import { $uStore } from '@/store'
+import { recentRecord } from './arrival'
+import { deferred, mountPage } from './page.fixture'
+import { sending } from './sending'
+import { forgetTyped } from './typed-items'
+import { keepUnsent } from './unsent'
+
+const ITEM = 'typed/usr1/office/form/7'
+const SAVE_DELAY = 500
+
+const signIn = (uniquecode?: string) => $uStore('vuex_user.userInfo', uniquecode ? { uniquecode } : {})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  signIn('usr1')
+})
+afterEach(() => vi.useRealTimers())
+
+const startValues = () => ({
+  formData: { title: '12月27日通知', content: '', idcard: '' },
+  files: [] as object[],
+})
+
+/** A form that is opened for the record with the id. */
+function openForm(id: number | string = 7) {
+  const { page, close } = mountPage({ data: startValues })
+  const form = page as typeof page & ReturnType<typeof startValues>
+  const isRestored = keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'] })
+  return { form, close, isRestored }
+}
+
+async function type(form: ReturnType<typeof openForm>['form'], content: string) {
+  dispatchEvent(new Event('keydown'))
+  form.formData.content = content
+  await nextTick()
+}
+
+it('brings back only what was changed, over the start values of today', async () => {
+  const { form, close, isRestored } = openForm()
+  expect(isRestored).toBe(false)
+  await type(form, '明天上午体检')
+  form.formData.idcard = '340000000000000000'
+  form.files = [
+    { url: '/uploads/1.jpg', path: 'blob:1', progress: 100 },
+    { path: 'blob:2', progress: 40 },
+  ]
+  await nextTick()
+  close()
+  expect(storage.get(ITEM)).toMatchObject({
+    changes: { 'formData.content': '明天上午体检', files: [{ url: '/uploads/1.jpg' }] },
+  })
+  expect(storage.getText(ITEM)).not.toMatch(/blob|3400|12月/)
+  expect(openForm().form.formData.content).toBe('明天上午体检')
+})
+
+it.each([
+  ['another record', () => openForm(8)],
+  ['another member', () => (signIn('usr2'), openForm())],
+  ['a week later', () => (vi.advanceTimersByTime(7 * 86_400_000), openForm())],
+  ['after a sign-out', () => (forgetTyped('usr1'), openForm())],
+])('shows nothing of it to %s', async (_, open) => {
+  const { form, close } = openForm()
+  await type(form, '明天上午体检')
+  close()
+  expect(open().form.formData.content).toBe('')
+})
+
+it('stores nothing that the person did not do, nor after they signed out', async () => {
+  const { form, close } = openForm()
+  form.formData.content = '默认内容'
+  await nextTick()
+  vi.advanceTimersByTime(SAVE_DELAY)
+  expect(storage.get(ITEM)).toBeUndefined()
+  await type(form, '明天上午体检')
+  forgetTyped('usr1')
+  signIn()
+  close()
+  expect(storage.get(ITEM)).toBeUndefined()
+})
+
+it('waits through an expired session for its member', async () => {
+  const { form, close } = openForm()
+  await type(form, '明天上午体检')
+  signIn()
+  close()
+  signIn('usr1')
+  expect(openForm().form.formData.content).toBe('明天上午体检')
+})
+
+it('keeps what is typed when the record is loaded again', async () => {
+  const { form } = openForm()
+  await type(form, '明天上午体检')
+  form.formData = { ...startValues().formData, title: '新标题' }
+  keepUnsent(form, ['formData', 'files'], { about: [7] })
+  expect(form.formData).toMatchObject({ title: '新标题', content: '明天上午体检' })
+})
+
+it.each<[string, string, Reply, boolean]>([
+  ['is dropped once it has arrived', '明天上午体检', { status: 200 }, false],
+  ['is dropped when it was emptied by hand', '', { status: 400 }, false],
+  ['stays after a refusal', '明天上午体检', { status: 400 }, true],
+  ['stays when the answer is lost', '明天上午体检', { isLost: true }, true],
+])('%s', async (_, content, reply, isKept) => {
+  const { form, close } = openForm()
+  await type(form, content)
+  await sending(form, async () => reply)
+  // The page clears or closes after a success.
+  if (reply.status === 200) form.formData.content = ''
+  await nextTick()
+  close()
+  expect(storage.get(ITEM) !== undefined).toBe(isKept)
+})
+
+interface Row {
+  id: number
+  content: string
+  time: number
+}
+
+/** Sends the form to a service that has these rows when it is asked. */
+function send(
+  form: ReturnType<typeof openForm>['form'],
+  rows: Row[] | undefined,
+  request: () => Promise<Reply<Row>>,
+) {
+  const list = async () => (rows ? { status: 200, data: { rows, total: rows.length } } : {})
+  const isSame = ({ content }: Row) => content === form.formData.content
+  return sending(form, request, { arrived: recentRecord({ list, time: ({ time }) => time, isSame }) })
+}
+
+it.each<[string, Row[] | undefined, Reply<Row>, number]>([
+  [
+    'takes the record that has arrived',
+    [{ id: 3, content: '体检', time: 0 }],
+    { data: { id: 3, content: '体检', time: 0 } },
+    0,
+  ],
+  ['sends it when it is not there', [], { status: 200 }, 1],
+  ['sends it when only an older one is there', [{ id: 2, content: '体检', time: -600 }], { status: 200 }, 1],
+  ['sends nothing while nobody can tell', undefined, {}, 0],
+])('after a lost answer and a restart: %s', async (_, rows, expected, requests) => {
+  const first = openForm()
+  await type(first.form, '体检')
+  // The app ends while the request runs.
+  void send(first.form, [], () => deferred<Reply<Row>>().promise)
+  await nextTick()
+  first.close()
+
+  const { form } = openForm()
+  const now = Math.floor(Date.now() / 1000)
+  const request = vi.fn(async () => ({ status: 200 }))
+  const reply = await send(
+    form,
+    rows?.map((row) => ({ ...row, time: now + row.time })),
+    request,
+  )
+  expect(reply).toMatchObject(expected.data ? { status: 200, data: { id: expected.data.id } } : expected)
+  expect(request).toHaveBeenCalledTimes(requests)
+})

@@ -1,0 +1,214 @@
+/**
+ * What was typed into a form and not sent is there when the form opens again, however it was left.
+ *
+ *   onLoad({ id = '' }) {
+ *     this.editid = id
+ *     keepUnsent(this, ['formData', 'annexList'], { about: [id] })
+ *   }
+ *
+ * Call it when the start values stand: the defaults, or the stored record. Only what the person changes after that is
+ * kept, for a week, and laid over the start values of the next time; true when there was something. `sending` drops it
+ * once the form has arrived. A panel calls it whenever it opens, with a word of its own in `about`: ['reply', row.id].
+ * A family's form names the child there, too.
+ */
+import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
+import { currentMember } from '@/lib/http'
+import { isRecord, toText } from '@/lib/utils'
+import { clock, type Timer } from '@/runtime/clock'
+import { device } from '@/runtime/device'
+import { pages } from '@/runtime/pages'
+import { storage } from '@/runtime/storage'
+import type { Loose } from '@/store'
+import { signOutCount, typedItem, typedItems } from './typed-items'
+
+type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch'>
+
+interface Entry {
+  at: number
+  /** Only what differs from the start values, by its path: "formData.title". */
+  changes: Record<string, unknown>
+  /** When a request went out that has had no answer. */
+  lost?: number
+}
+
+interface Options {
+  /** Tells this record from others of its kind: its id, the child's code. */
+  about?: (Loose | undefined)[]
+  /** Fields of the kept records that must not be stored, such as an ID number. */
+  omit?: string[]
+}
+
+const SAVE_DELAY = 500
+const LIFETIME = 7 * 86_400_000
+const BLANK = ['""', 'null', '[]', '{}']
+
+/** Signed out, a text lasts as long as the app runs. */
+const unsigned = new Map<string, Entry>()
+const forms = new Map<object, Unsent>()
+
+/** Only the page itself has `$page`; a panel finds it above. */
+export const pageOf = (part: Pick<Part, '$page' | '$parent'>): Part['$page'] =>
+  part.$page ?? (part.$parent && pageOf(part.$parent))
+
+/** What was never uploaded is gone with the app, and so is the address that a file has on this phone. */
+function storable(_name: string, value: unknown): unknown {
+  if (Array.isArray(value)) return value.filter((item) => !isRecord(item) || !item.path || item.url)
+  if (!isRecord(value) || !value.url || !value.path) return value
+  return { ...value, path: undefined, progress: undefined }
+}
+
+const textOf = (value: unknown) => JSON.stringify(value, storable) ?? 'null'
+
+const isCurrent = (entry: unknown): entry is Entry =>
+  isRecord(entry) && isRecord(entry.changes) && clock.now() - Number(entry.at) < LIFETIME
+
+/** Lays a kept value over the form, unless the record that held it is missing. */
+function fillIn(part: object, path: string, value: unknown): void {
+  const [field, name] = path.split(/\.(.*)/s)
+  const holder = Reflect.get(part, field)
+  if (name === undefined) Reflect.set(part, field, value)
+  else if (isRecord(holder)) holder[name] = value
+}
+
+/** The unsent text of one form. */
+class Unsent {
+  private start: Map<string, string>
+  /** Both hold JSON texts by their path. */
+  private readonly changes = new Map<string, string>()
+  private lost?: number
+  /** What changes before the person has touched anything, a default that comes late, belongs to the start values. */
+  private isTouched = false
+  private timer?: Timer
+  private readonly signOuts = signOutCount()
+  private readonly unwatch: () => void
+
+  constructor(
+    private readonly part: Part,
+    private readonly fields: string[],
+    private readonly omitted: string[],
+    private readonly member: string,
+    private readonly item: string,
+  ) {
+    this.start = this.read()
+    const kept = member ? storage.get(item) : unsigned.get(item)
+    if (isCurrent(kept)) {
+      this.lost = kept.lost
+      for (const [path, value] of Object.entries(kept.changes)) {
+        this.changes.set(path, textOf(value))
+        fillIn(part, path, value)
+      }
+    }
+    this.unwatch = part.$watch(
+      () => [...this.read().values()].join('\n'),
+      () => this.compare(),
+    )
+  }
+
+  get isRestored(): boolean {
+    return this.changes.size > 0
+  }
+
+  /** When the form went out without an answer. */
+  get lostAt(): number | undefined {
+    return this.lost
+  }
+
+  set lostAt(time: number | undefined) {
+    this.lost = time
+    this.save()
+  }
+
+  /** The form has arrived. What its page clears afterwards isn't the person's doing. */
+  settle(): void {
+    this.start = this.read()
+    this.changes.clear()
+    this.isTouched = false
+    this.lostAt = undefined
+  }
+
+  onTouch(page?: { id: number }): void {
+    if (!page || page.id === pageOf(this.part)?.id) this.isTouched = true
+  }
+
+  /** Stores what still waits for its moment. */
+  flush(): void {
+    if (this.timer !== undefined) this.save()
+  }
+
+  end(): void {
+    this.flush()
+    this.unwatch()
+  }
+
+  private compare(): void {
+    for (const [path, text] of this.read()) {
+      if (!this.isTouched && !this.changes.has(path)) this.start.set(path, text)
+      else if (text === this.start.get(path)) this.changes.delete(path)
+      else this.changes.set(path, text)
+    }
+    if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
+  }
+
+  private read(): Map<string, string> {
+    const texts = new Map<string, string>()
+    for (const field of this.fields) {
+      const value: unknown = Reflect.get(this.part, field)
+      if (!isRecord(value)) texts.set(field, textOf(value))
+      else
+        for (const [name, one] of Object.entries(value))
+          if (!this.omitted.includes(name)) texts.set(`${field}.${name}`, textOf(one))
+    }
+    return texts
+  }
+
+  /** An expired session doesn't end it: the text waits for the same member. */
+  private mayStore(): boolean {
+    return this.signOuts === signOutCount() && [this.member, ''].includes(currentMember())
+  }
+
+  private save(): void {
+    clock.clearTimeout(this.timer)
+    this.timer = undefined
+    if (!this.mayStore()) return
+    const isEmpty = !this.lost && [...this.changes.values()].every((text) => BLANK.includes(text))
+    const changes = Object.fromEntries([...this.changes].map(([path, text]) => [path, JSON.parse(text)]))
+    const entry: Entry = { at: clock.now(), changes, lost: this.lost }
+    if (!this.member) unsigned.set(this.item, entry)
+    else if (isEmpty) storage.remove(this.item)
+    else storage.set(this.item, entry)
+  }
+}
+
+function start(): void {
+  const onTouch = () => forms.forEach((form) => form.onTouch(pages.current()))
+  for (const type of ['pointerdown', 'keydown', 'input']) addEventListener(type, onTouch, { capture: true })
+  device.onBackground(() => forms.forEach((form) => form.flush()))
+  for (const item of typedItems()) if (!isCurrent(storage.get(item))) storage.remove(item)
+}
+
+let isStarted = false
+
+export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
+  form: Form,
+  fields: Field[],
+  { about = [], omit = [] }: Options = {},
+): boolean {
+  if (!isStarted) start()
+  isStarted = true
+  const former = forms.get(form)
+  former?.end()
+  if (!former) {
+    onBeforeUnmount(() => {
+      forms.get(form)?.end()
+      forms.delete(form)
+    }, form.$)
+  }
+  const member = currentMember()
+  const item = typedItem(member, pageOf(form)?.route ?? '', ...about.map(toText))
+  const unsent = new Unsent(form, fields, omit, member, item)
+  forms.set(form, unsent)
+  return unsent.isRestored
+}
+
+/** The unsent text of a form that keeps it. */
+export const unsentOf = (form: object): Unsent | undefined => forms.get(form)

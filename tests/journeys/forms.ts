@@ -1,0 +1,103 @@
+// What every form promises: nothing typed is lost, nothing is filed twice, no record is emptied by its own editor.
+import { expect } from 'vitest'
+import type { SchoolService } from '../../service/core/service.ts'
+import { journey } from './journey.ts'
+import { comeBackAs } from './member.ts'
+import { loseReply } from './network.ts'
+import type { Phone } from './phone.ts'
+
+/** What `fill` writes into the form, and what a filed record is found by. */
+export const TYPED = '周五下午三点前交到教务处'
+
+export interface FormRow {
+  name: string
+  account: string
+  /** Somebody else who may open the form, too. */
+  other: string
+  address: string
+  /** Writes `TYPED` into one field, and whatever the form needs besides. */
+  fill(phone: Phone): Promise<void>
+  /** Sends it; it is "提交" unless given. */
+  send?(phone: Phone): Promise<void>
+  /** The operation that files it, and where the school keeps the records. */
+  files?: { path: string; records(school: SchoolService['school']): object[] }
+}
+
+/** The editor of a stored record. */
+export interface EditorRow {
+  name: string
+  account: string
+  address: string
+  /** The operation that reads the record. */
+  reads: string
+  /** The button that saves it. */
+  button: string
+}
+
+const holdsText = ({ page }: Phone, isThere = true) =>
+  page.waitForFunction(
+    ([text, wanted]) => {
+      const fields = [
+        ...document.querySelectorAll<HTMLInputElement>('input, textarea, [contenteditable=true]'),
+      ]
+      const isVisible = (field: HTMLElement) => field.checkVisibility()
+      const isHeld = fields.some(
+        (field) => isVisible(field) && (field.value ?? field.innerText).includes(text),
+      )
+      return fields.some(isVisible) && isHeld === wanted
+    },
+    [TYPED, isThere] as const,
+  )
+
+const countOf = (records: object[]) =>
+  records.filter((record) => JSON.stringify(record).includes(TYPED)).length
+
+export function formJourneys(rows: FormRow[]) {
+  for (const { name, account, other, address, fill, send, files } of rows) {
+    journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone }) => {
+      await comeBackAs(phone, account, address)
+      await fill(phone)
+      await holdsText(phone)
+      await phone.back()
+      await phone.open(address)
+      await holdsText(phone)
+      await phone.page.reload()
+      await holdsText(phone)
+      await comeBackAs(phone, other, address)
+      await holdsText(phone, false)
+    })
+
+    if (!files) continue
+    journey(`${name}: a lost answer files one record`, async ({ phone, school }) => {
+      const submit = send ?? (() => phone.tap('提交'))
+      await comeBackAs(phone, account, address)
+      await fill(phone)
+      await loseReply(phone, files.path)
+      const lost = phone.page.waitForEvent('requestfailed')
+      await submit(phone)
+      await lost
+      expect(countOf(files.records(school.school))).toBe(1)
+      await phone.page.reload()
+      await holdsText(phone)
+      await submit(phone)
+      await phone.sees('已经提交成功')
+      expect(countOf(files.records(school.school))).toBe(1)
+    })
+  }
+}
+
+export function editorJourneys(rows: EditorRow[]) {
+  for (const { name, account, address, reads, button } of rows) {
+    journey(`${name}: can't be saved before the record is there`, async ({ phone }) => {
+      const { page } = phone
+      phone.expectTrouble(new RegExp(reads))
+      await page.route(`**/api${reads}*`, (route) => route.abort())
+      await comeBackAs(phone, account, address)
+      await phone.sees('重试')
+      expect(await page.getByRole('button', { name: button }).filter({ visible: true }).count()).toBe(0)
+      await page.unroute(`**/api${reads}*`)
+      await phone.tap('重试')
+      await page.getByRole('button', { name: button }).filter({ visible: true }).waitFor()
+    })
+  }
+}
