@@ -1,21 +1,15 @@
-/**
- * What the editors of notices, topics, chapters and resources share.
- *
- *   if (!canSend(this, WAITING) || !(await this.validateForm())) return
- *   await saveRecord(this, () => this.$fn.api.addToday(record), 'addTodayData')
- */
-import type { ComponentPublicInstance } from 'vue'
+/** What the editors of notices, topics, chapters and resources share. */
 import { required, type FormRule } from '@/kit/forms/rules'
 import { succeeded, type Reply } from '@/lib/http'
-import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import type { RichText } from './attachments'
 import { sameId } from './list'
-import { closePage, sending } from './sending'
 import { takeSharedFile } from './shared-file'
 
 export const WAITING = { busy: '正在提交...', uploading: '请稍等上传完成' }
+/** For `saveRecord`. */
+export const SAVING = { ...WAITING, btnText: '正在提交' }
 
 /** For a select, where 0 means that nothing is chosen. */
 export const chosen = (errorMessage: string): FormRule[] => [
@@ -27,23 +21,6 @@ export const YEAR_RULES: FormRule[] = [
   ...required('学年不能为空'),
   { pattern: /^[1-9]\d{3}-[1-9]\d{3}$/, errorMessage: '学年格式2022-2023' },
 ]
-
-/** Sends, reports to the opener and closes. The event carries the whole reply unless `payload` makes another.
- * `isQuiet` leaves a success without its toast, which would replace one of the page's own. */
-export async function saveRecord(
-  page: Parameters<typeof sending>[0] & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
-  request: () => Promise<Reply>,
-  event: string,
-  payload: (reply: Reply) => unknown = (reply) => reply,
-  isQuiet = false,
-): Promise<void> {
-  const reply = await sending(page, request, { ...WAITING, btnText: '正在提交' })
-  if (!reply) return
-  if (!isQuiet || !succeeded(reply)) toast(reply.msg)
-  if (!succeeded(reply)) return
-  if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply))
-  closePage(page)
-}
 
 /** A write that the service confirmed with a result. */
 export const isDone = (reply?: Reply<unknown>): boolean =>

@@ -4,15 +4,13 @@
  *   <qor-button :busy="isSending" @click="submit">{{ btnText }}</qor-button>
  *
  *   if (!(await this.validateForm())) return
- *   const reply = await sending(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...' })
- *   if (!reply) return
- *   this.$fn.toast(reply.msg)
- *   if (succeeded(reply)) closePage(this)
+ *   await saveRecord(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...', event: 'repairAdd' })
  *
- * After a success the page's `isSending` stays on, since the page is about to close; a page that stays open passes
- * `stays`, or resets `isSending` itself. A refusal or a lost network frees the form. Nothing is sent while a file
- * picker or an editor on the page is uploading, or while a picker holds a file that failed: the form would go out
- * without it. A panel beside the page sends the same way, with `isSending` in its own data.
+ * `sending` alone is for what doesn't end with the page: it gives the reply. After a success the page's `isSending`
+ * stays on, since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself. A
+ * refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
+ * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
+ * way, with `isSending` in its own data.
  *
  * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
  * where to look before it is made again, and `reread` does for a change what the next refusal then means.
@@ -21,6 +19,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import type { Arrival } from './arrival'
@@ -106,6 +105,28 @@ async function sendOnce<Data>(
   // Without a status it never went out, and an earlier one may still have arrived.
   if (!reply.isLost) unsent.lostAt = reply.status === undefined ? lostAt : undefined
   return reply
+}
+
+interface SaveOptions<Data> extends SendOptions<Data> {
+  /** Tells the opener, with the whole reply unless `payload` makes something else of it. */
+  event: string
+  payload?: (reply: Reply<Data>) => unknown
+  /** A success shows no toast, which would replace one of the page's own. */
+  isQuiet?: boolean
+}
+
+/** Sends a page's form, says what came of it, tells the opener and closes the page. */
+export async function saveRecord<Data>(
+  page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
+  request: () => Promise<Reply<Data>>,
+  { event, payload = (reply) => reply, isQuiet, ...options }: SaveOptions<Data>,
+): Promise<void> {
+  const reply = await sending(page, request, options)
+  if (!reply) return
+  if (!isQuiet || !succeeded(reply)) toast(reply.msg)
+  if (!succeeded(reply)) return
+  if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply))
+  closePage(page)
 }
 
 /** Goes back, unless the user already left during a slow request: that would close the page below. */
