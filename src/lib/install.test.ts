@@ -77,26 +77,26 @@ test('pictures of the school, with and without a record of it', () => {
 })
 
 describe('the end of a load', () => {
-  const ends = (limit: number | undefined, rows: number, total: number | string, size?: number) => {
+  const ends = (limit: number, rows: number, total: number | string, size?: number) => {
     const complete = vi.fn()
-    const list = { render: () => null, methods: { complete } }
-    const page = mount({ data: () => (limit ? { limit } : {}), render: () => h(list, { ref: 'paging' }) })
+    const list = { render: () => null, methods: { complete, pageSize: () => limit } }
+    const page = mount({ render: () => h(list, { ref: 'paging' }) })
     page.completeData(Array(rows).fill({}), total, size)
     return complete.mock.calls[0][1]
   }
 
   test.each([
-    ['more to come', undefined, 10, 25, 25],
-    ['total as text', undefined, 10, '25', 25],
-    ['all of it', undefined, 10, 10, undefined],
-    ['a short page', undefined, 7, 25, undefined],
-    ['no total', undefined, 10, 0, undefined],
-    ['the page has its own size', 15, 15, 40, 40],
+    ['more to come', 10, 10, 25, 25],
+    ['total as text', 10, 10, '25', 25],
+    ['all of it', 10, 10, 10, undefined],
+    ['a short page', 10, 7, 25, undefined],
+    ['no total', 10, 10, 0, undefined],
+    ['a longer page', 15, 15, 40, 40],
   ])('%s', (_, limit, rows, total, expected) => expect(ends(limit, rows, total)).toBe(expected))
 
   test('only a call without anything is a failure: a service may leave out an empty list', () => {
     const complete = vi.fn()
-    const list = { render: () => null, methods: { complete } }
+    const list = { render: () => null, methods: { complete, pageSize: () => 10 } }
     const page = mount({ render: () => h(list, { ref: 'paging' }) })
     page.completeData()
     page.completeData([])
@@ -107,6 +107,17 @@ describe('the end of a load', () => {
 
   test('a page without a list is left alone', () =>
     expect(() => anything().completeData([1], 5)).not.toThrow())
+})
+
+test('a template names what a page’s list can do as a listener; elsewhere that fails at once', () => {
+  const reload = vi.fn()
+  const list = { render: () => null, methods: { complete: vi.fn(), reload } }
+  const screen = { render: () => h(list, { ref: 'paging' }) }
+  const { reloadList } = mount({ ...screen, mixins: [pageMixin] })
+  reloadList()
+  expect(reload).toHaveBeenCalledOnce()
+  const outside = mount(screen)
+  expect(outside.reloadList).toThrow('"reloadList()"')
 })
 
 test("a page's form gives its values, and a page without one hears so", async () => {

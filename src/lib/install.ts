@@ -7,6 +7,8 @@ import { SocketClient } from './socket'
 
 type Shared = typeof shared
 
+const { completeData, refreshList, reloadList, validateForm } = shared
+
 declare module 'vue' {
   interface ComponentCustomProperties extends Readonly<StoreState>, Readonly<Shared> {
     /** Everywhere but on the home page, which is there before it. */
@@ -57,6 +59,9 @@ export const pageMixin = defineComponent({
     inited: false,
     recordState: '' as const,
   }),
+
+  /** Bound to the page, so that a template can name them as listeners: `@search="reloadList"`. */
+  methods: { completeData, refreshList, reloadList, validateForm },
 
   onShow() {
     $uStore('vuex_device.lastroute', state.vuex_device.route)

@@ -20,6 +20,7 @@ interface PagedList {
   reload(): void
   /** Requests the loaded pages again. */
   refresh(): void
+  pageSize(): number
 }
 
 /** What a page's form (reference `form`) can do. */
@@ -30,7 +31,6 @@ interface CheckedForm {
 
 const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_size', file: 'file_size' }
 const MEGABYTE = 1024 * 1024
-const PAGE_SIZE = 10
 
 /** Reads a property of the calling component, which may not have it. */
 function own(receiver: unknown, name: string): unknown {
@@ -48,6 +48,7 @@ function isCheckedForm(value: unknown): value is CheckedForm {
 }
 
 function listOf(receiver: unknown): PagedList | undefined {
+  if (!receiver) throw new Error('Outside a page, write the listener as a call: "reloadList()"')
   const list = own(own(receiver, '$refs'), 'paging')
   return isPagedList(list) ? list : undefined
 }
@@ -128,12 +129,13 @@ export const shared = {
    */
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
     const list = listOf(this)
-    if (rows === undefined && total === undefined) return list?.complete()
+    if (!list) return
+    if (rows === undefined && total === undefined) return list.complete()
     const page = rows ?? []
-    const size = limit || Number(own(this, 'limit')) || PAGE_SIZE
+    const size = limit || list.pageSize()
     const all = Number(total) || 0
     const isLast = all <= size || page.length !== size
-    list?.complete(page, isLast ? undefined : all)
+    list.complete(page, isLast ? undefined : all)
   },
 
   /** Loads the page's list from page 1, after a tab, filter or search changed. */

@@ -16,7 +16,6 @@ export function memberFields(): Open {
 /** A list under a `FilterBar`. A page that shows something else than a paged list overrides `getData`. */
 export const searchMixin = defineComponent({
   data: () => ({
-    limit: 15,
     /** The open or highlighted row. */
     dataIndex: -1,
     /** What the bar shows; a long press may put a title there before it is searched for. */

@@ -1,11 +1,13 @@
+import type glyphs from '@/kit/icons/iconfont.json'
 import { listIn } from '@/common/stored'
 import { empty, toText } from '@/lib/utils'
 import type { User } from '@/store'
 
+type Icon = keyof typeof glyphs
+
 /** A module that the workbench can open. */
 export interface WorkbenchItem {
-  /** A glyph of the section's icon font. */
-  icon: string
+  icon: Icon
   name: string
   color: string
   /** Route; empty if the module isn't available yet. */
@@ -37,7 +39,7 @@ export interface WorkbenchSection {
   functionList: WorkbenchItem[]
 }
 
-type Look = [name: string, icon: string, color: string, path: string]
+type Look = [name: string, icon: Icon, color: string, path: string]
 
 function item([name, icon, color, path]: Look, rules: Partial<WorkbenchItem> = {}): WorkbenchItem {
   return { icon, name, color, path, show: true, login: true, has: true, ...rules }

@@ -17,7 +17,6 @@ export const leaveMixin = defineComponent({
   provide: () => ({ AudioContainer: new Map() }),
   data: () => ({
     dataList: [] as LeaveRow[],
-    limit: 10,
     navIndex: 0,
     searchValue: '',
     /** The leave that a message links to, until the first request has taken it along. */

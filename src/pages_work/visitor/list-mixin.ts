@@ -8,7 +8,6 @@ import { toRow, type VisitRow } from './record'
 export const visitListMixin = defineComponent({
   data: () => ({
     dataList: [] as VisitRow[],
-    limit: 10,
     navIndex: 0,
     badge: 0,
     searchValue: '',
@@ -25,9 +24,13 @@ export const visitListMixin = defineComponent({
     this.msgid = msgid
   },
   methods: {
-    async loadVisits(page: number, fields: object, badge: 'receptno' | 'visitno', goneText: string) {
-      const { msgid, limit } = this
-      const query = { page, limit, ...(page === 1 && { refresh: 1 }), ...(msgid && { msgid }), ...fields }
+    async loadVisits(
+      fields: { page: number; limit: number },
+      badge: 'receptno' | 'visitno',
+      goneText: string,
+    ) {
+      const { msgid } = this
+      const query = { ...fields, ...(fields.page === 1 && { refresh: 1 }), ...(msgid && { msgid }) }
       const data = await listReply(this, this.$fn.api.getVisitIndex<VisitList>(query))
       if (!data) return
       if (msgid) this.navIndex = linkedTab(data, goneText) ?? this.navIndex
