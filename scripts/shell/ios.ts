@@ -14,7 +14,10 @@ const info = ({ appId, scheme }: Shell): Entries => ({
   // Never asked for, but the store refuses the position plugin without it.
   NSLocationAlwaysAndWhenInUseUsageDescription: LOCATION,
   NSBluetoothAlwaysUsageDescription: '用于连接心率带等运动设备。',
-  UIBackgroundModes: ['audio'],
+  // A sports test goes on counting while the phone is locked.
+  UIBackgroundModes: ['audio', 'bluetooth-central'],
+  // Only the system's own encryption, for which the store would ask at each upload.
+  ITSAppUsesNonExemptEncryption: false,
   CFBundleURLTypes: [{ CFBundleURLName: appId, CFBundleURLSchemes: [scheme] }],
   LSApplicationQueriesSchemes: neighbours.map((app) => app.scheme),
   CFBundleDocumentTypes: [
@@ -33,6 +36,7 @@ const info = ({ appId, scheme }: Shell): Entries => ({
 const COLLECTED = [
   'Name',
   'PhoneNumber',
+  'PhysicalAddress',
   'UserID',
   'DeviceID',
   'PreciseLocation',
@@ -85,6 +89,17 @@ extension AppDelegate {
 }
 `
 
+const SCENE = `
+extension SceneDelegate {
+    /// A tap that starts the app comes before the bridge listens to the notification center.
+    func reportTap(_ response: UNNotificationResponse?) {
+        let controller = window?.rootViewController as? CAPBridgeViewController
+        guard let response = response, let router = controller?.bridge?.notificationRouter else { return }
+        router.userNotificationCenter(UNUserNotificationCenter.current(), didReceive: response) {}
+    }
+}
+`
+
 const projectFile = (project: string) => `${project}/App/App.xcodeproj/project.pbxproj`
 
 /** Xcode packs only the files that its project lists, each under ids of 24 hexadecimal digits. */
@@ -128,6 +143,14 @@ export const ios = {
     edit(`${app}/AppDelegate.swift`, [
       [/didFinishLaunchingWithOptions .*\{/, '$&\n        keepStorageOutOfBackups()'],
       [/$/, DELEGATE],
+    ])
+    edit(`${app}/SceneDelegate.swift`, [
+      ['import Capacitor\n', '$&import UserNotifications\n'],
+      [
+        /SceneDelegateProxy.*willConnectTo.*/,
+        '$&\n        reportTap(connectionOptions.notificationResponse)',
+      ],
+      [/$/, SCENE],
     ])
     write(`${app}/PrivacyInfo.xcprivacy`, plist(PRIVACY))
     // Xcode turns it into "production" when it signs for the store.

@@ -127,13 +127,20 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
       expect(info[`NS${use}UsageDescription`], use).toBeTruthy()
     expect(info).toMatchObject({
       CFBundleDisplayName: 'Pellaby',
-      UIBackgroundModes: ['audio'],
+      UIBackgroundModes: ['audio', 'bluetooth-central'],
       CFBundleURLTypes: [{ CFBundleURLSchemes: ['pellaby'] }],
       LSApplicationQueriesSchemes: ['vellmortech', 'pellaby', 'dorrimel', 'weixin'],
       LSSupportsOpeningDocumentsInPlace: false,
+      ITSAppUsesNonExemptEncryption: false,
     })
-    expect(plistOf('PrivacyInfo.xcprivacy').NSPrivacyAccessedAPITypes).toHaveLength(2)
+    const privacy = plistOf('PrivacyInfo.xcprivacy')
+    expect(privacy.NSPrivacyAccessedAPITypes).toHaveLength(2)
+    expect(JSON.stringify(privacy.NSPrivacyCollectedDataTypes)).toContain('TypePhysicalAddress"')
     expect(read(`${app}/AppDelegate.swift`)).toMatch(/keepStorageOutOfBackups\(\)\n.*func keepStorage/s)
+    // The window, and the bridge in it, come first.
+    expect(read(`${app}/SceneDelegate.swift`)).toMatch(
+      /^import UserNotifications$.*makeKeyAndVisible\(\).*reportTap\(connectionOptions\.notificationResponse\)\n {4}\}.*func reportTap/ms,
+    )
 
     const project = load('xcode').project(`${app}.xcodeproj/project.pbxproj`).parseSync()
     const packed = project.pbxResourcesBuildPhaseObj().files.map(({ value }: { value: string }) => {

@@ -227,8 +227,12 @@ async function openUrl(url: string): Promise<void> {
 let screenLock: WakeLockSentinel | undefined
 let stopRenewing = () => {}
 
-/** The system releases the lock when the app is left, so it is requested again on each return. */
+/** A browser releases the lock when the page is left, so it is requested again on each return. */
 async function keepScreenOn(on: boolean): Promise<void> {
+  if (isNative) {
+    const { KeepAwake } = await import('@capacitor-community/keep-awake')
+    return on ? KeepAwake.keepAwake() : KeepAwake.allowSleep()
+  }
   stopRenewing()
   await screenLock?.release()
   screenLock = undefined

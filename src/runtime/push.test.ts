@@ -3,8 +3,13 @@ import { expect, it, vi } from 'vitest'
 import { permissions } from './permissions'
 import { push } from './push'
 
+const { listeners } = vi.hoisted(() => ({ listeners: new Map<string, (data: object) => void>() }))
+
 vi.mock('@capacitor/local-notifications', () => ({
-  LocalNotifications: { addListener: vi.fn(), schedule: vi.fn(async () => ({})) },
+  LocalNotifications: {
+    addListener: async (event: string, listener: (data: object) => void) => listeners.set(event, listener),
+    schedule: vi.fn(async () => ({})),
+  },
 }))
 
 it('asks for no exact notification, for which Android would open its alarm settings', async () => {
@@ -13,4 +18,24 @@ it('asks for no exact notification, for which Android would open its alarm setti
   expect(LocalNotifications.schedule).toHaveBeenCalledWith({
     notifications: [expect.objectContaining({ body: '收到', isExactNotification: false })],
   })
+})
+
+it('opens a page once for a tap that an iPhone reports twice, and again for the next tap', async () => {
+  vi.spyOn(permissions, 'state').mockReturnValue('granted')
+  vi.useFakeTimers()
+  const taps: unknown[] = []
+  const stop = push.onMessage(({ data }) => taps.push(data.payload))
+  await push.notify({ content: '该打卡了' })
+  const tap = () =>
+    listeners.get('localNotificationActionPerformed')?.({
+      notification: { body: '该打卡了', extra: 'clock' },
+    })
+  tap()
+  tap()
+  expect(taps).toEqual(['clock'])
+  vi.advanceTimersByTime(60_000)
+  tap()
+  expect(taps).toHaveLength(2)
+  stop()
+  vi.useRealTimers()
 })

@@ -1,4 +1,5 @@
 import type { PushNotificationSchema } from '@capacitor/push-notifications'
+import { clock } from './clock'
 import { device } from './device'
 import { EventBus } from './events'
 import { permissions } from './permissions'
@@ -26,7 +27,10 @@ interface Notice {
 /** Of the notifications that give way to each other. */
 const COVERED_ID = 1
 
+const REPEAT_TIME = 1000
+
 const bus = new EventBus()
+let lastTap = { text: '', time: 0 }
 /** Counts on from the time, since those of an earlier run may still be on show. */
 let lastId = Math.trunc(Date.now() / 1000) % 2 ** 30
 let listening = false
@@ -46,9 +50,17 @@ function clientId(): Promise<string> {
   })
 }
 
+/** An iPhone may report the tap that started the app twice. */
+function isRepeated(message: PushMessage): boolean {
+  const tap = { text: JSON.stringify(message), time: clock.now() }
+  const isSame = tap.text === lastTap.text && tap.time - lastTap.time < REPEAT_TIME
+  lastTap = tap
+  return isSame
+}
+
 function tell(type: PushMessage['type'], title = '', content = '', payload?: unknown): void {
   const message: PushMessage = { type, data: { title, content, payload } }
-  bus.emit('message', message)
+  if (type !== 'click' || !isRepeated(message)) bus.emit('message', message)
 }
 
 /** Some services carry only texts, so the app's record comes as JSON under one name. */

@@ -34,6 +34,20 @@ test.each([
   expect([said(), page.boxOf('heartrate'), page.boxOf('vantor')]).toEqual([text, {}, {}])
 })
 
+test('an iPhone, which knows no address, finds the strap of a QR code by its name', async () => {
+  const { air, manager, page, wait } = await openPage('x?mac=AC0011220042&name=CL831-0042&type=heartrate')
+  const { device } = await import('@/runtime/device')
+  device.isNative = true
+  vi.spyOn(device, 'facts').mockReturnValue({ ...device.facts(), osName: 'ios' })
+  const scan = page.clickScan('heartrate')
+  await wait(0)
+  air.advertise({ device: { deviceId: '5F0C-33AE', name: 'CL831-0042' } })
+  await wait(2000)
+  await scan
+  expect(manager.getConnectStatus('5F0C-33AE')).toBe(2)
+  expect(page.boxOf('heartrate')).toMatchObject({ deviceId: '5F0C-33AE', name: 'CL831-0042' })
+})
+
 test('a new bike connects with the second tap, and then keeps the treadmill out', async () => {
   const { air, manager, page, said, wait } = await openPage()
   await page.clickSearch('bike')

@@ -19,9 +19,10 @@ const CONNECT_SECONDS = 10
 const UNBIND_DELAY = 1500
 const AUTO_CONNECT_DELAY = 3000
 
-/** A browser tells no addresses, so there only the name can find a device. */
+/** iPhones and browsers tell no addresses, so there only the name can find a device. */
 function keyOf({ deviceId, mac, name }: BlueDevice): string | undefined {
-  return deviceId || (phone.isNative ? mac || name : name || mac)
+  const tellsAddresses = phone.isNative && phone.facts().osName === 'android'
+  return deviceId || (tellsAddresses ? mac || name : name || mac)
 }
 
 /** After a reload a browser connects only to what was picked in its chooser again. */

@@ -1,21 +1,12 @@
 import { assetUrl } from '../assets'
-import { shell } from '../shell'
+import { isSheetClosed } from '../share'
 import { addressOf, blobBehind } from './addresses'
 import { Catalogue, type FileEntry } from './catalogue'
 import type { Algorithm } from './digest'
 import type { Disk } from './disk'
 import type { Outlets, Parcel } from './outlets'
-import {
-  failure,
-  fileUri,
-  isInside,
-  nameOf,
-  phonePath,
-  plainName,
-  readable,
-  rootOf,
-  type Root,
-} from './paths'
+import { failure, isInside, nameOf, phonePath, plainName, readable, rootOf, type Root } from './paths'
+import { readPhoneFile } from './phone-file'
 
 const FETCH_TIMEOUT = 60000
 /** Where a file is put that has to be a real one for another app. */
@@ -25,8 +16,8 @@ async function load(address: string): Promise<Blob> {
   const known = blobBehind(address)
   if (known) return known
   const place = phonePath(address)
-  const url = place ? shell.fileUrl(fileUri(place)) : assetUrl(address)
-  const reply = await fetch(url, { signal: AbortSignal.timeout(FETCH_TIMEOUT) })
+  if (place) return readPhoneFile(place)
+  const reply = await fetch(assetUrl(address), { signal: AbortSignal.timeout(FETCH_TIMEOUT) })
   if (!reply.ok) throw failure(`read:fail status ${reply.status}`)
   return reply.blob()
 }
@@ -205,7 +196,7 @@ export class Files {
 
   async share(address: string, sheetTitle = ''): Promise<void> {
     await this.outlets.share(this.parcel(address), sheetTitle).catch((error) => {
-      throw readable(error)
+      if (!isSheetClosed(error)) throw readable(error)
     })
   }
 

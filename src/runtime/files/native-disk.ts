@@ -4,6 +4,7 @@ import { shell } from '../shell'
 import { toBase64 } from './base64'
 import type { Disk, Entries, Entry } from './disk'
 import { fileUri, isShellFile, nameOf, parentOf, resolvePath, rootOf, type Root } from './paths'
+import { readPhoneFile } from './phone-file'
 
 interface Place {
   directory: Directory
@@ -49,6 +50,8 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
     if (!base) return { path: fileUri(path) }
     return { directory: base.directory, path: base.path + path.slice(rootOf(path).length) }
   }
+
+  const absolute = (path: string) => folders[rootOf(path) as Root] + path.slice(rootOf(path).length)
 
   async function mayLook(root: string): Promise<boolean> {
     if (root === '_doc') return true
@@ -140,11 +143,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
       return entries
     },
 
-    async read(path) {
-      const reply = await fetch(this.url(path))
-      if (!reply.ok) throw new Error(`"${path}" can't be read`)
-      return reply.blob()
-    },
+    read: (path) => readPhoneFile(absolute(path)),
 
     async write(path, data, appending) {
       // Only a file that is there can grow.
@@ -176,7 +175,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
       await remove(path, (await kind(path)) === 'directory')
     },
 
-    url: (path) => shell.fileUrl(fileUri(folders[rootOf(path) as Root] + path.slice(rootOf(path).length))),
+    url: (path) => shell.fileUrl(fileUri(absolute(path))),
 
     pathOf: (address) => (isShellFile(address) ? resolvePath(address, folders) : undefined),
   }

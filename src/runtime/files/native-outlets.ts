@@ -19,7 +19,9 @@ async function ownAlbum(): Promise<string | undefined> {
 export const nativeOutlets: Outlets = {
   async open({ place }) {
     const { FileViewer } = await import('@capacitor/file-viewer')
-    await FileViewer.openDocumentFromLocalPath({ path: await place() })
+    const path = await place()
+    // An iPhone reads it as an address, Android as a plain path.
+    await FileViewer.openDocumentFromLocalPath({ path: shell.platform === 'ios' ? fileUri(path) : path })
   },
 
   async share({ place }, dialogTitle) {

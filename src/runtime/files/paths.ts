@@ -62,6 +62,14 @@ export function phonePath(address: string): string {
   return /^\/(storage|data|var)\//.test(place) && !place.split('/').includes('..') ? place : ''
 }
 
+const IPHONE_CONTAINER = /^(\/private)?\/var\/mobile\/Containers\/Data\/Application\/[^/]+/
+
+/** An iPhone gives the app's folder another id with each update, and stored paths name a former one. */
+function inTodaysContainer(place: string, { _doc }: Record<Root, string>): string {
+  const container = IPHONE_CONTAINER.exec(_doc)
+  return container ? place.replace(IPHONE_CONTAINER, container[0]) : place
+}
+
 function toAlias(place: string, folders: Record<Root, string>): string {
   // A native root is '' until the shell has reported it.
   const holds = (folder: string) => folder !== '' && (place === folder || isInside(place, folder))
@@ -74,7 +82,8 @@ const LONGEST_QUOTE = 200
 
 /** The normal form "_downloads/a/b.txt" of a path in any form; throws when it lies in none of the folders. */
 export function resolvePath(path: string, folders: Record<Root, string>): string {
-  const alias = toAlias(withoutScheme(path.trim()), folders)
+  const place = inTodaysContainer(withoutScheme(path.trim()), folders)
+  const alias = toAlias(place, folders)
   const root = rootOf(alias)
   if (!isRoot(root)) throw failure(`"${path.slice(0, LONGEST_QUOTE)}" is in none of the app's folders`)
   const way: string[] = []

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
-import { becomeShell, bringNotifications } from '../plugin.ts'
+import { becomeShell, bringNotifications, bringPlugin } from '../plugin.ts'
 import { answerDialog, picture } from '../steps.ts'
 
 journey('an iPhone opens its camera for a repair', async ({ phone }) => {
@@ -29,4 +29,17 @@ journey('an iPhone that allowed the number alone is asked once more', async ({ p
   await becomeShell(phone, 'ios')
   await comeBackAs(phone, 'teacher', '/pages/index/index')
   await vi.waitFor(() => expect([...allowed]).toEqual(['badge', 'alert', 'sound']), PATIENCE)
+})
+
+journey('an iPhone stays awake during a sports test, and no longer', async ({ phone }) => {
+  let isAwake = false
+  await bringPlugin(phone, 'KeepAwake', {
+    keepAwake: () => void (isAwake = true),
+    allowSleep: () => void (isAwake = false),
+  })
+  await becomeShell(phone, 'ios')
+  await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
+  await vi.waitUntil(() => isAwake, PATIENCE)
+  await phone.back()
+  await vi.waitUntil(() => !isAwake, PATIENCE)
 })

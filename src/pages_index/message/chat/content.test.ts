@@ -78,7 +78,6 @@ test.each([
   [{ errMsg: 'share:fail', detail: '没有找到合适的分享应用' }, '未安装微信'],
   [{ errMsg: 'share:fail', detail: '文件过大' }, '文件过大'],
   [{ errMsg: 'share:fail this browser shares no files' }, '转发失败'],
-  [{ errMsg: 'Share canceled' }, ''],
 ])('a share that ends with %j says "%s"', (failure, text) => {
   expect(shareFailureText(failure)).toBe(text)
 })

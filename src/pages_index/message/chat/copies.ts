@@ -41,7 +41,7 @@ export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: bool
 export function shareFailureText(failure: unknown): string {
   const { detail, errMsg }: Open = isRecord(failure) ? failure : {}
   if (toText(detail || errMsg).includes('没有找到合适的分享应用')) return '未安装微信'
-  return toText(detail) || (/cancel|abort/i.test(toText(errMsg)) ? '' : '转发失败')
+  return toText(detail) || '转发失败'
 }
 
 /** `media` is what the App's `getMedia` gives for the message. */
