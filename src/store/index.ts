@@ -83,10 +83,16 @@ export function isStoreName(name: string): name is StoreName {
   return isStoreKey(name.split('.')[0])
 }
 
+/** An iPhone keeps the secrets of a deleted app, which would sign its last member in again. */
+async function forgetDeletedApp(): Promise<void> {
+  await Promise.all(SECRETS.map((name) => credentials.write(name, ''))).catch(() => undefined)
+}
+
 /** Overlays the defaults with what the last run kept. Called once, before the app is mounted. */
 export async function restore(): Promise<void> {
-  const secrets = await credentials.read([...SECRETS])
   const entry = storage.get(ENTRY)
+  if (!entry && !storage.get(itemOf('vuex_user'))) await forgetDeletedApp()
+  const secrets = await credentials.read([...SECRETS])
   const whole = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
   for (const key of PERSISTED) {
     const value = whole.get(key) ?? storage.get(itemOf(key))

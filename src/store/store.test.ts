@@ -27,6 +27,15 @@ beforeEach(() => {
   vault.clear()
 })
 
+test('a new installation forgets the secrets of a deleted one; a stored member keeps them', async () => {
+  vault.set('openid', 'wx-9')
+  localStorage.setItem('lifeData.vuex_user', '{"tabshow":1}')
+  expect((await launch()).state.vuex_user.openid).toBe('wx-9')
+  localStorage.clear()
+  expect((await launch()).state.vuex_user.openid).toBeFalsy()
+  expect(vault.get('openid')).toBe('')
+})
+
 test('a first start gives the defaults', async () => {
   const { state } = await launch()
   expect(state.vuex_device).toMatchObject({ netStatus: 2, socket: 1 })

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
@@ -42,4 +43,15 @@ journey('an iPhone stays awake during a sports test, and no longer', async ({ ph
   await vi.waitUntil(() => isAwake, PATIENCE)
   await phone.back()
   await vi.waitUntil(() => !isAwake, PATIENCE)
+})
+
+journey('installed again after its deletion, the app signs nobody in', async ({ phone, school }) => {
+  const secrets = await becomeShell(phone, 'ios')
+  school.school.weixin.set('wx-9', named(school.school, 'teacher').uniquecode)
+  secrets.set('capacitor-storage_openid', 'wx-9')
+  await phone.open('/pages/mine/mine')
+  await phone.sees('登录')
+  await vi.waitFor(() => expect([...secrets]).toEqual([]), PATIENCE)
+  await phone.tap('登录')
+  await phone.sees('我已阅读并同意')
 })
