@@ -59,6 +59,7 @@ export function formJourneys(rows: FormRow[]) {
       await fill(phone)
       await holdsText(phone)
       await phone.back()
+      await phone.page.getByRole('tab', { name: '主页' }).waitFor()
       await phone.open(address)
       await holdsText(phone)
       await phone.page.reload()
@@ -73,7 +74,7 @@ export function formJourneys(rows: FormRow[]) {
       await comeBackAs(phone, account, address)
       await fill(phone)
       await loseReply(phone, files.path)
-      const lost = phone.page.waitForEvent('requestfailed')
+      const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes(files.path))
       await submit(phone)
       await lost
       expect(countOf(files.records(school.school))).toBe(1)

@@ -45,6 +45,7 @@ describe('the editor', () => {
     $uStore('vuex_user.userInfo', { uniquecode: 'usr1', mem_id: 1 })
     $uStore('vuex_user.school', { id: 101 })
     $uStore('vuex_draft', {})
+    localStorage.clear()
   })
 
   /** The service shows the record and refuses every write. */
@@ -59,20 +60,20 @@ describe('the editor', () => {
     const events = { add: 'added', update: 'updated', delete: 'deleted' }
     const kind: ArticleKind = {
       send,
+      list: async () => ({}),
       events,
       mark: { ...mark },
       hasAttachments: true,
       fields: {},
       types: [{ value: 31, text: '通知' }],
     }
-    const page = mountPage(defineComponent({ extends: editor, render: () => null })).page as InstanceType<
-      typeof articleEditor
-    >
+    const mounted = mountPage(defineComponent({ extends: editor, render: () => null }))
+    const page = mounted.page as InstanceType<typeof articleEditor>
     page.choices = { type_id: 0, upfrom: 0 }
     page.openArticle(kind, params)
     await vi.waitFor(() => expect(Boolean(page.detaildata)).toBe(Boolean(params)))
     await nextTick()
-    return { page, send }
+    return { page, send, close: mounted.close }
   }
 
   test('the code decides who the author is', () => {
@@ -82,14 +83,19 @@ describe('the editor', () => {
   })
 
   test('a change is kept through a refusal, and comes back in its own menu only', async () => {
-    const { page } = await open({ id: 5 })
+    const { page, close } = await open({ id: 5 })
+    dispatchEvent(new Event('keydown'))
     Object.assign(page, { isedit: true, title: '改期' })
     await page.submit()
     expect([lastToast(), page.backFlag]).toEqual(['稍后再试', false])
+    close()
+    // A look at the form for a new one.
+    ;(await open()).close()
     expect((await open({ id: 5 }, {})).page.title).toBe('开会')
 
     const { page: again } = await open({ id: 5 })
     expect([again.title, again.isedit, again.backFlag]).toEqual(['改期', true, false])
+    dispatchEvent(new Event('keydown'))
     again.title = '开会'
     await nextTick()
     expect([state.vuex_draft, again.backFlag]).toEqual([{}, true])

@@ -1,12 +1,10 @@
 /**
- * Unsent changes to a record, kept in `vuex_draft` until the app restarts. A `mark` tells whose they are.
+ * The change to a stored record that its page hasn't sent yet, in `vuex_draft`.
  *
  *   this.backFlag = !keepDraft({ title, content }, record, { menuid })
- *   const shown = { ...record, ...keptDraft(record, { menuid }) }
  */
 import { toText } from '@/lib/utils'
 import { $uStore, state, type Loose, type Open } from '@/store'
-import { sameId } from '../list'
 
 type Stored = { id?: Loose; mem_id?: Loose; mem_code?: string }
 type Fields = Record<string, unknown>
@@ -31,11 +29,4 @@ export function keepDraft(draft: Fields, record: Stored | undefined, mark: Open)
   const { id = 0, mem_id = member?.mem_id ?? 0, mem_code = member?.uniquecode ?? '' } = record
   $uStore('vuex_draft', { ...draft, ...mark, id, mem_id, mem_code })
   return true
-}
-
-/** The draft of that record. Without a record, any draft of the mark's menu. */
-export function keptDraft(record: Stored | undefined, { menuid }: Open): Open | undefined {
-  const draft = state.vuex_draft
-  if (toText(draft.menuid) !== toText(menuid)) return undefined
-  return (record ? sameId(draft.id, record.id) : menuid) ? { ...draft } : undefined
 }

@@ -9,18 +9,20 @@
  */
 import { defineComponent } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
-import { succeeded, type Reply } from '@/lib/http'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
-import { empty } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import { state, type Loose, type Open } from '@/store'
+import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
 import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
 import { sameId } from '../list'
 import { canSend, closePage, sending } from '../sending'
+import { keepUnsent } from '../unsent'
 import type { Article } from './article'
-import { differs, dropDraft, keepDraft, keptDraft } from './draft'
+import { differs, dropDraft, keepDraft } from './draft'
 
 /** What is chosen beside title and content. */
 type Choices = { type_id?: number; upfrom?: number; scope?: number; year?: string; semester?: Loose }
@@ -32,6 +34,8 @@ export interface ArticleKind {
   hasAttachments: boolean
   /** Also for a record that has no files and had none. */
   alwaysSendsAttach?: boolean
+  /** The newest of its records; shows whether a new one has arrived. */
+  list(): Promise<Reply<Paged<Article>>>
   /** Marks its drafts. */
   mark: Open
   /** What its records carry besides. */
@@ -118,8 +122,12 @@ export const articleEditor = defineComponent({
       this.params = params
       if (params) return void this.getData()
       this.isedit = true
-      const kept = keptDraft(undefined, kind.mark)
-      if (kept) this.fillIn(kept)
+      this.keepTyped()
+    },
+
+    keepTyped(): boolean {
+      const about = [toText(this.kind?.mark.menuid), this.params?.id]
+      return keepUnsent(this, ['title', 'content', 'choices', 'attach'], { about })
     },
 
     async getData(more = {}) {
@@ -133,22 +141,22 @@ export const articleEditor = defineComponent({
     },
 
     getDataDeal(record: Article) {
-      // The draft holds no files, so a reload would drop those just added.
-      const keepsFiles = this.detaildata && this.hasOtherFiles
-      const isFirst = !this.detaildata
-      const kept = keptDraft(record, this.kind?.mark ?? {})
+      // Files that are still uploading aren't among what is kept.
+      const ownFiles = this.detaildata && this.hasOtherFiles ? this.attach : undefined
       this.detaildata = record
-      if (kept) this.isedit = true
-      this.fillIn({ ...record, ...kept })
-      if (isFirst && 'upfrom' in this.choices) this.choices.upfrom = Number(record.upfrom) || 0
-      if (!keepsFiles) this.attach = this.storedFiles.map((file) => ({ ...file }))
+      this.title = record.title ?? ''
+      this.content = record.content ?? ''
+      this.choices = this.choicesOf(record)
+      this.attach = this.storedFiles.map((file) => ({ ...file }))
+      if (this.keepTyped()) this.isedit = true
+      if (ownFiles) this.attach = ownFiles
       this.noedit = !isOwn(record)
     },
 
-    fillIn({ title, content, type_id }: Article) {
-      this.title = title ?? ''
-      this.content = content ?? ''
-      if ('type_id' in this.choices) this.choices.type_id = Number(type_id) || 0
+    choicesOf({ type_id, upfrom }: Article): Choices {
+      const stored = { type_id: Number(type_id) || 0, upfrom: Number(upfrom) || 0 }
+      const chosen = Object.entries(stored).filter(([name]) => name in this.choices)
+      return { ...this.choices, ...Object.fromEntries(chosen) }
     },
 
     dropDraft() {
@@ -187,13 +195,26 @@ export const articleEditor = defineComponent({
       }
       const action = this.detaildata ? 'update' : 'add'
       const record = this.recordOf(kind)
-      const reply = await sending(this, () => kind.send(action, record), { loading: '提交中...' })
+      const reply = await sending(this, () => kind.send(action, record), {
+        loading: '提交中...',
+        ...(action === 'add' && { arrived: this.arrival(kind, record) }),
+      })
       if (!reply) return
       if (isDone(reply)) {
         const name = kind.types.find(({ value }) => value === record.type_id)?.text
         this.leaveWith(kind.events[action], { id: reply.data, ...record, ...(name && { name }) })
       } else this.isSending = false
       toast(reply.msg)
+    },
+
+    arrival({ list }: ArticleKind, record: Article) {
+      const lookup = {
+        list,
+        time: ({ create_time, timestamp }: Article) => create_time ?? timestamp,
+        isOwn,
+        isSame: ({ title }: Article) => title === record.title,
+      }
+      return recentRecord<Article, unknown>(lookup, ({ id }) => id)
     },
 
     async delitem() {

@@ -1,4 +1,4 @@
-import { levelWord, type Article } from '@/common/articles/article'
+import { levelWord, listQuery, type Article } from '@/common/articles/article'
 import type { ArticleKind } from '@/common/articles/editor'
 import type { Choice } from '@/common/choices'
 import { api } from '@/lib/api'
@@ -107,6 +107,7 @@ export const sourcesOf = ({ menuid }: Tab): Choice[] => (menuid === NOTICES ? op
 export function kindOf({ value: _value, has: _has, ...tab }: Tab): ArticleKind {
   return {
     send: (action, params) => request(tab, action, params),
+    list: () => request(tab, 'list', { ...listQuery(1, 10, ''), ...tabFields(tab) }),
     events: { add: 'addCampusdata', update: 'updateCampus', delete: 'delCampus' },
     hasAttachments: [NOTICES, SAFETY].includes(tab.menuid),
     mark: tab,
