@@ -250,7 +250,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       const message = toText(reply.msg)
       if (succeeded(reply) && !empty(reply.data)) this.dealLoginInfo(reply)
       // Without an answer the person goes on, and the next probe tries again.
-      else if (message) {
+      else if (message && reply.status !== undefined) {
         toast(message)
         this._endSession()
         const { credential, words } = REFUSALS[way]

@@ -3,6 +3,7 @@ import { defineComponent, h, nextTick, ref, type ComponentPublicInstance } from 
 import type { AttachItem } from '@/kit/attach/item'
 import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
 import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { deferred, mountPage } from './page.fixture'
 import { sending } from './sending'
@@ -34,6 +35,16 @@ it.each<[string, () => Promise<Reply>, boolean, boolean]>([
   const { page } = mountPage()
   await sending(page, request, { stays }).catch(() => undefined)
   expect(Boolean(await sending(page, accepted))).toBe(isFree)
+})
+
+it.each<[Reply, string]>([
+  [{ status: 400, msg: '维修已开始' }, '维修已开始'],
+  [{ status: 200, msg: '提交成功' }, 'before'],
+  [{}, 'before'],
+])('after %j the toast says "%s"', async (reply, text) => {
+  feedback.toast({ title: 'before' })
+  await sending(mountPage().page, async () => reply)
+  expect(board.toast?.title).toBe(text)
 })
 
 it("waits for its own page's uploads only", async () => {

@@ -10,7 +10,7 @@
  * stays on, since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself. A
  * refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
  * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
- * way, with `isSending` in its own data.
+ * way, with `isSending` in its own data. A refusal shows its message by itself.
  *
  * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
  * where to look before it is made again, and `reread` does for a change what the next refusal then means.
@@ -79,6 +79,7 @@ export async function sending<Data>(
     if (former === 'unwanted') return undefined
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, Boolean(options.arrived)))
+    if (!succeeded(reply)) toast(reply.msg)
     isLocked = succeeded(reply) && !options.stays
     if (succeeded(reply)) unsent?.settle()
     else if (!reply.isLost && withoutAnswer.has(page)) options.reread?.()

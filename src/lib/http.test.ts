@@ -109,10 +109,12 @@ describe('what comes back', () => {
     [answer({ status: 404 }), {}, '访问资源不存在'],
     [answer({ status: '404', msg: '没有了' }), {}, '没有了'],
     [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
+    [answer({ status: 1, msg: '太大' }, 413), { status: 1, msg: '太大' }, ''],
     [answer({ status: 1 }, 500), { status: 1, isLost: true }, '请求服务失败'],
     [answer(undefined, 429), { statusCode: 429 }, '操作太频繁'],
     [answer('<p>防火墙</p>', 403), '<p>防火墙</p>', '防火墙安全拦截'],
-    [answer(undefined, 418), {}, ''],
+    [answer(undefined, 413), { msg: '内容过大,请减少后再提交' }, ''],
+    [answer(undefined, 418), { msg: '请求服务失败' }, ''],
     [{ errMsg: 'request:fail timeout' }, { isLost: true }, '请检查网络是否正常'],
   ])('%j gives %j and says "%s"', async (result, expected, message) => {
     request.mockResolvedValue(result)

@@ -51,6 +51,16 @@ const FAILURES: Record<number, string> = {
   502: '请稍等服务恢复',
 }
 
+/** The `msg` of a reply that came without one: whoever waits for it shows it, work in the background stays quiet. */
+const QUIET_FAILURES: Record<number, string> = {
+  // A hotel's network answers everything with its sign-in page.
+  200: '服务没有应答,请检查网络是否需要登录',
+  401: '登录已失效,请重新登录',
+  413: '内容过大,请减少后再提交',
+  503: FAILURES[502],
+  504: FAILURES[502],
+}
+
 /** What the kept copies of requests leave out, in lower case: each could sign somebody in. */
 const SECRETS = new Set([
   'authorization',
@@ -179,12 +189,8 @@ function storeToken(token?: unknown): void {
   if (token !== state.vuex_user.token) $uStore('vuex_user.token', token)
 }
 
-function afterAnswer(body: unknown, request: RequestDescription): unknown {
+function afterAnswer(body: Open, request: RequestDescription): unknown {
   $uStore('vuex_device.netStatus', 2)
-  if (!check(body, 'object')) {
-    setBanner('')
-    return { isLost: true }
-  }
   const status = Number(body[$base.apistatus || 'status'])
   const message = stringify(body[$base.apimsg || 'msg'])
   if (status === NOT_FOUND) {
@@ -212,17 +218,23 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   // Offline, the probe fails repeatedly: the banner says so without covering a form.
   if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
-  const body = check(data, 'object') && data
+  const marks: Reply = {}
   // A gateway that gives up may have passed the request on.
-  if (!statusCode || statusCode >= 500) return { ...body, isLost: true }
+  if (!statusCode || statusCode === SUCCESS || statusCode >= 500) marks.isLost = true
   // Callers that retry need to tell throttling from other failures.
-  return statusCode === THROTTLED ? { ...body, statusCode } : data || {}
+  if (statusCode === THROTTLED) marks.statusCode = statusCode
+  if (message && empty(marks)) return data || {}
+  const quiet = !message && { msg: QUIET_FAILURES[statusCode] ?? FAILURES[500] }
+  return { ...quiet, ...(check(data, 'object') && data), ...marks }
 }
 
 /** `result` is false for a request that the other hook refused. */
 function afterReply(result: NetReply | false, request: RequestDescription): unknown {
   if (!result) return {}
-  return result.statusCode === SUCCESS ? afterAnswer(result.data, request) : afterFailure(result, request)
+  const { statusCode, data } = result
+  return statusCode === SUCCESS && check(data, 'object')
+    ? afterAnswer(data, request)
+    : afterFailure(result, request)
 }
 
 const interceptor = { request: beforeRequest, response: afterReply }

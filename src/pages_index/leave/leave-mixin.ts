@@ -102,7 +102,7 @@ export const leaveMixin = defineComponent({
       return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
     },
 
-    /** Whether the fields were saved. A refusal passes silently. */
+    /** Whether the fields were saved. */
     async saveFields(row: LeaveRow, changes: LeaveRecord): Promise<boolean> {
       const reply = await this.send(() => this.$fn.api.updateLeave({ id: row.id, ...changes }))
       if (succeeded(reply)) this.mergeRow(row, changes)

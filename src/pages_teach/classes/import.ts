@@ -106,7 +106,7 @@ export class ImportRun {
       this.uptext = `${FINISHED}(${upindex + 1}/${this.total})`
       const reply = await this.request({ act: 'upload', page: pages.slice(upindex).join(), index })
       if (!reply) return
-      const result: unknown = reply.msg
+      const result: unknown = reply.isLost ? undefined : reply.msg
       if (!isRecord(result) || empty(result)) return this.endWith(result)
       const { data, ...page } = result
       if (succeeded(reply)) this.upsucess.push({ ...page, data: reply.data })

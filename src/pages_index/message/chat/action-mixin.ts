@@ -90,7 +90,7 @@ export const chatActionMixin = defineComponent({
     async delChat({ cid }: ChatItem) {
       const { thread } = this
       const reply = await this.$fn.api.setChatDel({ mid: ownCode(), sid: thread.to.id, cid, type: 'msg' })
-      if (!succeeded(reply)) return
+      if (!succeeded(reply)) return this.$fn.toast(reply.msg)
       for (const list of thread.lists) list.remove((item) => item.cid === cid)
       this.showLastInList(thread)
       this.$fn.toast('撤回成功')
