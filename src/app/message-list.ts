@@ -174,7 +174,8 @@ export default appService<MessageList>({
       if (!mid) return
       const reply = await api.getMessage<NoticeData>({ ...params, mid, flag: 'receive', msgstatus: 0 })
       if (mid !== memberCode()) return
-      if (!succeeded(reply)) toast(reply.msg)
+      // The list is also fetched unasked: only the service's own words are worth an interruption.
+      if (!succeeded(reply) && reply.status !== undefined) toast(reply.msg)
       if (!succeeded(reply) || !isRecord(reply.data)) return
       const { receive, send, total } = reply.data
       const known = stored.vuex_noticelist

@@ -10,7 +10,8 @@
  * stays on, since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself. A
  * refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
  * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
- * way, with `isSending` in its own data. A refusal shows its message by itself.
+ * way, with `isSending` in its own data. A refusal shows its message by itself, and
+ * whoever was signed out meanwhile is led to the sign-in page and back to the form.
  *
  * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
  * where to look before it is made again, and `reread` does for a change what the next refusal then means.
@@ -18,7 +19,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { succeeded, type Reply } from '@/lib/http'
-import { go, toast } from '@/lib/uniapi'
+import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
@@ -32,6 +33,8 @@ interface Refusals {
   busy?: string
   /** Toast for a tap while a file is uploading. */
   uploading?: string
+  /** Also for people without an account. */
+  forAll?: boolean
 }
 
 interface SendOptions<Data> extends Refusals {
@@ -50,11 +53,11 @@ interface SendOptions<Data> extends Refusals {
 }
 
 /** The check that `sending` starts with, for a form that makes it before it validates or asks. Toasts the reason. */
-export function canSend(page: Page, { busy, uploading = '请等待上传完成' }: Refusals = {}): boolean {
+export function canSend(page: Page, { busy, uploading = '请等待上传完成', forAll }: Refusals = {}): boolean {
   if (page.isSending) toast(busy)
   else if (hasUploads(pageOf(page))) toast(uploading)
   else if (hasFailedUploads(pageOf(page))) toast('有文件上传失败,请重试或删除')
-  else return true
+  else return forAll || !mustSignIn()
   return false
 }
 

@@ -187,7 +187,7 @@ export const articleEditor = defineComponent({
 
     async submit() {
       const { kind } = this
-      if (!kind || !this.isLogin || empty(this.vuex_user.school) || !canSend(this, WAITING)) return
+      if (!kind || !canSend(this, WAITING) || empty(this.vuex_user.school)) return
       if (this.missingText(kind)) return toast(this.missingText(kind))
       if (this.detaildata && !this.getedit) {
         this.dropDraft()

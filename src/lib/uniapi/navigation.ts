@@ -63,6 +63,13 @@ function signInFirst(options: NavigateOptions): void {
   })
 }
 
+/** Leads whoever isn't signed in to the sign-in page, which comes back to the open one. */
+export function mustSignIn(): boolean {
+  if (!empty(state.vuex_user.userInfo)) return false
+  signInFirst({})
+  return true
+}
+
 /**
  * Opens a route, or goes back with "back". The second argument may also be the options, a delay in ms, or false
  * to open the route without asking for a sign-in.

@@ -32,7 +32,7 @@ export const formMixin = defineComponent({
 
     /** Whether the form may be sent: nothing is under way, the user confirms, and no rule is broken. */
     async maySubmit(): Promise<boolean> {
-      if (!this.isLogin || !canSend(this, SENDING)) return false
+      if (!canSend(this, SENDING)) return false
       return (await confirm('确认提交')) && Boolean(await this.validateForm())
     },
 

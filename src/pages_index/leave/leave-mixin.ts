@@ -98,7 +98,6 @@ export const leaveMixin = defineComponent({
 
     /** One action at a time; an empty reply when nothing was sent. */
     async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
-      if (!this.isLogin) return {}
       return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
     },
 

@@ -5,7 +5,7 @@ import { ownGrades, ownSubjects } from '@/common/choices'
 import { isDone, WAITING } from '@/common/editing'
 import { attachField, currentTerm, semesterList, type EvaluateResource } from '@/common/evaluation/records'
 import { hasUnit, ownerFields } from '@/common/evaluation/side'
-import { closePage, sending } from '@/common/sending'
+import { canSend, closePage, sending } from '@/common/sending'
 import type { AttachItem } from '@/kit/attach/item'
 import { succeeded } from '@/lib/http'
 
@@ -37,7 +37,7 @@ export const formMixin = defineComponent({
     },
 
     async submit() {
-      if (!(await this.validateForm()) || !this.isLogin || !hasUnit()) return
+      if (!(await this.validateForm()) || !canSend(this, WAITING) || !hasUnit()) return
       const { id, evaluate } = this
       const record = {
         ...this.formData,
