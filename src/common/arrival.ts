@@ -10,6 +10,7 @@
  */
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
 
@@ -42,7 +43,10 @@ export function recentRecord<Row>(
 ): Arrival<unknown> {
   return async (since) => {
     const reply = await list()
-    if (!succeeded(reply)) return 'unknown'
+    if (!succeeded(reply)) {
+      toast(reply.msg)
+      return 'unknown'
+    }
     const isRecent = (row: Row) => getUnix(time(row)) * 1000 >= since - TOLERANCE
     const rows = (reply.data?.rows ?? []).filter((row) => isRecent(row) && isOwn(row))
     const same = rows.find(isSame)

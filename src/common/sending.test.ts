@@ -1,14 +1,17 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref, type ComponentPublicInstance } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
 import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
+import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
 import { sending } from './sending'
 
 const accepted = async () => ({ status: 200 })
+
+beforeEach(() => $uStore('vuex_user.userInfo', { uniquecode: 'usr1' }))
 
 it('sends once, with its caption and indicator while the request runs', async () => {
   const { page } = mountPage()
@@ -45,6 +48,15 @@ it.each<[Reply, string]>([
   feedback.toast({ title: 'before' })
   await sending(mountPage().page, async () => reply)
   expect(board.toast?.title).toBe(text)
+})
+
+it('leads to the sign-in page whoever was signed out meanwhile, unless the form is for all', async () => {
+  const { page } = mountPage()
+  $uStore('vuex_user.userInfo', {})
+  const request = vi.fn(accepted)
+  expect(await sending(page, request)).toBeUndefined()
+  expect([request.mock.calls.length, board.toast?.title]).toEqual([0, '前往登录...'])
+  expect(await sending(page, request, { forAll: true })).toBeDefined()
 })
 
 it("waits for its own page's uploads only", async () => {

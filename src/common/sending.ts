@@ -10,8 +10,10 @@
  * stays on, since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself. A
  * refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
  * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
- * way, with `isSending` in its own data. A refusal shows its message by itself, and
- * whoever was signed out meanwhile is led to the sign-in page and back to the form.
+ * way, with `isSending` in its own data.
+ *
+ * A refusal shows its message by itself. Whoever was signed out meanwhile is led to the sign-in page, and back to the
+ * form.
  *
  * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
  * where to look before it is made again, and `reread` does for a change what the next refusal then means.
