@@ -31,7 +31,9 @@ const LISTED = /^_(doc|documents|downloads)(\/|$)/
 export function toAbsolutePath(path: unknown): string | false {
   if (typeof path !== 'string' || empty(path)) return false
   if (ALIAS.test(path)) return attempt<string | false>(() => files.absolute(path), false)
-  return path.startsWith('file://') ? withoutScheme(path) : phonePath(path) || false
+  const place = path.startsWith('file://') ? withoutScheme(path) : phonePath(path)
+  // An iPhone's app has moved since the path was stored.
+  return place ? attempt(() => files.absolute(place), place) : false
 }
 
 /** "_downloads/a.txt"; a file elsewhere on the phone keeps its absolute path, and what leads nowhere gives ''. */
