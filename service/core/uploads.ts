@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import busboy from 'busboy'
+import { Busboy } from '@fastify/busboy'
 import type { Envelope } from './operation.ts'
 import type { DiskFile, Files } from './files.ts'
 import { turnBack } from './turn.ts'
@@ -83,13 +83,20 @@ export class Uploads {
   async receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
     const fields = new Map<string, string>()
     const files: Promise<StoredFile | UploadAnswer>[] = []
+    const streams: Readable[] = []
     try {
       const limits = { files: 1, fieldSize: MAX_FIELD }
-      const form = busboy({ headers: request.headers, defParamCharset: 'utf8', limits })
+      const { 'content-type': type = '' } = request.headers
+      const form = new Busboy({ headers: { ...request.headers, 'content-type': type }, limits })
       form.on('field', (name, value) => fields.set(name, value))
-      form.on('file', (_field, stream, { filename }) => files.push(this.store(stream, filename)))
+      form.on('file', (_field, stream, filename) => {
+        streams.push(stream)
+        files.push(this.store(stream, filename))
+      })
       await pipeline(request, form)
     } catch {
+      // The parser leaves the file that broke off open.
+      for (const stream of streams) stream.destroy(new Error('The upload broke off'))
       request.resume()
     }
     const file = (await files[0]) ?? BROKEN
