@@ -10,7 +10,7 @@ import { files } from './runtime/files'
 import { ahead, fetchAhead } from './runtime/late'
 import { installPages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
-import { restore } from './store'
+import { restore, restorePeople } from './store'
 import './theme.css'
 
 /** On a slow network the home page gets its news first. */
@@ -34,7 +34,11 @@ const loadShared = () => Promise.all([loadLibrary(), loadTable()])
 
 async function load(route: string) {
   if (route === appConfig.entryPagePath) return { default: HomePage }
-  const [screen] = await Promise.all([loadTable().then(({ loadScreen }) => loadScreen(route)), loadLibrary()])
+  const [screen] = await Promise.all([
+    loadTable().then(({ loadScreen }) => loadScreen(route)),
+    loadLibrary(),
+    restorePeople(),
+  ])
   return screen
 }
 

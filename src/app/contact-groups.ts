@@ -135,7 +135,9 @@ function byDuty(members: ContactMember[]): ContactMember[] {
 }
 
 function friendGroup({ friendes = [], mems = [], stumem = [], parmem = [] }: ContactBook): ContactGroup {
-  const known = new Map([...parmem, ...stumem, ...mems].map((member) => [member.fromid, member]))
+  const codes = new Set<unknown>(friendes)
+  const people = [...parmem, ...stumem, ...mems].filter(({ fromid }) => codes.has(fromid))
+  const known = new Map(people.map((member) => [member.fromid, member]))
   const friends = friendes.map((code) => known.get(code)).filter((friend) => friend !== undefined)
   return {
     fromid: 'friendes',

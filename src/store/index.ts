@@ -1,9 +1,10 @@
-import { reactive, toRaw } from 'vue'
+import { markRaw, reactive, toRaw } from 'vue'
 import { credentials } from '@/runtime/credentials'
 import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { storage } from '@/runtime/storage'
 import { memberCodeOf, mendMember, SECRETS, withoutSecrets } from './member'
+import { PEOPLE, readPeople, storePeople } from './people'
 import { defaults, type StoreKey, type StoreState, type User } from './state'
 import { newTokens, signOuts } from './tabs'
 
@@ -54,13 +55,6 @@ const PERSISTED: StoreKey[] = [
 /** Every launch starts without a picked class or child. */
 const FRESH_AT_LAUNCH: StoreKey[] = ['vuex_classes', 'vuex_child']
 
-/**
- * The people of the school, whom the service has as well. To store those of a big school holds up a slow phone for a
- * second, so a long text waits until the app is left. Everything else is stored when the commit returns.
- */
-const MAY_WAIT: StoreKey[] = ['vuex_group', 'vuex_list']
-const LONG_TEXT = 100_000
-
 export const state: StoreState = reactive(defaults())
 
 export const storeKeys = Object.keys(state) as StoreKey[]
@@ -68,14 +62,13 @@ export const storeKeys = Object.keys(state) as StoreKey[]
 /** The secrets as the secure store has them or is about to. */
 const secured = new Map<string, string>()
 
-/** Texts to store when the app is left. */
-const waiting = new Map<StoreKey, string>()
-
 /** Who was signed in here when the user record was last stored, and with which token. */
 let storedMember = ''
 let storedToken: User['token']
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+const isOfPeople = (key: StoreKey): key is (typeof PEOPLE)[number] => PEOPLE.some((name) => name === key)
 
 const isStoreKey = (name: string): name is StoreKey => Object.hasOwn(state, name)
 
@@ -96,13 +89,11 @@ export async function restore(): Promise<void> {
   const whole = new Map<string, unknown>(isRecord(entry) ? Object.entries(entry) : [])
   for (const key of PERSISTED) {
     const value = whole.get(key) ?? storage.get(itemOf(key))
-    if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key))
-      Object.assign(state, { [key]: ofItsKind(key, value) })
+    if (isRecord(value) && !FRESH_AT_LAUNCH.includes(key)) put(key, ofItsKind(key, value))
   }
   for (const name of SECRETS) secured.set(name, secrets[name] ?? '')
   Object.assign(state.vuex_user, secrets)
   storedToken = state.vuex_user.token
-  device.onBackground(storeWaiting)
   storage.onChange(followTabs)
   device.onForeground(followTabs)
   // An earlier version may have stored secrets or wrong types in the member record.
@@ -111,6 +102,18 @@ export async function restore(): Promise<void> {
   // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
   storage.remove(ENTRY)
   PERSISTED.forEach(persist)
+}
+
+let people: Promise<unknown> | undefined
+
+/** Reads what a large school's people need a file for. The home page does without them. */
+export function restorePeople(): Promise<unknown> {
+  const read = async (key: 'vuex_group' | 'vuex_list') => {
+    const list = await readPeople(itemOf(key))
+    if (list) put(key, list)
+  }
+  people ??= Promise.all([read('vuex_group'), read('vuex_list')])
+  return people
 }
 
 /** A service may send a list as a record of its numbers, and an empty record as a list; earlier versions stored both. */
@@ -140,8 +143,15 @@ export function $uStore(name: StoreName, value?: unknown): void {
   const [key, ...path] = name.split('.')
   if (!isStoreKey(key)) return
   if (path.length) setBelow(state[key], path, value ?? null)
-  else Object.assign(state, { [key]: value ?? {} })
+  else put(key, value ?? {})
+  // Nobody watches what lies below: a copy tells of the change.
+  if (path.length && isOfPeople(key))
+    put(key, Array.isArray(state[key]) ? [...state[key]] : { ...state[key] })
   if (PERSISTED.includes(key)) persist(key)
+}
+
+function put(key: StoreKey, value: unknown): void {
+  Object.assign(state, { [key]: isOfPeople(key) && isRecord(value) ? markRaw(value) : value })
 }
 
 function setBelow(record: object, [field, ...rest]: string[], value: unknown): void {
@@ -155,10 +165,9 @@ function setBelow(record: object, [field, ...rest]: string[], value: unknown): v
 }
 
 function persist(key: StoreKey): void {
-  const value = toRaw(state)[key]
-  if (MAY_WAIT.includes(key)) return persistPeople(key, JSON.stringify(value))
   if (key === 'vuex_user') persistUser()
-  else storage.set(itemOf(key), value)
+  else if (key === 'vuex_group' || key === 'vuex_list') storePeople(itemOf(key), toRaw(state)[key])
+  else storage.set(itemOf(key), toRaw(state)[key])
 }
 
 function persistUser(): void {
@@ -202,17 +211,6 @@ function followToken(user: User): void {
   if (!user.token || memberCodeOf(user) !== memberCodeOf(state.vuex_user)) return
   storedToken = user.token
   state.vuex_user.token = user.token
-}
-
-function persistPeople(key: StoreKey, text: string): void {
-  waiting.delete(key)
-  if (text.length > LONG_TEXT) waiting.set(key, text)
-  else storage.setText(itemOf(key), text)
-}
-
-function storeWaiting(): void {
-  waiting.forEach((text, key) => storage.setText(itemOf(key), text))
-  waiting.clear()
 }
 
 function secure(): void {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { watchEffect } from 'vue'
 import { withoutRoom } from '@/runtime/storage.fixture'
 
@@ -14,6 +14,17 @@ vi.mock('@/runtime/credentials', () => ({
   },
 }))
 
+const disk = vi.hoisted(() => new Map<string, string>())
+vi.mock('@/runtime/files', () => ({
+  files: {
+    ready: async () => undefined,
+    exists: (path: string) => disk.has(path),
+    readText: async (path: string) => disk.get(path),
+    write: async (path: string, text: string) => void disk.set(path, text),
+    remove: async (path: string) => void disk.delete(path),
+  },
+}))
+
 /** The store as the next launch of the app makes it. */
 async function launch() {
   vi.resetModules()
@@ -25,6 +36,7 @@ async function launch() {
 beforeEach(() => {
   localStorage.clear()
   vault.clear()
+  disk.clear()
 })
 
 test('a new installation forgets the secrets of a deleted one; a stored member keeps them', async () => {
@@ -107,25 +119,61 @@ test('a commit writes its own key alone', async () => {
   expect(kept('vuex_msglist')).toEqual([])
 })
 
-test("a big school's people are stored when the app is left, few or none at once", async () => {
-  const { state, $uStore } = await launch()
-  const leave = () => {
-    const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
-    document.dispatchEvent(new Event('visibilitychange'))
-    hidden.mockRestore()
-  }
-  const people = Array.from({ length: 3000 }, (_, id) => ({ id, fromid: `usr${id}`, username: '林晓琳' }))
-  $uStore('vuex_list', people.slice(0, 2))
-  $uStore('vuex_list', people)
-  expect([state.vuex_list.length, kept('vuex_list').length]).toEqual([3000, 2])
-  leave()
-  expect(kept('vuex_list')).toEqual(people)
+describe("a school's people", () => {
+  const people = (count: number, more = {}) =>
+    Array.from({ length: count }, (_, id) => ({ id, fromid: `usr${id}`, username: '林晓琳', ...more }))
+  const groups = [{ fromid: 'cls1', teleList: people(6000, { notes: 'x'.repeat(400) }) }, { fromid: 'dep1' }]
+  const paths = () => [...disk.keys()]
 
-  $uStore('vuex_list', people.slice(1))
-  $uStore('vuex_list', [])
-  expect(kept('vuex_list')).toEqual([])
-  leave()
-  expect(kept('vuex_list')).toEqual([])
+  test('are stored at once if they are few, else a moment later', async () => {
+    const { state, $uStore } = await launch()
+    $uStore('vuex_list', people(2))
+    $uStore('vuex_list', people(3000))
+    expect([state.vuex_list.length, kept('vuex_list').length]).toEqual([3000, 2])
+    await vi.waitFor(() => expect(kept('vuex_list')).toEqual(people(3000)))
+
+    $uStore('vuex_list', people(2999))
+    $uStore('vuex_list', [])
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    expect([kept('vuex_list'), paths()]).toEqual([[], []])
+  })
+
+  test('come back from a file if the storage is too small for them, unless newer ones are there', async () => {
+    const { $uStore } = await launch()
+    $uStore('vuex_group', groups)
+    await vi.waitFor(() => expect(kept('vuex_group')).toBe('file'))
+
+    const next = await launch()
+    expect(next.state.vuex_group).toEqual([])
+    await next.restorePeople()
+    expect(next.state.vuex_group).toEqual(groups)
+
+    const online = await launch()
+    const reading = online.restorePeople()
+    online.$uStore('vuex_group', [{ fromid: 'cls2' }])
+    await reading
+    expect(online.state.vuex_group).toEqual([{ fromid: 'cls2' }])
+  })
+
+  test('leave no file behind when their member signs out', async () => {
+    const { $uStore } = await launch()
+    $uStore('vuex_group', groups)
+    await vi.waitFor(() => expect(kept('vuex_group')).toBe('file'))
+    $uStore('vuex_group', [])
+    const next = await launch()
+    await next.restorePeople()
+    expect(next.state.vuex_group).toEqual([])
+    await vi.waitFor(() => expect(paths()).toEqual([]))
+  })
+
+  test('are seen as soon as a field of theirs changes', async () => {
+    const { state, $uStore } = await launch()
+    $uStore('vuex_contact', { mems: people(1) })
+    const seen: unknown[] = []
+    watchEffect(() => seen.push(state.vuex_contact.timestamp), { flush: 'sync' })
+    $uStore('vuex_contact.timestamp', 5)
+    expect(seen).toEqual([undefined, 5])
+  })
 })
 
 test('a full storage loses nothing in memory', async () => {
