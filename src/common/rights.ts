@@ -8,6 +8,10 @@ import { toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import { listIn } from './stored'
 
+/** The position of those who head a class, and those of all who teach. */
+export const CLASS_HEAD = 5
+export const TEACHING_POSITIONS = [CLASS_HEAD, 6, 7]
+
 /** Whether `role_id`, a comma list of staff positions, holds one of these. */
 export function hasPosition(
   positions: number | readonly number[],

@@ -186,6 +186,7 @@ export function getstuNum(
     .reduce((sum, { stunum }) => sum + (Number(stunum) || 0), 0)
 }
 
+/** How many have handed in, how many haven't, and how many were graded. */
 export function getNum(student: Tally[], size: number, classid?: Loose): Counts {
   const within = (count: number) => Math.min(Math.max(count, 0), size)
   const ofClass = student.filter((tally) => !classid || holds(classid, tally.classid))

@@ -34,7 +34,7 @@ async function needsChooser({ deviceId }: BlueDevice): Promise<boolean> {
 export default defineComponent({
   mixins: [deviceSearch, deviceCode],
   data: () => ({
-    /** The kinds that have a box. */
+    /** The kinds that have a box. Misspelt long ago, and known by that name. */
     deviceConifg: [] as BoxKind[],
     /** Of a test in progress: no other device may be connected. */
     devices: [] as string[],

@@ -1,7 +1,7 @@
 // The classes, subjects and teachers that a timetable offers to the signed-in member.
 import { classChoices, ownGrades, subjectChoices, subjectsOfStages } from '@/common/choices'
 import { sameId } from '@/common/list'
-import { hasPosition } from '@/common/rights'
+import { hasPosition, TEACHING_POSITIONS } from '@/common/rights'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import { state } from '@/store'
@@ -10,7 +10,6 @@ import type { Named, TimetableReply } from './record'
 export const CLASS_NODE = 'course.timetable/classtimetable'
 export const GRADE_NODE = 'course.timetable/gradetimetable'
 
-const TEACHING_POSITIONS = [5, 6, 7]
 const CLASS_TEACHER_ROLES = [5, 7]
 
 export type ClassChoice = Named & { gradeid: number; head: boolean }

@@ -1,11 +1,11 @@
 import { date, getDays, getMonth, getUnix, getWeek, strtotime } from '@/lib/time'
 
-export const [DAY, WEEK, MONTH] = [0, 1, 2]
+export const PERIOD = { day: 0, week: 1, month: 2 }
 
 export const typeList = [
-  { value: DAY, text: '日' },
-  { value: WEEK, text: '周' },
-  { value: MONTH, text: '月' },
+  { value: PERIOD.day, text: '日' },
+  { value: PERIOD.week, text: '周' },
+  { value: PERIOD.month, text: '月' },
 ]
 
 /** What the statistics look at. Each kind keeps its place while another is shown. */
@@ -17,12 +17,17 @@ export interface Span {
 }
 
 export function spanOfToday(): Span {
-  return { typeIndex: DAY, currentDay: date('yy-mm-dd'), curWeekStart: getWeek()[0], curMonth: date('yy-mm') }
+  return {
+    typeIndex: PERIOD.day,
+    currentDay: date('yy-mm-dd'),
+    curWeekStart: getWeek()[0],
+    curMonth: date('yy-mm'),
+  }
 }
 
 export function datesOf({ typeIndex, currentDay, curWeekStart, curMonth }: Span): string[] {
-  if (typeIndex === DAY) return [currentDay]
-  return typeIndex === WEEK ? getWeek(curWeekStart) : getMonth(`${curMonth}-01`)
+  if (typeIndex === PERIOD.day) return [currentDay]
+  return typeIndex === PERIOD.week ? getWeek(curWeekStart) : getMonth(`${curMonth}-01`)
 }
 
 /** `clocktime` asks for rules and working dates, the other two for punches. */
@@ -30,20 +35,20 @@ export function encode(span: Span): { clocktime: number | string; starttime: num
   const dates = datesOf(span)
   const starttime = getUnix(dates[0])
   const [lastStart, endtime] = getDays(dates[dates.length - 1], true)
-  const range = `${starttime}#${span.typeIndex === WEEK ? lastStart : endtime}`
-  return { clocktime: span.typeIndex === DAY ? starttime : range, starttime, endtime }
+  const range = `${starttime}#${span.typeIndex === PERIOD.week ? lastStart : endtime}`
+  return { clocktime: span.typeIndex === PERIOD.day ? starttime : range, starttime, endtime }
 }
 
 export function moved(span: Span, step: '-1' | '+1'): Span {
-  if (span.typeIndex === WEEK)
+  if (span.typeIndex === PERIOD.week)
     return { ...span, curWeekStart: date('yy-mm-dd', strtotime(`${step} week`, span.curWeekStart)) }
   return { ...span, curMonth: date('yy-mm', strtotime(`${step} month`, `${span.curMonth}-01`)) }
 }
 
 export function dateTitle(span: Span): string {
-  if (span.typeIndex === MONTH) return span.curMonth
+  if (span.typeIndex === PERIOD.month) return span.curMonth
   const week = datesOf(span)
   return `${date('yy年mm月dd日', week[0])}-${date('mm月dd日', week[6])}`
 }
 
-export const hasNext = (span: Span) => span.typeIndex === WEEK || span.curMonth < date('yy-mm')
+export const hasNext = (span: Span) => span.typeIndex === PERIOD.week || span.curMonth < date('yy-mm')

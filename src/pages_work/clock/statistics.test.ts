@@ -3,7 +3,7 @@ import { calcClockIndex, slotsOf, type Punch } from '@/common/clock'
 import { api } from '@/lib/api'
 import { getUnix } from '@/lib/time'
 import { analyzeAttendance, pastDates } from './analysis'
-import { dateTitle, encode, MONTH, moved, WEEK } from './period'
+import { dateTitle, encode, moved, PERIOD } from './period'
 import { punchQuestion } from './punch'
 import { countOf, emptyReport, getArcData, loadReport } from './statistics'
 import { STATUS } from './status'
@@ -20,7 +20,7 @@ const times = [
     downend: '18:00',
   },
 ]
-const week = { typeIndex: WEEK, currentDay: '', curWeekStart: '2024-03-04', curMonth: '2024-01' }
+const week = { typeIndex: PERIOD.week, currentDay: '', curWeekStart: '2024-03-04', curMonth: '2024-01' }
 const punch = (day: number, clockinfo = '08:00', fields = {}): Punch => ({
   id: day,
   clockinid: '1',
@@ -67,7 +67,7 @@ test('weeks and months are encoded and moved', () => {
     endtime: sunday + 86399,
   })
   expect(dateTitle(moved(week, '-1'))).toBe('2024年02月26日-03月03日')
-  const february = moved({ ...week, typeIndex: MONTH }, '+1')
+  const february = moved({ ...week, typeIndex: PERIOD.month }, '+1')
   expect(encode(february).clocktime).toBe(`${getUnix('2024-02-01')}#${getUnix('2024-03-01') - 1}`)
 })
 

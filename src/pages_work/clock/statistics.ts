@@ -15,7 +15,7 @@ import {
   type MissingRecord,
   type WorkingDates,
 } from './analysis'
-import { datesOf, DAY, encode, WEEK, type Span } from './period'
+import { datesOf, encode, PERIOD, type Span } from './period'
 import { getDetailText, punchesWith, STATUS } from './status'
 
 /** Whose attendance: one's own, that of all whom one manages, or one member's as an administrator sees it. */
@@ -68,13 +68,13 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   const clockinfoList = punchReply.data?.rows ?? []
   const report = { ...emptyReport(), rules, clockinfoList }
   yield report
-  if (!isTeam && span.typeIndex === DAY) return
+  if (!isTeam && span.typeIndex === PERIOD.day) return
 
   const ids = kind === 'own' ? rules[0].id : ruleAllId
   const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids, clocktimes: clocktime })
   if (!succeeded(checkDate) || !Array.isArray(checkDate.data)) return
   const ruleConfigs = isTeam ? rules : rules.map((rule) => ({ ...rule, mems: uniquecode }))
-  const ruleDates = pastDates(checkDate.data, span.typeIndex === DAY)
+  const ruleDates = pastDates(checkDate.data, span.typeIndex === PERIOD.day)
   yield { ...report, ...analyzeAttendance(ruleDates, ruleConfigs, clockinfoList, kind === 'member') }
 }
 
@@ -124,7 +124,12 @@ function rateChart(title: string, subtitle: string, part: number, whole: number,
 /** The days with a punch, out of all days of the week or month. */
 export function getArcData({ clockinfoList }: Report, span: Span) {
   const days = new Set(clockinfoList.map(({ clocktime }) => date('yy-mm-dd', clocktime))).size
-  return rateChart(`${days}天`, span.typeIndex === WEEK ? '本周出勤' : '本月出勤', days, datesOf(span).length)
+  return rateChart(
+    `${days}天`,
+    span.typeIndex === PERIOD.week ? '本周出勤' : '本月出勤',
+    days,
+    datesOf(span).length,
+  )
 }
 
 /** The members who punched, out of all. A member of two rules counts twice. */
