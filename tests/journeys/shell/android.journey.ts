@@ -7,6 +7,8 @@ journey(
   'a picture saved from a chat stays on the phone when the app is deleted',
   async ({ phone, school }) => {
     const android = await bringAndroid(phone, { level: 29 })
+    await phone.open()
+    await phone.tap('同意')
     await enterClass(phone, school, 'teacher')
     await filterClass(phone, school, '图片')
     await openMenu(phone, phone.page.getByLabel('查看图片').last())
