@@ -1,5 +1,7 @@
 import {
+  classesOf,
   Done,
+  found,
   foundInMySchool,
   GRADES,
   isStaff,
@@ -25,17 +27,17 @@ const SCOPES = { classes: 0, grade: 1, school: 2 }
 const NOT_FOUND = '倒计日不存在'
 
 export const countdays: Family = {
-  'GET /Electronic.Countday/index': ({ params, member, school }) => {
+  'GET /Electronic.Countday/index': (call) => {
+    const { params, member, school } = call
     const schoolClass = params.classid ? classById(school, params.classid) : undefined
     const isEnded = ({ endtime }: CountDay) => endtime <= school.clock.now()
-    const rows = ofMySchool(school.classTools.countdays, member)
+    const rows = readable(call)
       .filter((day) => (schoolClass ? isFor(day, schoolClass) : day.memcode === member.uniquecode))
       .filter((day) => isEnded(day) === (whole(params.flag) === ENDED_TAB))
     return { rows: rows.map(view), total: rows.length }
   },
 
-  'GET /Electronic.Countday/view': ({ params, member, school }) =>
-    view(foundInMySchool(school.classTools.countdays, params.id, member, NOT_FOUND)),
+  'GET /Electronic.Countday/view': (call) => view(found(readable(call), call.params.id, NOT_FOUND)),
 
   'POST /Electronic.Countday/add': (call) => {
     const { member, school } = call
@@ -60,6 +62,13 @@ export const countdays: Family = {
     removeRow(call.school.classTools.countdays, day)
     return new Done('删除成功', day.id)
   },
+}
+
+/** Families see what counts for one of their classes. */
+function readable({ school, member }: Call): CountDay[] {
+  const days = ofMySchool(school.classTools.countdays, member)
+  const own = classesOf(school, member)
+  return isStaff(member) ? days : days.filter((day) => own.some((schoolClass) => isFor(day, schoolClass)))
 }
 
 const view = (day: CountDay) => ({ ...day, unitid: day.school_id })

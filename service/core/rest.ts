@@ -77,7 +77,8 @@ function fail(response: ServerResponse, name: string, error: unknown) {
 
 const originOf = (request: IncomingMessage) => `http://${request.headers.host}`
 
-async function run(
+/** The envelope of one call, once its body is read. */
+export async function run(
   service: SchoolService,
   name: string,
   params: Fields,

@@ -1,6 +1,7 @@
 import {
   announce,
   Done,
+  found,
   foundInMySchool,
   GRADES,
   isStaff,
@@ -28,10 +29,11 @@ const NODES: Record<number, string | undefined> = {
   [CLASS_TIMETABLE]: 'course.timetable/classtimetable',
   [GRADE_TIMETABLE]: 'course.timetable/gradetimetable',
 }
+const NOT_FOUND = '课程表不存在'
 const FILLED_CELL = /^\d+,\d+$/
 
 const timetableOf = ({ school, member }: Call, id: unknown) =>
-  foundInMySchool(school.study.timetables, id, member, '课程表不存在')
+  foundInMySchool(school.study.timetables, id, member, NOT_FOUND)
 
 const published = (call: Call, id: unknown) =>
   mine(timetableOf(call, id), 'memid', call.member, '发布者方可编辑')
@@ -54,6 +56,11 @@ const namedView = (school: School, timetable: Timetable) => ({
 
 const timetablesOf = ({ school, member }: Call) =>
   ofMySchool(school.study.timetables, member).filter((timetable) => concerns(school, member, timetable))
+
+/** Staff also open what doesn't concern them. */
+function readable(call: Call, id: unknown): Timetable {
+  return isStaff(call.member) ? timetableOf(call, id) : found(timetablesOf(call), id, NOT_FOUND)
+}
 
 /** Names tell the app that it has the whole list, so they come only while no timetable has started. */
 function activeViews(call: Call) {
@@ -116,9 +123,7 @@ function savedDay(timetable: Timetable, member: Member, stored: string, sent: st
 
 export const courseTimetable: Family = {
   'GET /Course.Timetable/view': (call) =>
-    call.params.id === 'active'
-      ? activeViews(call)
-      : namedView(call.school, timetableOf(call, call.params.id)),
+    call.params.id === 'active' ? activeViews(call) : namedView(call.school, readable(call, call.params.id)),
 
   // The timetables besides those of `id`; the one on screen comes first, so that it is on the first page.
   'GET /Course.Timetable/index': (call) => {

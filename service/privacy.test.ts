@@ -1,0 +1,265 @@
+// @vitest-environment node
+// All sorts of people call every operation with the fields of rows from every table, and must neither get back a text
+// of a row that isn't for them nor change it. A new operation is tried without a word in this file; a new table is
+// private to the people whom its rows name, until READERS says who else reads it.
+import type { IncomingMessage } from 'node:http'
+import { isDeepStrictEqual } from 'node:util'
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  childrenOf,
+  classesOf,
+  guardiansOf,
+  isRecord,
+  isStaff,
+  list,
+  named,
+  staffOf,
+  studentsOf,
+  unitOf,
+} from './core/index.ts'
+import type { Fields, Member, School, SchoolClass } from './core/index.ts'
+import { run } from './core/rest.ts'
+import { operations } from './core/routes.ts'
+import { SchoolService } from './core/service.ts'
+import { openSession } from './core/sessions.ts'
+import { seedSchool } from './school.ts'
+
+interface Reader {
+  /** codes and ids of oneself, one's children and their guardians */
+  family: string[]
+  classes: SchoolClass[]
+  /** the own school; for staff also the bureaus above it */
+  units: unknown[]
+  isStaff: boolean
+  /** ids of those whom the whole school may call about a repair */
+  repairers: number[]
+}
+type Rule = (row: Fields, reader: Reader) => boolean
+
+const everybody: Rule = () => true
+const ownSchool: Rule = ({ school_id, unit_id }, { units }) => units.includes(school_id ?? unit_id)
+const ownGrade: Rule = (row, reader) =>
+  ownSchool(row, reader) &&
+  reader.classes.some(({ grade_id }) =>
+    list(row.gradeids || row.gradeid || row.grade_id).includes(String(grade_id)),
+  )
+/** For the classes that the row names, else for its grades, else for the school. */
+const ownClass: Rule = (row, reader) => {
+  const ids = list(row.classids || row.classid)
+  if (ids.length) return reader.classes.some(({ id }) => ids.includes(String(id)))
+  return row.gradeids || row.gradeid || row.grade_id ? ownGrade(row, reader) : ownSchool(row, reader)
+}
+const classmatesAndTeachers: Rule = ({ classes }, reader) =>
+  (classes as Fields[]).some(({ class_id }) => reader.classes.some(({ id }) => id === class_id))
+const employee: Rule = ({ uniquecode }) => String(uniquecode).startsWith('usr')
+const MAIL = 9
+
+/** Who reads a table, or a field of it, besides the people whom the row names. */
+const READERS: Record<string, Rule> = {
+  bureaus: everybody,
+  schools: everybody,
+  datatypes: everybody,
+  departments: ownSchool,
+  classes: ownSchool,
+  semesters: ownSchool,
+  unitSettings: ownSchool,
+  members: (row, reader) => classmatesAndTeachers(row, reader) || (reader.isStaff && ownSchool(row, reader)),
+  // Public posts name their authors.
+  'members.name': employee,
+  'members.role_name': employee,
+  'members.mobile': ({ mem_id }, { repairers }) => repairers.includes(Number(mem_id)),
+  'chat.messages': ({ toId, msg }, { classes }) =>
+    msg !== MAIL && classes.some(({ fromid }) => fromid === toId),
+  'classTools.countdays': ownClass,
+  'classTools.enrollWindows': everybody,
+  'enroll.notices': ownSchool,
+  'evaluation.projects': ownSchool,
+  'homework.tasks': ownClass,
+  // Parts that name others come and go with their record, which has marks of its own.
+  'leave.leaves.ccer': everybody,
+  'leave.leaves.extension.ccer': everybody,
+  'study.timetables.items': everybody,
+  'lessons.authors': everybody,
+  'lessons.lessons': everybody,
+  'news.announcements': ({ open }) => open === true,
+  'news.posts': everybody,
+  'news.bureauNotices': ownSchool,
+  'office.classNotices': ownClass,
+  'office.plans': ownClass,
+  'office.resources': ownClass,
+  'office.topics': ownClass,
+  'pay.collections': ownClass,
+  'scores.exams': ownGrade,
+  'study.courses': everybody,
+  'study.papers': everybody,
+  'study.titles': everybody,
+  'study.timetables': ownGrade,
+  'support.questions': everybody,
+}
+
+const CODE = /^(usr|stu|par)\d+$/
+const ID_FIELD = /^(mem_?id|(first|second)parent|owner|repaierid)$/
+/** Words, and the numbers of phones and identity cards. Codes, dates and paths stay, since operations go by them. */
+const PERSONAL = /\p{sc=Han}|^1\d{10}$|^\d{17}[\dX]$/u
+const ROWS_OF_EACH_TABLE = 2
+
+interface Row {
+  table: string
+  row: Fields
+}
+
+function rowsOf(value: unknown, table = ''): Row[] {
+  if (value instanceof Map)
+    return [...value].flatMap(([key, row]) =>
+      isRecord(row) ? { table, row: Object.assign(row, { key }) } : [],
+    )
+  if (Array.isArray(value)) return value.filter(isRecord).map((row) => ({ table, row }))
+  if (!isRecord(value) || ['files', 'clock', 'sessions'].includes(table)) return []
+  return Object.entries(value).flatMap(([name, part]) => rowsOf(part, table ? `${table}.${name}` : name))
+}
+
+const peopleIn = (row: Fields) =>
+  Object.entries(row).flatMap(([field, value]) =>
+    isRecord(value) ? [] : list(value).filter((one) => CODE.test(one) || ID_FIELD.test(field)),
+  )
+
+const isAbout = (reader: Reader, row: Fields) => peopleIn(row).some((one) => reader.family.includes(one))
+const isFor = (reader: Reader, row: Fields, table: string, inherited = false): boolean =>
+  isAbout(reader, row) || (READERS[table]?.(row, reader) ?? (inherited && !peopleIn(row).length))
+
+/** Marks what isn't for this reader. The result tells where each mark stands. */
+function markTexts(rows: Row[], reader: Reader): string[] {
+  const places: string[] = []
+  const newMark = (place: string) => `«${places.push(place) - 1}»`
+  const mark = (row: Fields, table: string, isOuterOpen: boolean) => {
+    const isOpen = isFor(reader, row, table, isOuterOpen)
+    for (const [field, value] of Object.entries(row)) {
+      const place = `${table}.${field}`
+      if (typeof value === 'string') {
+        if (!isOpen && PERSONAL.test(value) && !READERS[place]?.(row, reader))
+          row[field] = value + newMark(place)
+      } else if (typeof value === 'object') {
+        // Seeds share some of these records between rows.
+        const own: unknown = (row[field] = structuredClone(value))
+        for (const part of [own].flat()) if (isRecord(part)) mark(part, place, isOpen)
+      }
+    }
+    // For records that hold nothing but numbers.
+    if (!isOpen) row.mark = newMark(table)
+  }
+  for (const { row, table } of rows) mark(row, table, false)
+  return places
+}
+
+function readerOf(school: School, member?: Member): Reader {
+  const children = member ? [member, ...childrenOf(school, member)] : []
+  const family = [...children, ...guardiansOf(school, children)]
+  const isEmployee = Boolean(member && isStaff(member))
+  const units = [member?.school_id]
+  while (isEmployee && units.at(-1)) units.push(unitOf(school, units.at(-1)!)?.bureau)
+  return {
+    family: family.flatMap(({ uniquecode, mem_id }) => [uniquecode, String(mem_id)]),
+    classes: member ? classesOf(school, member) : [],
+    units: units.filter(Boolean),
+    isStaff: isEmployee,
+    repairers: staffOf(school, member?.school_id ?? 0)
+      .map(({ mem_id }) => mem_id)
+      .filter((id) => school.repair.workers.has(id)),
+  }
+}
+
+/** Requests about a pupil and the pupil's class, each with the fields of another row; private rows come first. */
+function requestsAbout(victim: Member, rows: Row[], reader: Reader): Fields[] {
+  const { uniquecode, mem_id, school_id, grade_ids, classes } = victim
+  const [{ class_id, fromid }] = classes
+  const about = {
+    ...{ memcode: uniquecode, stuid: uniquecode, mid: uniquecode, uniquecode, mem_id, memid: mem_id },
+    ...{ class_id, classid: class_id, classcode: fromid, grade_id: grade_ids, gradeid: grade_ids },
+    ...{ school_id, schoolid: school_id, unit_id: school_id, flag: 'stu' },
+  }
+  const counts = new Map<string, number>()
+  const openness = ({ table, row }: Row) => Number(isFor(reader, row, table))
+  const sorted = [...rows].sort((a, b) => openness(a) - openness(b))
+  return sorted.flatMap(({ table, row }) => {
+    const count = (counts.get(table) ?? 0) + 1
+    counts.set(table, count)
+    return count > ROWS_OF_EACH_TABLE ? [] : structuredClone({ ...about, ...row, ids: row.id, msgid: row.id })
+  })
+}
+
+/** Anybody's visit changes these. */
+const COUNTERS = /^(play|praisers|collectors|ratings|looks|looknum)$/
+
+/** The result tells later which fields of others' rows have changed, and which tables have lost one. */
+function watchOthers(school: School, reader: Reader) {
+  const rows = rowsOf(school).filter(({ row }) => !isAbout(reader, row))
+  const before = rows.map(({ row }) => structuredClone(row))
+  return () => {
+    const kept = new Set(rowsOf(school).map(({ row }) => row))
+    return rows.flatMap(({ table, row }, at) => {
+      if (!kept.has(row)) return `${table} lost a row`
+      const fields = Object.keys(row).filter((field) => !COUNTERS.test(field))
+      return fields
+        .filter((field) => !isDeepStrictEqual(row[field], before[at][field]))
+        .map((field) => `${table}.${field}`)
+    })
+  }
+}
+
+/** The marked places that some operation gave away, each with the operations' names, and what changed for others. */
+async function findings(find: (school: School) => Member | undefined, isGuest = false) {
+  const school = seedSchool('2026-03-10 09:00')
+  const service = new SchoolService(school)
+  const member = find(school)
+  let authorization = member ? openSession(school, member).token : ''
+  const call = (name: string, params: Fields) =>
+    run(service, name, params, { headers: { authorization, host: 'school' } } as IncomingMessage)
+  if (isGuest) authorization = (await call('GET /Unit.Member/pwdLogin', { guest: 1 })).token!
+
+  const rows = rowsOf(school)
+  const reader = readerOf(school, member)
+  const [{ class_id }] = named(school, 'student').classes
+  const victim = studentsOf(school, class_id).find(({ nick }) => nick !== 'student')!
+  const requests = requestsAbout(victim, rows, reader)
+  const places = markTexts(rows, reader)
+  const changes = watchOthers(school, reader)
+  const read: Record<string, string[]> = {}
+  for (const name of operations.keys())
+    for (const params of requests) {
+      const marks = JSON.stringify(await call(name, params)).match(/(?<=«)\d+(?=»)/g) ?? []
+      for (const place of new Set(marks.map((mark) => places[Number(mark)])))
+        read[place] = [...new Set([...(read[place] ?? []), name])]
+    }
+  service.close()
+  return { read, changed: [...new Set(changes())] }
+}
+
+const PATIENCE = { timeout: 120_000 }
+
+beforeEach(() => void vi.spyOn(console, 'info').mockReturnValue())
+
+/** None of the children is in the class that the requests are about. */
+const parentElsewhere = (school: School) => {
+  const [{ class_id }] = named(school, 'student').classes
+  const isElsewhere = (member: Member) =>
+    member.uniquecode.startsWith('par') && classesOf(school, member).every(({ id }) => id !== class_id)
+  return school.members.find(isElsewhere)
+}
+
+test.each([
+  ['a pupil', (school: School) => named(school, 'student')],
+  ['a parent of another class', parentElsewhere],
+  ['staff of another school', ({ members }: School) => members.find(({ school_id }) => school_id === 102)],
+  ['a teacher of no school yet', (school: School) => named(school, 'newcomer')],
+  ['a guest', () => undefined, true],
+  ['nobody', () => undefined],
+])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {
+  expect(await findings(find, isGuest)).toEqual({ read: {}, changed: [] })
+})
+
+test('with the same requests a teacher reads and changes what a class needs', PATIENCE, async () => {
+  const { read, changed } = await findings((school) => named(school, 'teacher'))
+  const tables = ['leave.leaves', 'office.checklist', 'pay.bills', 'scores.exams.results']
+  expect(Object.keys(read)).toEqual(expect.arrayContaining(tables))
+  expect(changed).toEqual(expect.arrayContaining(['leave.leaves.status', 'members.firstparent']))
+})
