@@ -13,6 +13,7 @@ import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
+import { rowsIn } from './stored'
 
 /**
  * The answer that was lost. Nothing: the record isn't there. 'unknown': the service doesn't answer. 'unwanted': another
@@ -48,7 +49,7 @@ export function recentRecord<Row>(
       return 'unknown'
     }
     const isRecent = (row: Row) => getUnix(time(row)) * 1000 >= since - TOLERANCE
-    const rows = (reply.data?.rows ?? []).filter((row) => isRecent(row) && isOwn(row))
+    const rows = rowsIn(reply.data?.rows).filter((row) => isRecent(row) && isOwn(row))
     const same = rows.find(isSame)
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
     if (!rows.length) return undefined

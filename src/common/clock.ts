@@ -10,7 +10,7 @@ import { api } from '@/lib/api'
 import { succeeded, type Paged } from '@/lib/http'
 import { date, getDays, getUnix } from '@/lib/time'
 import { state, type Loose } from '@/store'
-import { listIn } from './stored'
+import { listIn, rowsIn } from './stored'
 
 /** A working period. It has no windows until the service has filled them. */
 export type Period = {
@@ -130,7 +130,7 @@ export async function rulesOfNow(): Promise<Rule[] | undefined> {
     memcode: uniquecode,
     clocktime: getUnix(),
   })
-  return succeeded(reply) ? reply.data?.rows?.map(toRule) : undefined
+  return succeeded(reply) && reply.data?.rows ? rowsIn(reply.data.rows).map(toRule) : undefined
 }
 
 export async function punchesOfToday(fields: {
@@ -146,7 +146,7 @@ export async function punchesOfToday(fields: {
     endtime,
     ...fields,
   })
-  return succeeded(reply) && reply.data ? (reply.data.rows ?? []) : undefined
+  return succeeded(reply) && reply.data ? rowsIn(reply.data.rows) : undefined
 }
 
 /** What a punch of the signed-in member sends. */

@@ -86,6 +86,12 @@ describe('listReply', () => {
     expect(list.loader.state).toMatchObject({ failed: undefined, isAnswered: true })
   })
 
+  it.each([null, { 1: { id: 1 } }])('counts %j in place of the rows as none', async (rows) => {
+    const list = listPage()
+    await list.reply(0, { status: 200, data: { rows: rows as never } })
+    expect([list.ids(), list.loader.state.failed]).toEqual([[], undefined])
+  })
+
   it('drops the reply for a closed page or a former member', async () => {
     const [closed, open] = [listPage(), listPage()]
     closed.close()

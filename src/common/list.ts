@@ -13,8 +13,9 @@ import type { ComponentPublicInstance } from 'vue'
 import type { PagedList } from '@/kit/paging/loader'
 import { currentMember, succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
-import { check, toText } from '@/lib/utils'
+import { check, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
+import { rowsIn } from './stored'
 
 type Page = Pick<ComponentPublicInstance, '$refs'>
 
@@ -41,7 +42,12 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
     return undefined
   }
   if (!reply.data) list.complete([])
-  return reply.data || undefined
+  return reply.data ? withRows(reply.data) : undefined
+}
+
+/** Screens go through the rows, so whatever else a service sends in their place counts as none. */
+function withRows<Data>(data: Data): Data {
+  return isRecord(data) && 'rows' in data ? { ...data, rows: rowsIn(data.rows) } : data
 }
 
 /**

@@ -1,6 +1,7 @@
 // Lesson plans: their record, their types and the choices of their forms.
 import { gradeChoices, subjectChoices, subjectsOfStages, textOf, type Choice } from './choices'
 import { codesOf } from './resource'
+import { listIn } from './stored'
 import { unique } from '@/lib/rows'
 import type { Paged } from '@/lib/http'
 import { empty, toText } from '@/lib/utils'
@@ -39,7 +40,9 @@ export type PlanType = Choice & { color?: string }
 const TYPE_COLORS = ['#1ab394', '#1c84c6', '#f8ac59', '#f8ac59', '#ed5565', '#ed5565']
 
 export const typesOf = (pairs: Pairs): PlanType[] =>
-  pairs.map(([text, code]) => ({ value: Number(code), text, color: TYPE_COLORS[Number(code) - 1] }))
+  listIn(pairs)
+    .filter(Array.isArray)
+    .map(([text, code]) => ({ value: Number(code), text, color: TYPE_COLORS[Number(code) - 1] }))
 
 export const PLAN_TYPES = typesOf(
   ['章节', '单元', '月考', '期中', '期末', '专题'].map((text, index) => [text, index + 1]),

@@ -9,7 +9,8 @@ export function listIn(stored: unknown): unknown[] {
 }
 
 /** The list's records alone. */
-export function rowsIn<Entry = Row>(stored: unknown): Entry[] {
-  const list = parse<Entry[]>(stored, [])
-  return Array.isArray(list) ? list.filter(isRecord) : []
+export function rowsIn<Entry>(stored: Entry[] | undefined): Entry[]
+export function rowsIn<Entry = Row>(stored: unknown): Entry[]
+export function rowsIn(stored: unknown): unknown[] {
+  return listIn(stored).filter(isRecord)
 }

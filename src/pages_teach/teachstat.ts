@@ -11,6 +11,7 @@ import {
   type StatTab,
 } from '@/common/stat/ranking'
 import { gradeLabels } from '@/common/stat/window'
+import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
 import { toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
@@ -36,7 +37,7 @@ const planStat: StatTab = {
         name: toText(bySubject ? row.subjectname : row.gradename),
         value: countOf(row.total),
       })),
-      teachArr: teach ?? [],
+      teachArr: rowsIn(teach),
       belongs: shares(bySubject ? 'subject_ids' : 'grade_ids'),
     }
   },

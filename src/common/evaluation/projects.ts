@@ -1,6 +1,7 @@
 import { go } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
+import { rowsIn } from '../stored'
 
 /** Each kind has its section, in this order. */
 export const EVALUATION_KINDS = ['督导评价', '教学评价'] as const
@@ -76,7 +77,9 @@ function withGlyph(project: EvaluationProject, position: number): EvaluationProj
 
 /** The projects of one kind, each with a glyph and a colour. */
 export function projectsOf(rows: EvaluationProject[], type: Loose): EvaluationProject[] {
-  return rows.filter((row) => String(row.type) === String(type)).map(withGlyph)
+  return rowsIn(rows)
+    .filter((row) => String(row.type) === String(type))
+    .map(withGlyph)
 }
 
 const PAGES: Record<EvaluationKind, string> = {

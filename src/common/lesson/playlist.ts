@@ -2,6 +2,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { currentMember, type Reply } from '@/lib/http'
 import { parse, stringify, type Row } from '@/lib/utils'
 import type { Listener } from '@/runtime/events'
+import { rowsIn } from '../stored'
 import { playable } from './address'
 import { hasData } from './author'
 import { count, findLesson, lessonIdOf, type Lesson, type LessonList } from './record'
@@ -70,7 +71,7 @@ export class Playlist {
     this.inited = true
     this.hasFailed = !hasData(reply)
     if (!hasData(reply)) return undefined
-    const rows = reply.data.rows ?? []
+    const rows = rowsIn(reply.data.rows)
     this.page++
     this.setList(rows)
     this.total = rows.length ? count(reply.data.total) : this.list.length

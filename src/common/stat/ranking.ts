@@ -5,6 +5,7 @@ import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { sameId } from '../list'
+import { rowsIn } from '../stored'
 
 export type StatRow = {
   memname?: string
@@ -84,15 +85,16 @@ export const shares =
 
 /** A segment for each label that has something to count. */
 export function tally(labels: Label[], rows: StatRow[], belongs: NonNullable<Figures['belongs']>): Figures {
+  const teachArr = rowsIn(rows)
   const dataArr = labels
-    .map((label) => ({ ...label, value: sumOf(rows.filter((row) => belongs(row, label))) }))
+    .map((label) => ({ ...label, value: sumOf(teachArr.filter((row) => belongs(row, label))) }))
     .filter(({ value }) => value)
-  return { dataArr, teachArr: rows, belongs }
+  return { dataArr, teachArr, belongs }
 }
 
 /** Ranks these labels in place of people. */
 export const namedBy = (field: keyof StatRow, labels: Label[], rows: StatRow[]): StatRow[] =>
-  rows.map((row) => ({
+  rowsIn(rows).map((row) => ({
     ...row,
     memname: labels.find(({ key }) => sameId(key, row[field]))?.name ?? row.memname,
   }))

@@ -1,6 +1,7 @@
 // The statistics of repairs, the mailbox and enrolment, which two data centres show.
 import { api } from '@/lib/api'
 import { empty } from '@/lib/utils'
+import { rowsIn } from '../stored'
 import { has, labelsOf, merged, namedBy, tally, type StatRow, type StatTab } from './ranking'
 import { gradeLabels } from './window'
 
@@ -35,7 +36,7 @@ export const suggestStat: StatTab = {
       'type',
       LETTER_TYPES,
       merged(
-        rows.filter(({ memid }) => !empty(memid)),
+        rowsIn(rows).filter(({ memid }) => !empty(memid)),
         'type',
       ),
     ),

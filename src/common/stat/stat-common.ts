@@ -6,6 +6,7 @@ import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { choose, confirm } from '../dialogs'
 import { closePage } from '../sending'
+import { rowsIn } from '../stored'
 import {
   LIMITS,
   limitsFor,
@@ -150,7 +151,7 @@ export const statCommon = defineComponent({
         school_id: this.vuex_user.userInfo?.school_id,
         flag: 'semester',
       })
-      if (succeeded(reply) && reply.data) this.semesterData = reply.data.rows ?? []
+      if (succeeded(reply) && reply.data) this.semesterData = rowsIn(reply.data.rows)
     },
 
     checkIndex() {

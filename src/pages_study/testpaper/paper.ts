@@ -1,4 +1,5 @@
 import { sameId } from '@/common/list'
+import { listIn, rowsIn } from '@/common/stored'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { getFileArr, type EntryFile } from '../entry'
@@ -59,15 +60,17 @@ export class PaperFilter {
   }
 
   take({ subjectes, types, provinces, yeares, grades }: PaperList): void {
-    this.options.subject_id = (subjectes ?? []).map((one) => ({
+    this.options.subject_id = rowsIn(subjectes).map((one) => ({
       value: one.subject_id,
       text: one.subject_name,
     }))
     if (this.subjectPaperFlag) return
-    this.options.type = types ?? []
-    this.options.province = (provinces ?? []).map((value) => ({ value, text: getProvinceName(value) }))
-    this.options.year = (yeares ?? []).slice(0, MOST_YEARS).map((value) => ({ value, text: toText(value) }))
-    this.options.grade_id = (grades ?? []).map((one) => ({ value: one.grade_id, text: one.grade_name }))
+    this.options.type = listIn(types)
+    this.options.province = listIn(provinces).map((value) => ({ value, text: getProvinceName(value) }))
+    this.options.year = listIn(yeares)
+      .slice(0, MOST_YEARS)
+      .map((value) => ({ value, text: toText(value) }))
+    this.options.grade_id = rowsIn(grades).map((one) => ({ value: one.grade_id, text: one.grade_name }))
     for (const field of ['subject_id', 'grade_id'] as const)
       if (this.textOf(field, this.asked[field])) this.chosen[field] ||= this.asked[field]
     this.subjectPaperFlag = this.isAnswered = true

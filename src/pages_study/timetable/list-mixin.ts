@@ -7,6 +7,7 @@ import { succeeded, type Paged } from '@/lib/http'
 import type { Loose, Open } from '@/store'
 import { classArr, getSelf, memAll } from './choices'
 import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from './record'
+import { rowsIn } from '@/common/stored'
 
 const RELOAD_DELAY = 100
 const FURTHER_TIMETABLES = 20
@@ -100,7 +101,7 @@ export const listMixin = defineComponent({
         return true
       }
       const inForce = this.records.filter(this.isActive)
-      this.records = [...inForce, ...(reply.data?.rows ?? []).filter(({ id }) => !holds(inForce, id))]
+      this.records = [...inForce, ...rowsIn(reply.data?.rows).filter(({ id }) => !holds(inForce, id))]
       return true
     },
 

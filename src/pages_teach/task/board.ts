@@ -23,7 +23,9 @@ export const TAB_STATUSES = JSON.stringify([
   { value: 1, status: '3,5' },
 ])
 
-const treeOf = (R: Task): Task[] => [R, ...(R.children ?? []).flatMap(treeOf)]
+const childrenOf = ({ children }: Task): Task[] => (Array.isArray(children) ? children : [])
+
+const treeOf = (R: Task): Task[] => [R, ...childrenOf(R).flatMap(treeOf)]
 
 const holds = (R: Task, ids: unknown[]) => treeOf(R).some(({ id }) => ids.some((one) => sameId(one, id)))
 
@@ -59,12 +61,11 @@ export function getTaskUpdate(rows: Task[], fresh: Task[], ids: string): Task[] 
 }
 
 /** Typical ones first. */
-export const getChildren = ({ children }: Task) =>
-  [...(children ?? [])].sort((a, b) => num(b.share) - num(a.share))
+export const getChildren = (R: Task) => [...childrenOf(R)].sort((a, b) => num(b.share) - num(a.share))
 
 /** The viewer's own assignment in the row, once it is handed on. */
-export const getDist = ({ children }: Task) =>
-  children?.find((A) => num(A.taskself) === 1 && A.publisher === currentMember() && A.children?.length)
+export const getDist = (R: Task) =>
+  childrenOf(R).find((A) => num(A.taskself) === 1 && A.publisher === currentMember() && A.children?.length)
 
 export const getTotaltime = ({ endtime }: Task, now: number) => duration(Math.abs(num(endtime) - now), true)
 

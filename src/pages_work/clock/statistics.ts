@@ -1,4 +1,5 @@
 import { toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
+import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'
 import { api } from '@/lib/api'
 import { succeeded, type Paged } from '@/lib/http'
@@ -58,14 +59,14 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   const whose = isTeam ? { uniquecode } : { memcode: uniquecode }
   const ruleReply = await api.clockinIndex<Paged<RuleRow>>({ school_id, clocktime, ...whose })
   if (!succeeded(ruleReply)) return yield { ...emptyReport(), hasFailed: true }
-  const rules = ruleReply.data?.rows?.map(toRule) ?? []
+  const rules = rowsIn(ruleReply.data?.rows).map(toRule)
   if (!rules.length) return yield emptyReport()
 
   const ruleAllId = rules.map(({ id }) => id).join(',')
   const query = { school_id, starttime, endtime, clockinid: ruleAllId, ...(refresh && { refresh }) }
   const punchReply = await api.clockinfoIndex<Paged<Punch>>(isTeam ? query : { ...query, uniquecode })
   if (!succeeded(punchReply)) return yield { ...emptyReport(), hasFailed: true }
-  const clockinfoList = punchReply.data?.rows ?? []
+  const clockinfoList = rowsIn(punchReply.data?.rows)
   const report = { ...emptyReport(), rules, clockinfoList }
   yield report
   if (!isTeam && span.typeIndex === PERIOD.day) return
