@@ -8,7 +8,7 @@ import { clock } from './runtime/clock'
 import { device } from './runtime/device'
 import { files } from './runtime/files'
 import { ahead, fetchAhead } from './runtime/late'
-import { installPages } from './runtime/pages'
+import { installPages, pages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
 import { restore, restorePeople } from './store'
 import './theme.css'
@@ -57,7 +57,11 @@ async function start(): Promise<void> {
     preload,
   })
   app.directive('longpress', longpress)
+  const tapped = document.querySelector<HTMLButtonElement>('.launch-tabs .chosen')?.value
   app.mount('#app')
+  // The home page comes first: it is here, and the others have to be fetched.
+  if (tapped && tapped !== appConfig.entryPagePath)
+    clock.setTimeout(() => void pages.switchTab({ url: `/${tapped}` }).catch(() => undefined), 0)
   ahead(loadShared)
   clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
   // Fetch the parts that the first screen did without, in case the network is lost later.

@@ -33,7 +33,7 @@ function watchFrames() {
       requestAnimationFrame(() => setTimeout(() => Object.assign(window, { [name]: performance.now() })))
     }).observe(document, { childList: true, subtree: true })
   }
-  watch('firstText', () => Boolean(document.querySelector('p, .launch-tabs span, [role=tab]')))
+  watch('firstText', () => Boolean(document.querySelector('p, .launch-tabs button, [role=tab]')))
   watch('homePage', () => Boolean(document.querySelector('p, [aria-label="常用功能"] button')))
 }
 

@@ -129,3 +129,28 @@ test('tabs that were refused are drawn again, with what they show', async () => 
   expect(app$.setTabBarItem.mock.calls).toEqual([[false], [true]])
   expect(app$.getMsgList).toHaveBeenCalledOnce()
 })
+
+test('a module tapped before the address book is there waits for it, unless something else is opened', async () => {
+  const page = openPage()
+  const classroom = page.functionList[1]
+  page.goPath(classroom)
+  page.goPath(classroom)
+  expect([opened, toasts]).toEqual([[], []])
+  $uStore('vuex_contact', { timestamp: 1 })
+  $uStore('vuex_classes', { id: 4, grade_id: 7 })
+  events.emit('contact-init', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(opened.map(({ url }) => url)).toEqual([classroom.route])
+
+  $uStore('vuex_contact', {})
+  $uStore('vuex_classes', {})
+  page.goPath(classroom)
+  callHook(page, 'onHide')
+  $uStore('vuex_contact', { timestamp: 2 })
+  events.emit('contact-init', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect([opened.length, toasts]).toEqual([1, []])
+  // Now it is certain.
+  page.goPath(classroom)
+  expect(toasts).toEqual(['没有班级'])
+})

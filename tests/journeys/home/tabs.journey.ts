@@ -33,33 +33,41 @@ journey('who was signed in comes back to all tabs, and hears of news', async ({ 
   }, PATIENCE)
 })
 
-journey('the tabs stand in their places before the app has come', async ({ phone, anotherPhone }) => {
-  const member = await anotherPhone()
-  await comeBackAs(member, 'teacher', '/pages/index/index')
-  await member.page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('"tabshow":1'))
-  await phone.open()
-  for (const { page } of [phone, member]) {
-    const placesIn = (bar: string) =>
-      page.locator(`${bar} > :visible`).evaluateAll((tabs) =>
-        tabs.map((tab) => {
-          const range = document.createRange()
-          range.selectNode(tab.lastChild!)
-          const [text, icon] = [range, tab.querySelector('img')!].map((part) => part.getBoundingClientRect())
-          return [tab.textContent?.trim(), ...[text.x, text.y, icon.x, icon.y].map(Math.round)]
-        }),
-      )
-    await page.getByRole('tab').first().waitFor()
-    const places = await placesIn('[aria-label=主导航]')
-    let letCome = () => {}
-    const held = new Promise<void>((resolve) => (letCome = resolve))
-    await page.route(/assets\/index-.*\.js/, (route) => held.then(() => route.continue()))
-    await page.reload({ waitUntil: 'commit' })
-    await page.locator('.launch-tabs').waitFor()
-    expect(await placesIn('.launch-tabs')).toEqual(places)
-    letCome()
-    await page.getByRole('tab').first().waitFor()
-  }
-})
+journey(
+  'the tabs stand in their places before the app has come, and a tapped one opens with it',
+  async ({ phone, anotherPhone }) => {
+    const member = await anotherPhone()
+    await comeBackAs(member, 'teacher', '/pages/index/index')
+    await member.page.waitForFunction(() =>
+      localStorage.getItem('lifeData.vuex_user')?.includes('"tabshow":1'),
+    )
+    await phone.open()
+    for (const { page } of [phone, member]) {
+      const placesIn = (bar: string) =>
+        page.locator(`${bar} > :visible`).evaluateAll((tabs) =>
+          tabs.map((tab) => {
+            const range = document.createRange()
+            range.selectNode(tab.lastChild!)
+            const [text, icon] = [range, tab.querySelector('img')!].map((part) =>
+              part.getBoundingClientRect(),
+            )
+            return [tab.textContent?.trim(), ...[text.x, text.y, icon.x, icon.y].map(Math.round)]
+          }),
+        )
+      await page.getByRole('tab').first().waitFor()
+      const places = await placesIn('[aria-label=主导航]')
+      let letCome = () => {}
+      const held = new Promise<void>((resolve) => (letCome = resolve))
+      await page.route(/assets\/index-.*\.js/, (route) => held.then(() => route.continue()))
+      await page.reload({ waitUntil: 'commit' })
+      await page.locator('.launch-tabs').waitFor()
+      expect(await placesIn('.launch-tabs')).toEqual(places)
+      await page.getByRole('button', { name: '我的' }).click()
+      letCome()
+      await page.getByRole('tab', { name: '我的', selected: true }).waitFor()
+    }
+  },
+)
 
 journey('a dead spot finds the other tabs in place, with their pictures', async ({ phone }) => {
   phone.expectTrouble(/ERR_INTERNET_DISCONNECTED/)
