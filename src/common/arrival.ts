@@ -11,6 +11,7 @@
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
 import { rowsIn } from './stored'
@@ -24,8 +25,8 @@ export type Arrival<Data> = (since: number) => Promise<Reply<Data> | 'unknown' |
 interface Lookup<Row> {
   /** The newest records, with the member's own among them. */
   list: () => Promise<Reply<Paged<Row>>>
-  /** When a record was made. */
-  time: (row: Row) => Loose | undefined
+  /** When a record was made. Where the list doesn't tell, only one that is the same counts as the answer. */
+  time?: (row: Row) => Loose | undefined
   /** For a list that also holds other people's. */
   isOwn?: (row: Row) => boolean
   /** It holds what the form holds now. */
@@ -39,7 +40,7 @@ const TOLERANCE = 120_000
 export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row>
 export function recentRecord<Row, Data>(lookup: Lookup<Row>, answerOf: (row: Row) => Data): Arrival<Data>
 export function recentRecord<Row>(
-  { list, time, isOwn = () => true, isSame }: Lookup<Row>,
+  { list, time = () => undefined, isOwn = () => true, isSame }: Lookup<Row>,
   answerOf: (row: Row) => unknown = (row) => row,
 ): Arrival<unknown> {
   return async (since) => {
@@ -49,10 +50,10 @@ export function recentRecord<Row>(
       return 'unknown'
     }
     const isRecent = (row: Row) => getUnix(time(row)) * 1000 >= since - TOLERANCE
-    const rows = rowsIn(reply.data?.rows).filter((row) => isRecent(row) && isOwn(row))
+    const rows = rowsIn(reply.data?.rows).filter((row) => isOwn(row) && (empty(time(row)) || isRecent(row)))
     const same = rows.find(isSame)
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
-    if (!rows.length) return undefined
+    if (rows.every((row) => empty(time(row)))) return undefined
     const question = '现在的内容与它不同，要另外再提交一份吗？'
     const wantsAnother = await confirm('刚才的内容已经提交成功', question, { confirmText: '再提交' })
     return wantsAnother ? undefined : 'unwanted'

@@ -119,7 +119,7 @@ it.each<[string, string, Reply, boolean]>([
 interface Row {
   id: number
   content: string
-  time: number
+  time?: number
 }
 
 /** Sends the form to a service that has these rows when it is asked. */
@@ -133,7 +133,7 @@ function send(
   return sending(form, request, { arrived: recentRecord({ list, time: ({ time }) => time, isSame }) })
 }
 
-it.each<[string, Row[] | undefined, Reply<Row>, number]>([
+it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
   [
     'takes the record that has arrived',
     [{ id: 3, content: '体检', time: 0 }],
@@ -142,6 +142,8 @@ it.each<[string, Row[] | undefined, Reply<Row>, number]>([
   ],
   ['sends it when it is not there', [], { status: 200 }, 1],
   ['sends it when only an older one is there', [{ id: 2, content: '体检', time: -600 }], { status: 200 }, 1],
+  ['takes the same record from a list without times', [{ id: 3, content: '体检' }], { data: { id: 3 } }, 0],
+  ['sends it when that list holds others', [{ id: 2, content: '运动会' }], { status: 200 }, 1],
   ['sends nothing while nobody can tell', undefined, {}, 0],
 ])('after a lost answer and a restart: %s', async (_, rows, expected, requests) => {
   const first = openForm()
@@ -156,7 +158,7 @@ it.each<[string, Row[] | undefined, Reply<Row>, number]>([
   const request = vi.fn(async () => ({ status: 200 }))
   const reply = await send(
     form,
-    rows?.map((row) => ({ ...row, time: now + row.time })),
+    rows?.map((row) => ({ ...row, time: row.time === undefined ? undefined : now + row.time })),
     request,
   )
   expect(reply).toMatchObject(expected.data ? { status: 200, data: { id: expected.data.id } } : expected)
