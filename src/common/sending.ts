@@ -63,6 +63,8 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
   return false
 }
 
+const NOTICE_TIME = 3000
+
 /** Components whose last request went out and had no answer. */
 const withoutAnswer = new WeakSet<object>()
 
@@ -119,20 +121,31 @@ interface SaveOptions<Data> extends SendOptions<Data> {
   payload?: (reply: Reply<Data>) => unknown
   /** A success shows no toast, which would replace one of the page's own. */
   isQuiet?: boolean
+  /** Says this of a success, and closes the page only when it has been read: after `noticeTime` ms. */
+  notice?: string
+  noticeTime?: number
 }
 
 /** Sends a page's form, says what came of it, tells the opener and closes the page. */
 export async function saveRecord<Data>(
   page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
   request: () => Promise<Reply<Data>>,
-  { event, payload = (reply) => reply, isQuiet, ...options }: SaveOptions<Data>,
+  {
+    event,
+    payload = (reply) => reply,
+    isQuiet,
+    notice,
+    noticeTime = NOTICE_TIME,
+    ...options
+  }: SaveOptions<Data>,
 ): Promise<void> {
   const reply = await sending(page, request, options)
   if (!reply) return
-  if (!isQuiet || !succeeded(reply)) toast(reply.msg)
-  if (!succeeded(reply)) return
+  if (!succeeded(reply)) return toast(reply.msg)
+  if (notice) toast(notice, noticeTime, () => closePage(page))
+  else if (!isQuiet) toast(reply.msg)
   if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply))
-  closePage(page)
+  if (!notice) closePage(page)
 }
 
 /** Goes back, unless the user already left during a slow request: that would close the page below. */

@@ -83,6 +83,26 @@ it('stores nothing that the person did not do, nor after they signed out', async
   expect(storage.get(ITEM)).toBeUndefined()
 })
 
+it('stays with the person whom it concerns, whoever is chosen by default the next time', async () => {
+  const open = (child: string) => {
+    const { page, close } = mountPage({ data: () => ({ formData: { child, reason: '' } }) })
+    const form = page as typeof page & { formData: { child: string; reason: string } }
+    keepUnsent(form, ['formData'], { whose: ['formData.child'] })
+    const give = async (reason: string) => {
+      dispatchEvent(new Event('keydown'))
+      form.formData.reason = reason
+      await nextTick()
+      close()
+    }
+    return { form, give }
+  }
+  await open('陆子墨').give('发烧')
+  const { form, give } = open('陆可心')
+  expect(form.formData).toEqual({ child: '陆子墨', reason: '发烧' })
+  await give('')
+  expect(open('陆可心').form.formData).toEqual({ child: '陆可心', reason: '' })
+})
+
 it('waits through an expired session for its member', async () => {
   const { form, close } = openForm()
   await type(form, '明天上午体检')

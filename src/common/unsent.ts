@@ -36,6 +36,8 @@ interface Options {
   about?: (Loose | undefined)[]
   /** Fields of the kept records that must not be stored, such as an ID number. */
   omit?: string[]
+  /** Paths such as "formData.memcode": whom the text concerns. Kept with it, also where the form chose them itself. */
+  whose?: string[]
 }
 
 const SAVE_DELAY = 500
@@ -86,6 +88,7 @@ class Unsent {
     private readonly part: Part,
     private readonly fields: string[],
     private readonly omitted: string[],
+    private readonly whose: string[],
     private readonly member: string,
     private readonly item: string,
   ) {
@@ -170,8 +173,11 @@ class Unsent {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.mayStore()) return
-    const isEmpty = !this.lost && [...this.changes.values()].every((text) => BLANK.includes(text))
-    const changes = Object.fromEntries([...this.changes].map(([path, text]) => [path, JSON.parse(text)]))
+    const isBlank = ([path, text]: [string, string]) => BLANK.includes(text) || this.whose.includes(path)
+    const isEmpty = !this.lost && [...this.changes].every(isBlank)
+    const people = [...this.read()].filter(([path]) => this.whose.includes(path))
+    const texts = [...this.changes, ...people]
+    const changes = Object.fromEntries(texts.map(([path, text]) => [path, JSON.parse(text)]))
     const entry: Entry = { at: clock.now(), changes, lost: this.lost }
     if (!this.member) unsigned.set(this.item, entry)
     else if (isEmpty) storage.remove(this.item)
@@ -191,7 +197,7 @@ let isStarted = false
 export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
   form: Form,
   fields: Field[],
-  { about = [], omit = [] }: Options = {},
+  { about = [], omit = [], whose = [] }: Options = {},
 ): boolean {
   if (!isStarted) start()
   isStarted = true
@@ -205,7 +211,7 @@ export function keepUnsent<Form extends Part, Field extends keyof Form & string>
   }
   const member = currentMember()
   const item = typedItem(member, pageOf(form)?.route ?? '', ...about.map(toText))
-  const unsent = new Unsent(form, fields, omit, member, item)
+  const unsent = new Unsent(form, fields, omit, whose, member, item)
   forms.set(form, unsent)
   return unsent.isRestored
 }
