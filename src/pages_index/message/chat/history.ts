@@ -113,6 +113,14 @@ export class History {
     this.anchor = { idcontent: item?.scrollid ?? '' }
   }
 
+  /** Goes to the first of the new messages, and marks where they begin. */
+  showNew(): void {
+    if (!this.contentArr.length) return
+    this.newFlag = true
+    this.newnum = 0
+    this.scrollBottom(this.contentArr[0])
+  }
+
   getLastShowtime(timestamp: number): boolean {
     const labelled = this.contentArr.findLast(({ timeshow }) => timeshow)
     return !labelled || timestamp - labelled.timestamp >= NEW_GAP

@@ -48,7 +48,7 @@ export function chatSend(app: App, { item, mine, to }: Outgoing): void {
   })
 }
 
-export function uploadconfig() {
+function uploadconfig() {
   const config = uploadConfig()
   const school = state.vuex_user.school?.id
   return school ? { ...config, formData: { ...config.formData, school_id: school } } : config

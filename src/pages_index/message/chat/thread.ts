@@ -1,6 +1,7 @@
 /** One conversation on the chat page: its lists, read positions and unsent text. A private chat has its own. */
 import { shallowReactive } from 'vue'
 import type { App } from '@/app/app'
+import { describeMessage } from '@/app/chat-kinds'
 import { findGroup } from '@/app/chat-open'
 import type { ChatTarget } from '@/app/chat-target'
 import { isStudent } from '@/app/contact-book'
@@ -11,12 +12,12 @@ import { split, trim, uuid } from '@/lib/str'
 import { toast } from '@/lib/uniapi'
 import { isRecord, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Open } from '@/store'
-import { changeEntry, findEntry, ownCode } from '../conversation'
+import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
 import { ALL, History, pageSize, UNREAD, type HistorySource } from './history'
 import { isMail, isNotice, toItem, UPLOAD_FAILED, type ChatItem, type Content } from './item'
 import { ownItem, pendingItems, type Outgoing } from './outbox'
-import { speakerName } from './roles'
+import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster, type Positions } from './roster'
 
 /** What was typed and not sent, by member and conversation. It lasts until the app restarts. */
@@ -66,6 +67,11 @@ export class Thread {
 
   get roster(): Roster {
     return new Roster(ownCode(), this.to, findGroup(this.to.id), state.vuex_contact.parmem)
+  }
+
+  /** What the member may post here. */
+  get roles(): ReturnType<typeof rolesIn> {
+    return rolesIn(state.vuex_user.userInfo ?? {}, this.to, findGroup(this.to.id))
   }
 
   get mine(): ChatIdentity {
@@ -215,6 +221,26 @@ export class Thread {
     for (const item of this.lists.flatMap(({ contentArr }) => contentArr))
       if (isNotice(item)) item.read = true
     if (this.history.moreindex === UNREAD) this.filter(ALL)
+  }
+
+  async revoke({ cid }: ChatItem): Promise<void> {
+    const reply = await api.setChatDel({ mid: ownCode(), sid: this.to.id, cid, type: 'msg' })
+    if (!succeeded(reply)) return toast(reply.msg)
+    for (const list of this.lists) list.remove((item) => item.cid === cid)
+    this.showLastInList()
+    toast('撤回成功')
+  }
+
+  /** Only the unfiltered list knows the last message; without it the service is asked. */
+  showLastInList(): void {
+    const whole = this.lists.find(({ moreindex }) => moreindex === ALL)
+    const last = whole?.contentArr.findLast(({ cid }) => cid)
+    if (last) {
+      const { content, msg, timestamp, send } = last
+      const { label } = describeMessage(content, msg, last)
+      changeEntry(this.app, this.to.id, () => ({ content: label, msg, timestamp, send }))
+    } else if (whole && !whole.moredata) removeEntry(this.app, this.to.id)
+    else void this.app.getMsgList()
   }
 
   /** After a send; a locked notice mode stays. */

@@ -1,0 +1,74 @@
+/** Playing voice messages and sounds, one after the other. */
+import { shallowReactive } from 'vue'
+import { whole } from '@/app/conversations'
+import type AudioPlayer from '@/kit/audio/qor-audio.vue'
+import { api } from '@/lib/api'
+import { succeeded } from '@/lib/http'
+import { toast } from '@/lib/uniapi'
+import { ownCode } from '../conversation'
+import type { Chat } from './chat'
+import { chatMsgType, getSrc, isNotice, type ChatItem } from './item'
+
+export class Player {
+  audiosrc = ''
+  playing = false
+  playitem?: ChatItem
+
+  constructor(
+    readonly chat: Chat,
+    /** The page's `qor-audio`, which is there while there is a source. */
+    readonly audio: () => InstanceType<typeof AudioPlayer> | null | undefined,
+  ) {
+    return shallowReactive(this)
+  }
+
+  isPlaying({ scrollid }: ChatItem): boolean {
+    return this.playing && this.playitem?.scrollid === scrollid
+  }
+
+  play(item: ChatItem): void {
+    const src = getSrc(item)
+    if (!src) return toast('没有音频文件')
+    const isSame = this.playitem?.scrollid === item.scrollid
+    this.playitem = item
+    this.start(this.chat.app.getLinkSrc(src), isSame)
+    if (!item.read && item.cid) void this.markPlayed(item)
+  }
+
+  private start(src: string, isSameMessage: boolean): void {
+    const audio = this.audio()
+    if (src !== this.audiosrc || !audio) this.audiosrc = src
+    else if (isSameMessage && this.playing) audio.pause()
+    else {
+      // A forwarded voice shares its file with the original.
+      if (!isSameMessage) audio.seek(0)
+      audio.play()
+    }
+  }
+
+  private async markPlayed(item: ChatItem): Promise<void> {
+    const { thread } = this.chat
+    // Hearing a spoken notice signs it.
+    const key = isNotice(item) ? { key: 'notice' } : {}
+    const reply = await api.setChatRead<number>({ cid: item.cid, mid: ownCode(), sid: item.id, ...key })
+    if (succeeded(reply) && whole(reply.data) > 0) thread.setMsgListRead(item)
+  }
+
+  /** The sound came to its end: the next unheard voice message follows. */
+  next(): void {
+    this.playing = false
+    const ended = this.playitem
+    if (ended?.msg !== chatMsgType.voice) return
+    const { contentArr } = this.chat
+    const place = contentArr.findIndex(({ scrollid }) => scrollid === ended.scrollid)
+    const next = contentArr
+      .slice(place + 1)
+      .find(({ msg, cid, read }) => msg === chatMsgType.voice && cid && !read)
+    if (place >= 0 && next) this.play(next)
+  }
+
+  stop(): void {
+    this.audiosrc = ''
+    this.playing = false
+  }
+}
