@@ -119,6 +119,8 @@ interface SaveOptions<Data> extends SendOptions<Data> {
   /** Tells the opener, with the whole reply unless `payload` makes something else of it. */
   event: string
   payload?: (reply: Reply<Data>) => unknown
+  /** Further values for the opener. */
+  more?: unknown[]
   /** A success shows no toast, which would replace one of the page's own. */
   isQuiet?: boolean
   /** Says this of a success, and closes the page only when it has been read: after `noticeTime` ms. */
@@ -133,6 +135,7 @@ export async function saveRecord<Data>(
   {
     event,
     payload = (reply) => reply,
+    more = [],
     isQuiet,
     notice,
     noticeTime = NOTICE_TIME,
@@ -144,7 +147,7 @@ export async function saveRecord<Data>(
   if (!succeeded(reply)) return toast(reply.msg)
   if (notice) toast(notice, noticeTime, () => closePage(page))
   else if (!isQuiet) toast(reply.msg)
-  if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply))
+  if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more)
   if (!notice) closePage(page)
 }
 
