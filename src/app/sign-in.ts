@@ -310,6 +310,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       $uStore('vuex_noticelist', {})
       $uStore('vuex_notelist', [])
       $uStore('vuex_device.login', {})
+      $uStore('vuex_device.annexlist', {})
     },
 
     async getSchool(params = {}) {

@@ -2,7 +2,7 @@ import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { date, getDays } from '@/lib/time'
-import { empty } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { ANSWER, COLLECTIVE, timeOf, type Task } from './record'
@@ -69,6 +69,14 @@ export function withTime(form: TaskForm, field: TimeField, time: number): Record
   }
 }
 
+/** The times of a form that was left and opened again: those of a deadline that has passed start anew. */
+export function currentTimes(form: TaskForm): Record<TimeField, number> {
+  const { starttime, endtime, answertime } = form
+  if (endtime >= clock.now()) return { starttime, endtime, answertime }
+  const end = endOfDay(clock.now())
+  return { starttime: 0, endtime: end, answertime: hasTimedAnswer(form) ? end : 0 }
+}
+
 /** What the page holds beside the form. */
 export interface Extras {
   annexlist: AttachItem[]
@@ -109,3 +117,9 @@ export function recordOf(form: TaskForm, extras: Extras) {
     answerlist: writeAttachText(extras.answerlist, {}) || null,
   }
 }
+
+/** Whether a published task holds what the form holds. */
+export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
+  (['title', 'content', 'classids', 'gradeid'] as const).every(
+    (name) => toText(task[name]) === toText(record[name]),
+  )

@@ -1,0 +1,66 @@
+import { vi } from 'vitest'
+import { formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
+import { card, picture, tapInCard } from '../steps.ts'
+
+const LIST = '/pages_index/homework/homework'
+
+const holds = ({ page }: Phone, field: string, text: string) => {
+  const input = page.getByPlaceholder(field).filter({ visible: true })
+  return vi.waitUntil(async () => (await input.inputValue()) === text, PATIENCE)
+}
+
+formJourneys([
+  {
+    name: 'a task for a class',
+    account: 'teacher',
+    other: 'colleague',
+    address: '/pages_index/homework/submit?type=1',
+    fill: (phone) => phone.type('请输入作业内容', TYPED),
+    files: { path: '/Course.Homework/add', records: (school) => school.homework.tasks },
+  },
+])
+
+journey('a comment that was prepared for one student is there for that student alone', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', LIST)
+  await tapInCard(phone, '随堂默写', '已提交')
+  const works = phone.page
+    .locator('.qor-card')
+    .filter({ has: phone.page.getByRole('button', { name: '点评' }) })
+  const review = async (place: number) => {
+    await works.nth(place).getByRole('button', { name: '点评' }).click()
+    await phone.sees('教师评语')
+  }
+  await review(0)
+  await phone.type('请输入评语', TYPED)
+  await phone.tap('关闭')
+  await review(1)
+  await holds(phone, '请输入评语', '')
+  await phone.tap('关闭')
+  await phone.page.reload()
+  await review(0)
+  await holds(phone, '请输入评语', TYPED)
+})
+
+journey('an answer outlasts a reload, and goes on as a draft when it is withdrawn', async ({ phone }) => {
+  await comeBackAs(phone, 'student', LIST)
+  await tapInCard(phone, '古诗抄写', '去提交')
+  await phone.type('写备注或说明', TYPED)
+  await phone.pickFile('上传', [picture('古诗.svg')])
+  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  const isThere = async () => {
+    await phone.page.reload()
+    await phone.page.getByRole('button', { name: '删除古诗.svg' }).waitFor()
+    await holds(phone, '写备注或说明', TYPED)
+  }
+  await isThere()
+  await phone.tap('提交')
+  await phone.tap('确定')
+  await card(phone, TYPED).waitFor()
+  await phone.page.reload()
+  await phone.tap('撤回')
+  await phone.tap('确定')
+  await isThere()
+})
