@@ -112,6 +112,8 @@ galleryJourney(
     await phone.tap('刷新')
     await phone.sees('1000行')
     await expectStill()
+    // The way to the top is offered to whoever scrolls up.
+    await page.evaluate(() => document.querySelector('.paging .scroller')!.scrollBy(0, -60))
     await phone.tap('回到顶部')
     await phone.sees('第1条通知')
   },

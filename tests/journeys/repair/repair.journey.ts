@@ -150,7 +150,7 @@ journey('a worker takes an order, and stays in the view of their choice', async 
   await card(phone, '七年级1班').waitFor()
 
   await phone.tap('切换列表')
-  await phone.sees('暂无数据')
+  await phone.sees('没有报修')
   await phone.sees('我要报修')
 })
 

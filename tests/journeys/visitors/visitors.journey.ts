@@ -17,7 +17,7 @@ journey(
     await comeBackAs(teacher, 'teacher', APPROVALS)
     await tapInCard(teacher, '何雅文', '拒绝')
     await teacher.tap('确定')
-    await teacher.sees('暂无数据')
+    await teacher.sees('没有来访预约')
     await isOnTab(teacher, '待审批')
 
     await bringPlugin(phone, 'CapacitorWechat', { isInstalled: { installed: true }, auth: { code: 'wei' } })
@@ -90,7 +90,7 @@ journey(
     await tapInCard(phone, '已同意', '更多')
     await phone.tap('撤回')
     await phone.tap('确定')
-    await phone.sees('暂无数据')
+    await phone.sees('没有预约')
   },
 )
 
