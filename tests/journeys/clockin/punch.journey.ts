@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
+import { loseReply } from '../network.ts'
 import { answerDialog } from '../steps.ts'
 import { arrive, beforeWork } from './steps.ts'
 
@@ -72,8 +73,11 @@ journey(
     await admin.tap('请选择打卡时间')
     await answerDialog(admin, '选择时间')
     await admin.type('请输入更正备注', '忘记打卡')
+    await loseReply(admin, '/Electronic.Clockinfo/replaceAdd')
     await admin.tap('提交')
-    await admin.sees('补卡成功')
+    await admin.sees('请检查网络是否正常')
+    await admin.tap('提交')
+    await admin.sees('已经提交成功')
     await admin.seesNo('备注(必填)')
     await admin.tap('林晓琳')
     await admin.sees('林晓琳打卡详情')

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { CAMPUS } from '../../../service/clockin/places.ts'
 import { journey } from '../journey.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { arrive, beforeWork } from './steps.ts'
@@ -93,9 +94,16 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   await setTimes(admin)
   await drawFence(admin)
   await admin.sees('周一至周日')
+  const { rules } = school.school.clockin
+  const before = rules.length
+  await loseReply(admin, '/Electronic.Clockin/add')
+  await admin.tap('确定')
+  await answerDialog(admin, '确认发布')
+  await admin.sees('请检查网络是否正常')
   await admin.tap('确定')
   await answerDialog(admin, '确认发布')
   await admin.tap('行政人员考勤')
+  expect(rules.length).toBe(before + 1)
   await admin.sees('一周重复一次')
   const [{ points }] = JSON.parse(school.school.clockin.rules.at(-1)!.location)
   // Clockwise, as tapped.
