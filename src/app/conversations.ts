@@ -1,9 +1,10 @@
 import { sort } from '@/lib/rows'
+import { chatMsgType } from '@/lib/chat-content'
 import { trim } from '@/lib/html'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import type { ContactBook, MsgListEntry, Loose, Open } from '@/store'
-import { describeMessage, MAIL_LABEL, NOTICE_LABEL } from './chat-kinds'
+import { describeMessage } from './chat-kinds'
 import { rows } from './contact-book'
 
 /** A chat message as the socket brings it. */
@@ -85,8 +86,8 @@ export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: b
   const isNews = empty(mine)
   const raised = {
     ...entry,
-    email: whole(entry.email) + Number(isNews && label === MAIL_LABEL),
-    notice: whole(entry.notice) + Number(isNews && label === NOTICE_LABEL),
+    email: whole(entry.email) + Number(isNews && label === chatMsgType.mail.label),
+    notice: whole(entry.notice) + Number(isNews && label === chatMsgType.notice.label),
     num: whole(entry.num) + Number(isNews && !isOpen),
     counted: countedWith(entry, id),
   }

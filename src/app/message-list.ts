@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { dueConfig, sendConfig, takeConfig } from '@/common/kept-config'
 import { CONTACT_TAB } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
+import { chatMsgType } from '@/lib/chat-content'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/text'
 import { getSystem, toast } from '@/lib/uniapi'
@@ -9,7 +10,7 @@ import { empty, isRecord, parse, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
 import { $uStore, state, type ContactBook, type MsgListEntry, type Loose, type Open } from '@/store'
 import { appService, type App } from './app'
-import { describeMessage, MAIL_LABEL } from './chat-kinds'
+import { describeMessage } from './chat-kinds'
 import { rows } from './contact-book'
 import {
   arrange,
@@ -111,7 +112,7 @@ export default appService<MessageList>({
       if (empty(stored.vuex_chat.mine) || !empty(message.system)) return
       for (const missed of arrivals) missed.push(message)
       const { label } = describeMessage(message.content, message.msg, message)
-      if (label === MAIL_LABEL) this._getNoteMessage(message, conversationId(message))
+      if (label === chatMsgType.mail.label) this._getNoteMessage(message, conversationId(message))
 
       const entry = entryWith(stored.vuex_msglist, message)
       const isNews = empty(message.mine)

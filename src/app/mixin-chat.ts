@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { $base } from '@/config/base'
-import { contentType, FIELD_MARK, getContent, parseContent } from '@/lib/chat-content'
+import { chatMsgType, FIELD_MARK, getContent, parseContent } from '@/lib/chat-content'
 import { trim, uuid } from '@/lib/text'
 import { attempt, empty, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Loose, type Open } from '@/store'
@@ -39,7 +39,7 @@ declare module './app' {
   interface App extends ChatServices {}
 }
 
-const OWN_TYPE: number[] = [contentType.notice, contentType.mail]
+const { notice, mail } = chatMsgType
 
 export default appService<ChatServices>({
   mixins: [messageList],
@@ -75,9 +75,9 @@ export default appService<ChatServices>({
 
     getContenttype: isOfKind,
 
-    getChatContent(text, type = contentType.text, msg = 1) {
-      const own = OWN_TYPE.includes(Number(msg)) ? Number(msg) : type
-      return getContent({ type: own, content: trim(text) })
+    getChatContent(text, type = chatMsgType.text.type, msg = 1) {
+      const own = [notice, mail].find((kind) => kind.msg === Number(msg))
+      return getContent({ type: own?.type ?? type, content: trim(text) })
     },
 
     getTabshow() {

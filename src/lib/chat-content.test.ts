@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
-import { contentType, faceMap, faceTable, getContent, parseContent } from './chat-content'
+import { chatMsgType, faceMap, faceTable, getContent, parseContent } from './chat-content'
 import { failuresOf } from './odd-input.fixture'
 
 it.each([
@@ -53,16 +53,16 @@ describe('parseContent', () => {
 
   it('reads what getContent builds', () => {
     const file = ['/u/a.doc', '教案 (1).doc', 'doc', '2048']
-    expect(parseContent(getContent({ type: contentType.file, content: file.join('|') })).split('##')).toEqual(
-      file,
-    )
+    expect(
+      parseContent(getContent({ type: chatMsgType.file.type, content: file.join('|') })).split('##'),
+    ).toEqual(file)
   })
 })
 
 it('every face has a name to write and a picture', () => {
   expect(new Set(faceTable.names).size).toBe(faceTable.files.length)
   for (const name of faceTable.names) {
-    expect(parseContent(getContent({ type: contentType.face, content: name }))).toBe(
+    expect(parseContent(getContent({ type: chatMsgType.face.type, content: name }))).toBe(
       `##${faceMap.get(name)}##`,
     )
     expect(existsSync(`public${faceMap.get(name)}`)).toBe(true)

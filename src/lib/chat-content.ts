@@ -4,18 +4,27 @@
  */
 import { empty, isRecord, type Row } from './utils'
 
-/** What `getContent` builds from; not the numbers of a message's `msg`. */
-export const contentType = {
-  text: 1,
-  face: 2,
-  voice: 3,
-  image: 4,
-  audio: 5,
-  video: 6,
-  file: 7,
-  notice: 8,
-  mail: 9,
+/**
+ * The kinds of messages. `msg` is a message's own number, and `type` the one by which `getContent` builds its content,
+ * which then begins with `tag`. The label stands for such a message in lists and notifications; `word` says what it
+ * holds, which may be anything in a notice. Where several kinds fit, the first one gives the label.
+ */
+export const chatMsgType = {
+  text: { msg: 1, type: 1, tag: '', label: '', word: 'text' },
+  face: { msg: 1, type: 2, tag: 'face[', label: '[表情]', word: 'face' },
+  notice: { msg: 8, type: 8, tag: 'notice[', label: '[通知]', word: '' },
+  image: { msg: 2, type: 4, tag: 'img[', label: '[图片]', word: 'image' },
+  audio: { msg: 3, type: 5, tag: 'audio[', label: '[音频]', word: 'audio' },
+  video: { msg: 4, type: 6, tag: 'video[', label: '[视频]', word: 'video' },
+  voice: { msg: 5, type: 3, tag: 'voice(', label: '[语音]', word: 'audio' },
+  file: { msg: 6, type: 7, tag: 'file(', label: '[文件]', word: 'file' },
+  code: { msg: 7, type: undefined, tag: 'code[', label: '[代码]', word: 'code' },
+  mail: { msg: 9, type: 9, tag: 'email[', label: '[留言]', word: 'email' },
+  packet: { msg: 10, type: undefined, tag: 'packet[', label: '[红包]', word: 'packet' },
 } as const
+
+/** All but texts, which have no tag in front. */
+export const taggedKinds = Object.values(chatMsgType).filter(({ msg }) => msg !== chatMsgType.text.msg)
 
 const FACES = [
   ['[微笑]', 'smile.svg'],
@@ -69,34 +78,26 @@ export function getContent(record: unknown, prefix = ''): string {
   if (empty(content)) return prefix
   const [address, ...parts] = content.split('|')
   switch (type) {
-    case contentType.text:
+    case chatMsgType.text.type:
       return prefix + content
-    case contentType.face:
+    case chatMsgType.face.type:
       return `${prefix}face${content}`
-    case contentType.voice:
+    case chatMsgType.voice.type:
       return `voice(${address})[${parts[0] || 0}]`
-    case contentType.image:
-      return `img[${content}]`
-    case contentType.audio:
-      return `audio[${content}]`
-    case contentType.video:
-      return `video[${content}]`
-    case contentType.file:
+    case chatMsgType.file.type:
       return `file(${address})${parts.map((part) => `[${part}]`).join('')}`
-    case contentType.notice:
-      return `notice[${content}]`
-    case contentType.mail:
-      return `email[${content}]`
-    default:
-      return prefix
+    default: {
+      const kind = taggedKinds.find((kind) => kind.type === type)
+      return kind ? `${kind.tag}${content}]` : prefix
+    }
   }
 }
 
 /** The most fields behind a file's address: name, type and size. */
 const FILE_FIELDS = 3
 
-/** The fields of a content that is one tag as a whole; a name may hold brackets of its own. */
-function readMedia(content: string): string | undefined {
+/** The fields of a content that is one medium's tag as a whole; a name may hold brackets of its own. */
+export function readMedia(content: string): string | undefined {
   const [, body] = /^(?:img|audio|video)\[([^]+)\]$/.exec(content) ?? []
   if (body) return body
   const [, inner] = /^(?:voice|file)\(([^]+)\]$/.exec(content) ?? []

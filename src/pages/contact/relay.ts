@@ -1,7 +1,7 @@
 /** A file that another app shared, on its way to the chosen chats. */
 import { encodeName } from '@/app/chat-files'
 import { readableName } from '@/common/shared-file'
-import { contentType, getContent } from '@/lib/chat-content'
+import { chatMsgType, getContent } from '@/lib/chat-content'
 import { getFileSize, isFileType } from '@/lib/file'
 import { toText } from '@/lib/utils'
 import type { SharedFile } from '@/store'
@@ -10,25 +10,23 @@ export type RepostItem = SharedFile & { msg: number; url?: string; size?: number
 
 export const MOST_TARGETS = 9
 
-const FILE = { msg: 6, type: contentType.file }
-const MEDIA: Record<string, { msg: number; type: number } | undefined> = {
-  image: { msg: 2, type: contentType.image },
-  audio: { msg: 3, type: contentType.audio },
-  video: { msg: 4, type: contentType.video },
-}
+const { image, audio, video, file: FILE } = chatMsgType
+
+/** Anything else goes as a file. */
+const mediumOf = (type: string) => [image, audio, video].find(({ word }) => word === type)
 
 export function getRepostitem(file: SharedFile): RepostItem {
   const path = file.path || file.filePath
   const type = isFileType(toText(file.url) || path) || ''
   const name = readableName(file.name || file.fileName)
-  return { ...file, path, name, type, msg: (MEDIA[type] ?? FILE).msg }
+  return { ...file, path, name, type, msg: (mediumOf(type) ?? FILE).msg }
 }
 
 export const permissionFor = ({ type }: RepostItem) =>
   type === 'image' || type === 'video' ? 'album' : 'storage'
 
 export function contentOf({ url = '', name, fileName, type, size }: RepostItem): string {
-  const medium = MEDIA[type]
+  const medium = mediumOf(type)
   const fields = medium
     ? [url]
     : [url, encodeName(name || fileName), type, ...(size ? [getFileSize(size)] : [])]

@@ -1,22 +1,20 @@
 /** What goes out for what was typed, picked or copied. */
 import { encodeName } from '@/app/chat-files'
+import { chatMsgType } from '@/lib/chat-content'
 import { filter, trim } from '@/lib/str'
 import { toText } from '@/lib/utils'
-import { chatMsgType, splitAtSlashN, type Content } from './item'
+import { splitAtSlashN, type Content } from './item'
 
 export type ComposeMode = '' | 'notice' | 'email'
 
 const RECEIPT_WORDS = ['收到', '确认', '已签', '签收', '知道', '了解', '好的']
 
-/** In this order; the last tag that a content holds gives its kind. */
-const KIND_TAGS = Object.entries({
-  'img[': chatMsgType.image,
-  'audio[': chatMsgType.audio,
-  'video[': chatMsgType.video,
-  'voice(': chatMsgType.voice,
-  'file(': chatMsgType.file,
-  'code[': chatMsgType.code,
-})
+const TEXT = chatMsgType.text.msg
+const NOTICE = chatMsgType.notice.msg
+const MAIL = chatMsgType.mail.msg
+
+const { image, audio, video, voice, file, code } = chatMsgType
+const INNER_KINDS = [image, audio, video, voice, file, code]
 
 /** The typed text without blocked words, and with "|" for its first written line break. */
 export function cleanText(typed: string): string {
@@ -30,25 +28,22 @@ export const isReceipt = (text: string) => RECEIPT_WORDS.some((word) => text.inc
 /** Only the compose mode makes a notice or a mail: a copied or typed one loses its tag and kind. */
 function ordinary({ content, msg }: Content): Content {
   const [, inner] = /^(?:notice|email)\[([^]*?)\]?$/.exec(content) ?? []
-  if (inner !== undefined) return ordinary({ content: inner, msg: chatMsgType.notice })
-  if (msg !== chatMsgType.notice && msg !== chatMsgType.mail) return { content, msg }
-  return { content, msg: KIND_TAGS.findLast(([tag]) => content.includes(tag))?.[1] ?? chatMsgType.text }
+  if (inner !== undefined) return ordinary({ content: inner, msg: NOTICE })
+  if (msg !== NOTICE && msg !== MAIL) return { content, msg }
+  return { content, msg: INNER_KINDS.findLast(({ tag }) => content.includes(tag))?.msg ?? TEXT }
 }
 
 /** A medium or a copied message as it goes out in this mode. */
 export function inMode(message: Content, mode: ComposeMode): Content {
   const plain = ordinary(message)
   if (mode !== 'notice') return plain
-  return {
-    content: plain.msg === chatMsgType.text ? `notice[${plain.content}]` : plain.content,
-    msg: chatMsgType.notice,
-  }
+  return { content: plain.msg === TEXT ? `notice[${plain.content}]` : plain.content, msg: NOTICE }
 }
 
 /** Pasting the text of the message copied last sends that message again. A mail stays a mail, for it is private. */
 export function textMessage(text: string, mode: ComposeMode, copied?: Content & { text: string }): Content {
-  if (mode === 'email') return { content: `email[${text}]`, msg: chatMsgType.mail }
-  return inMode(copied?.text === text ? copied : { content: text, msg: chatMsgType.text }, mode)
+  if (mode === 'email') return { content: `email[${text}]`, msg: MAIL }
+  return inMode(copied?.text === text ? copied : { content: text, msg: TEXT }, mode)
 }
 
 export interface OutgoingFile {

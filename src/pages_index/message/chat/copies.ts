@@ -1,6 +1,7 @@
 /** The long-press menu of a message, and the forward list. */
 import { describeMessage } from '@/app/chat-kinds'
 import { whole } from '@/app/conversations'
+import { chatMsgType } from '@/lib/chat-content'
 import { isRecord, toText } from '@/lib/utils'
 import type { Open } from '@/store'
 import { getFileinfo, getText, mediumOf, type ChatItem } from './item'
@@ -18,7 +19,8 @@ const MENU = [
   { flag: 'muti', title: '多选' },
 ]
 
-const PLACEHOLDERS: Record<string, string | undefined> = { code: '[代码]', packet: '[红包]', face: '[表情]' }
+const { code, packet, face } = chatMsgType
+const PLACEHOLDERS = new Map<string, string>([code, packet, face].map(({ word, label }) => [word, label]))
 
 export type CopyItem = {
   /** Absent in the entry that was copied last. */
@@ -50,7 +52,7 @@ export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
   const { label } = describeMessage(content, msg, item)
   const { word: type } = describeMessage(content, 1, item)
   const isMedium = ['image', 'audio', 'video'].includes(type)
-  const shown = isMedium ? String(media) : type === 'file' ? getFileinfo(item).name : PLACEHOLDERS[type]
+  const shown = isMedium ? String(media) : type === 'file' ? getFileinfo(item).name : PLACEHOLDERS.get(type)
   const text = shown || getText(content)
   // Faces keep their tags, which the decoded text has turned into paths.
   const mailText = /^email\[([^]*)\]$/.exec(content)?.[1]

@@ -2,22 +2,10 @@
 import { whole } from '@/app/conversations'
 import { readableName } from '@/common/shared-file'
 import { iconOf } from '@/kit/file-picker/icons'
-import { FIELD_MARK, parseContent } from '@/lib/chat-content'
+import { chatMsgType, FIELD_MARK, parseContent, readMedia } from '@/lib/chat-content'
 import { getFileName, getFileSize, isFileType } from '@/lib/file'
 import { empty, toText } from '@/lib/utils'
 import type { Open } from '@/store'
-
-export const chatMsgType = {
-  text: 1,
-  image: 2,
-  audio: 3,
-  video: 4,
-  voice: 5,
-  file: 6,
-  code: 7,
-  notice: 8,
-  mail: 9,
-} as const
 
 export const UPLOAD_FAILED = -1
 
@@ -51,13 +39,15 @@ export type ChatItem = {
 }
 
 export type Content = Pick<ChatItem, 'content' | 'msg'>
-export type Medium = 'image' | 'audio' | 'video' | 'voice' | 'file'
 
-export const isNotice = ({ msg, content }: Content) =>
-  msg === chatMsgType.notice || content.startsWith('notice[')
-export const isMail = ({ msg, content }: Content) => msg === chatMsgType.mail || content.startsWith('email[')
-export const isVoice = ({ msg, content }: Content) =>
-  msg === chatMsgType.voice || content.startsWith('voice(')
+const isKind =
+  ({ msg, tag }: { msg: number; tag: string }) =>
+  (item: Content) =>
+    item.msg === msg || item.content.startsWith(tag)
+
+export const isNotice = isKind(chatMsgType.notice)
+export const isMail = isKind(chatMsgType.mail)
+export const isVoice = isKind(chatMsgType.voice)
 
 /** A row from the service or the socket with every field in its type. */
 export function toItem(row: Open, id: string): ChatItem {
@@ -73,7 +63,7 @@ export function toItem(row: Open, id: string): ChatItem {
     username: toText(row.nickname || row.username),
     avatar: toText(row.avatar),
     content: toText(row.content),
-    msg: whole(row.msg) || chatMsgType.text,
+    msg: whole(row.msg) || chatMsgType.text.msg,
     mine,
     timestamp: whole(row.timestamp),
     system: !empty(row.system),
@@ -85,21 +75,16 @@ export function toItem(row: Open, id: string): ChatItem {
   }
 }
 
-const TAGS: [Medium, RegExp][] = [
-  ['image', /^img\[[^]+\]$/],
-  ['audio', /^audio\[[^]+\]$/],
-  ['video', /^video\[[^]+\]$/],
-  ['voice', /^voice\([^]+\)\[[^]*\]$/],
-  ['file', /^file\([^]+\)(\[[^]*\])?$/],
-]
+const MEDIA = ['image', 'audio', 'video', 'voice', 'file'] as const
+
+export type Medium = (typeof MEDIA)[number]
 
 const BARE_ADDRESS = /^(\/|https?:\/\/)\S+$/
 
 /** What a message holds besides text. A content that fits no tag is text, unless it is the bare address of its kind. */
 export function mediumOf({ content, msg }: Content): Medium | undefined {
-  const fits = ([medium, tag]: [Medium, RegExp]) =>
-    tag.test(content) || (chatMsgType[medium] === msg && BARE_ADDRESS.test(content))
-  return TAGS.find(fits)?.[0]
+  if (BARE_ADDRESS.test(content)) return MEDIA.find((medium) => chatMsgType[medium].msg === msg)
+  return readMedia(content) ? MEDIA.find((medium) => content.startsWith(chatMsgType[medium].tag)) : undefined
 }
 
 /** The address of a medium, followed by a voice's seconds or a file's name, type and size. */

@@ -3,11 +3,12 @@ import { shallowReactive } from 'vue'
 import { whole } from '@/app/conversations'
 import type AudioPlayer from '@/kit/audio/qor-audio.vue'
 import { api } from '@/lib/api'
+import { chatMsgType } from '@/lib/chat-content'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { ownCode } from '../conversation'
 import type { Chat } from './chat'
-import { chatMsgType, getSrc, isNotice, type ChatItem } from './item'
+import { getSrc, isNotice, type ChatItem } from './item'
 
 export class Player {
   audiosrc = ''
@@ -58,12 +59,12 @@ export class Player {
   next(): void {
     this.playing = false
     const ended = this.playitem
-    if (ended?.msg !== chatMsgType.voice) return
+    if (ended?.msg !== chatMsgType.voice.msg) return
     const { contentArr } = this.chat
     const place = contentArr.findIndex(({ scrollid }) => scrollid === ended.scrollid)
     const next = contentArr
       .slice(place + 1)
-      .find(({ msg, cid, read }) => msg === chatMsgType.voice && cid && !read)
+      .find(({ msg, cid, read }) => msg === chatMsgType.voice.msg && cid && !read)
     if (place >= 0 && next) this.play(next)
   }
 

@@ -3,6 +3,7 @@ import { whole } from '@/app/conversations'
 import { confirm } from '@/common/dialogs'
 import { readableName } from '@/common/shared-file'
 import type FilePicker from '@/kit/file-picker/qor-file-picker.vue'
+import { chatMsgType } from '@/lib/chat-content'
 import { getFileName, isFileType } from '@/lib/file'
 import { $native } from '@/lib/native'
 import type { PickResult } from '@/lib/pickers/options'
@@ -13,7 +14,7 @@ import { findEntry } from '../conversation'
 import type { Chat } from './chat'
 import { cleanText, fileContent, inMode, isReceipt, textMessage, type OutgoingFile } from './compose'
 import { readCopy } from './copies'
-import { chatMsgType, type ChatItem, type Content } from './item'
+import { type ChatItem, type Content } from './item'
 import { chatSend, uploadBatch } from './outbox'
 import type { Thread } from './thread'
 
@@ -23,8 +24,8 @@ export const LOCATION_PAGE = '/pages_index/message/location'
 type Attachment = Content & { path?: string }
 
 function attachment(kind: 'image' | 'video', path: string, url = ''): Attachment {
-  const content = `${kind === 'image' ? 'img' : 'video'}[${url || path}]`
-  return { content, msg: chatMsgType[kind], path: url ? undefined : path }
+  const { msg, tag } = chatMsgType[kind]
+  return { content: `${tag}${url || path}]`, msg, path: url ? undefined : path }
 }
 
 export class Sender {
@@ -54,7 +55,7 @@ export class Sender {
   }
 
   voice(thread: Thread, path: string, seconds: number): void {
-    this.media(thread, [{ content: `voice(${path})[${seconds}]`, msg: chatMsgType.voice, path }])
+    this.media(thread, [{ content: `voice(${path})[${seconds}]`, msg: chatMsgType.voice.msg, path }])
   }
 
   image(): void {
@@ -127,7 +128,7 @@ export class Sender {
     if (!path) return toast('没有文件')
     const type = (getFileName(path) || [])[2] || file.type
     const content = fileContent(url || path, { ...file, type })
-    this.media(thread, [{ content, msg: chatMsgType.file, path: url ? undefined : path }])
+    this.media(thread, [{ content, msg: chatMsgType.file.msg, path: url ? undefined : path }])
   }
 
   private sendShared(thread: Thread, { filePath, name, size, ...shared }: SharedFile): void {
