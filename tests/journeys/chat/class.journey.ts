@@ -148,7 +148,7 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
 })
 
 journey(
-  'a photo that got stuck is sent again, and an unsent text waits in its chat',
+  'a photo that got stuck and an unsent text are still there after a reload, and go out once',
   async ({ phone, school }) => {
     await enterClass(phone, school, 'parent')
     const before = school.school.chat.messages.length
@@ -159,6 +159,8 @@ journey(
     await phone.pickFile('相册中选择', PHOTO)
     const again = phone.page.getByRole('button', { name: '发送失败，点击重发' })
     await again.waitFor()
+    await phone.page.reload()
+    await again.waitFor()
     await phone.page.unroute('**/Base/upload*')
     await again.click()
     await confirmed(phone)
@@ -167,10 +169,24 @@ journey(
     await phone.tap('更多功能')
     await phone.tap('留言')
     await phone.type('输入消息', '放学等我')
+    const holds = (text: string) =>
+      vi.waitFor(
+        async () => expect(await phone.page.getByLabel('输入消息').inputValue()).toBe(text),
+        PATIENCE,
+      )
+    await phone.page.reload()
+    await holds('放学等我')
     await phone.back()
     await phone.tap(`进入${homeClass(school).username}`)
     await phone.tap('发送')
     await confirmed(phone)
-    expect(school.school.chat.messages.at(-1)).toMatchObject({ msg: 9, content: 'email[放学等我]' })
+    await phone.page.reload()
+    await phone.sees('周五下午召开家长会')
+    await holds('')
+    expect(await again.count()).toBe(0)
+    expect(school.school.chat.messages.slice(before)).toMatchObject([
+      { msg: 2 },
+      { msg: 9, content: 'email[放学等我]' },
+    ])
   },
 )

@@ -68,7 +68,6 @@ export class Chat {
   close(): void {
     this.isClosed = true
     this.thread.isShown = false
-    for (const thread of this.threads) thread.keepDraft()
     if (this.isVisible) void this.thread.backSetRead()
     // Whoever opens the next chat has stored its target already.
     if (toRaw(state.vuex_chat.to) === toRaw(this.thread.to)) $uStore('vuex_chat.to', {})

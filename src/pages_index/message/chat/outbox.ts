@@ -11,6 +11,7 @@ import { toast, upload } from '@/lib/uniapi'
 import { $uStore, state, type ChatIdentity } from '@/store'
 import { ownCode } from '../conversation'
 import { toItem, UPLOAD_FAILED, type ChatItem } from './item'
+import { dropFile, isAwaited, keepFile, keptFiles } from './kept-files'
 
 export interface Outgoing {
   item: ChatItem
@@ -29,10 +30,21 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
 /** The own messages of a conversation that the service doesn't have yet. */
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
-  const uploading = [...unsent].filter((item) => item.id === to.id && item.send === ownCode())
-  // A failed upload is shown once more, in case it failed while the chat was closed, but not at every later visit.
-  for (const item of uploading) if (item.upload === UPLOAD_FAILED) unsent.delete(item)
+  const uploading = [...unsent].filter(
+    (item) => item.id === to.id && item.send === ownCode() && isAwaited(item),
+  )
   return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading]
+}
+
+/** The files that were on their way when the app ended, to be sent again by a tap. */
+export async function interruptedItems(app: App, mine: ChatIdentity, to: ChatTarget): Promise<ChatItem[]> {
+  const kept = await keptFiles(ownCode(), to.id)
+  const known = new Set(pendingItems(app, to).map(({ uuid }) => uuid))
+  const items = kept
+    .filter(({ uuid }) => !known.has(uuid))
+    .map((file) => Object.assign(ownItem(mine, to), file, { upload: UPLOAD_FAILED }))
+  for (const item of items) unsent.add(item)
+  return items
 }
 
 /** Hands a message to the App. Without network that rejects but keeps it queued, so it is never sent again here. */
@@ -79,6 +91,7 @@ async function uploadFile(app: App, message: Outgoing): Promise<void> {
   Object.assign(item, { upload: undefined, content: item.content.replace(path, () => url) })
   unsent.delete(item)
   chatSend(app, message)
+  dropFile(item)
 }
 
 /** One file after the other, so that the messages arrive in the order of the pick. */
@@ -87,6 +100,7 @@ export async function uploadBatch(app: App, batch: Outgoing[]): Promise<void> {
     // Also given again after a failure.
     item.upload = undefined
     unsent.add(item)
+    void keepFile(item)
   }
   for (const message of batch) await uploadFile(app, message)
 }

@@ -16,12 +16,12 @@ import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
 import { ALL, History, pageSize, UNREAD, type HistorySource } from './history'
 import { isMail, isNotice, toItem, UPLOAD_FAILED, type ChatItem, type Content } from './item'
-import { ownItem, pendingItems, type Outgoing } from './outbox'
+import { interruptedItems, ownItem, pendingItems, type Outgoing } from './outbox'
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster, type Positions } from './roster'
 
-/** What was typed and not sent, by member and conversation. It lasts until the app restarts. */
-const drafts = new Map<string, Pick<Thread, 'content' | 'draweritemflag' | 'drawerlock'>>()
+/** What was typed and not sent, with its mode: a mail to a child must not go to the whole class later. */
+export type Draft = [] | [text: string, mode: ComposeMode, isLocked: boolean]
 
 export class Thread {
   history: History
@@ -46,19 +46,18 @@ export class Thread {
     this.unNotice = whole(findEntry(to.id)?.notice)
     this.history = new History(thread.source(), this.unNotice ? UNREAD : ALL)
     for (const item of pendingItems(app, to)) this.history.append(item)
-    // The mode comes back too, or a mail to a child would go to the whole class.
-    Object.assign(this, drafts.get(this.draftKey))
+    void interruptedItems(app, this.mine, to).then((items) => items.forEach((item) => thread.append(item)))
     return thread
   }
 
-  get draftKey(): string {
-    return `${ownCode()}/${this.to.id}`
+  get draft(): Draft {
+    const { content, draweritemflag, drawerlock } = this
+    return content.trim() ? [content, draweritemflag, drawerlock] : []
   }
 
-  keepDraft(): void {
-    const { content, draweritemflag, drawerlock } = this
-    if (content.trim()) drafts.set(this.draftKey, { content, draweritemflag, drawerlock })
-    else drafts.delete(this.draftKey)
+  set draft([text = '', mode = '', isLocked = false]: Draft) {
+    this.content = text
+    this.setMode(mode, isLocked)
   }
 
   get lists(): History[] {

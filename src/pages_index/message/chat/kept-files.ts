@@ -1,0 +1,65 @@
+/**
+ * Pictures and recordings on their way. A picked file's address ends with the app, so each has a copy on the phone until
+ * it is uploaded; films and documents are too large for that. After a day nobody waits for them any more.
+ */
+import { getFileName } from '@/lib/file'
+import { getServerUnixTime } from '@/lib/time'
+import { files } from '@/runtime/files'
+import { storage } from '@/runtime/storage'
+import { mediumOf, type ChatItem } from './item'
+
+type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & { path: string }
+
+const ITEM = 'unsentfile'
+/** Seconds. */
+const LIFETIME = 86_400
+
+export const isAwaited = ({ timestamp }: { timestamp: number }) => getServerUnixTime() - timestamp < LIFETIME
+
+const itemOf = ({ send, id, uuid }: ChatItem) => [ITEM, send, id, uuid].join('/')
+const folderOf = (uuid: string) => `_doc/unsent/${uuid}`
+
+function forget(name: string): void {
+  const kept = storage.get(name) as KeptFile | undefined
+  if (!kept) return
+  storage.remove(name)
+  void files.remove(folderOf(kept.uuid)).catch(() => undefined)
+}
+
+export const dropFile = (item: ChatItem) => forget(itemOf(item))
+
+export async function keepFile(item: ChatItem): Promise<void> {
+  const { uuid, content, msg, timestamp, path = '' } = item
+  const [, , , name] = getFileName(path) || []
+  if (!name || !/image|voice/.test(mediumOf(item) ?? '') || storage.get(itemOf(item))) return
+  const copy = await files.copy(path, `${folderOf(uuid)}/${name}`).catch(() => undefined)
+  if (!copy) return
+  const kept: KeptFile = {
+    uuid,
+    content: content.replace(path, () => copy.path),
+    msg,
+    timestamp,
+    path: copy.path,
+  }
+  storage.set(itemOf(item), kept)
+  // The upload was quicker.
+  if (!item.content.includes(path)) dropFile(item)
+}
+
+/** What a member hasn't got through to a conversation, with addresses of today. */
+export async function keptFiles(member: string, conversation: string): Promise<KeptFile[]> {
+  const isReady = await files.ready().then(
+    () => true,
+    () => false,
+  )
+  if (!isReady) return []
+  const items = storage.keys().filter((name) => name.startsWith(`${ITEM}/`))
+  return items.flatMap((name) => {
+    const kept = storage.get(name) as KeptFile
+    const path = files.localUrl(kept.path)
+    if (!path || !isAwaited(kept)) forget(name)
+    else if (name.startsWith(`${ITEM}/${member}/${conversation}/`))
+      return { ...kept, path, content: kept.content.replace(kept.path, () => path) }
+    return []
+  })
+}
