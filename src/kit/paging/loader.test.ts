@@ -13,10 +13,12 @@ function noteList(count: number) {
   const stored = Array.from({ length: count }, (_, n) => n + 1)
   const questions: { page: number; end(succeeds: boolean): void; crash(error: Error): void }[] = []
   let rows: Note[] = []
+  let view: [number, number] = [0, 0]
   const loader: Loader<Note> = new Loader<Note>({
     rows: () => rows,
     show: (shown) => void (rows = shown),
     size: () => SIZE,
+    inView: () => view,
     async query(page, isCurrent) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
       const total = found.length === SIZE ? stored.length : undefined
@@ -30,6 +32,10 @@ function noteList(count: number) {
     rows: () => rows,
     ids: () => rows.map(({ id }) => id),
     asked: () => questions.map(({ page }) => page),
+    scroll(first: number, last: number) {
+      view = [first, last]
+      loader.refreshView()
+    },
     /** Answers the oldest question, or the one at that place. */
     async answer({ place = 0, succeeds = true } = {}) {
       questions.splice(place, 1)[0].end(succeeds)
@@ -133,19 +139,50 @@ describe('a reload', () => {
 })
 
 describe('a refresh', () => {
-  it('fetches all pages with the ordinary size and swaps them in at once', async () => {
-    const list = await loaded(9, 2)
+  it('asks for the first page and those in view, swaps them in at once, and for the others as they come into view', async () => {
+    const list = await loaded(15, 5)
+    list.scroll(10, 11)
     list.stored.unshift(0)
     list.loader.refresh()
     await list.answer()
-    expect(list.asked()).toEqual([2])
-    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+    expect(list.asked()).toEqual([4])
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
     await list.answer()
-    expect(list.ids()).toEqual([0, 1, 2, 3, 4, 5])
+    expect(list.asked()).toEqual([])
+    expect(list.ids()).toEqual([0, 1, 2, 4, 5, 6, 7, 8, 9, 10, 11, 13, 14, 15])
+    list.scroll(2, 4)
+    await list.answer()
+    list.scroll(1, 3)
+    expect(list.asked()).toEqual([])
+    list.scroll(5, 6)
+    await list.answer()
+    list.scroll(11, 13)
+    await list.answer()
+    expect(list.ids()).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])
+    expect(list.loader.state.hasMore).toBe(true)
+  })
+
+  it('ends the list where the service now does', async () => {
+    const list = await loaded(9, 3)
+    list.scroll(7, 8)
+    list.stored.splice(1)
+    list.loader.refresh()
+    await list.answer()
+    expect([list.ids(), list.asked(), list.loader.state.hasMore]).toEqual([[1], [], false])
+  })
+
+  it('asks for all pages when rows have no ids', async () => {
+    const list = await loaded(6, 2)
+    for (const row of list.rows()) Reflect.deleteProperty(row, 'id')
+    list.loader.refresh()
+    await list.answer()
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
   it('that fails half-way leaves the rows, and the list goes on', async () => {
     const list = await loaded(9, 2)
+    list.scroll(4, 5)
     list.loader.refresh()
     await list.answer()
     await list.answer({ succeeds: false })

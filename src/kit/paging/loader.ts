@@ -14,7 +14,7 @@ export interface PagedList {
   trackRequest(): () => boolean
 }
 
-/** From page 1; the next page; all loaded pages again. */
+/** From page 1; the next page; pages that were loaded before. */
 type Load = 'reload' | 'more' | 'refresh'
 
 interface Source<Row> {
@@ -22,6 +22,8 @@ interface Source<Row> {
   rows(): Row[]
   show(rows: Row[]): void
   size(): number
+  /** The positions of the first and the last row in view, or about to be. */
+  inView(): [number, number]
   /** Requests one page; the result comes through `complete`. */
   query(page: number, isCurrent: () => boolean): Promise<unknown>
 }
@@ -41,6 +43,10 @@ export class Loader<Row extends object> {
   private page = 0
   /** How many rows the last load left, to tell what the page has removed since. */
   private count = 0
+  /** By the id of a row, the page that it came with. */
+  private readonly pages = new Map<unknown, number>()
+  /** Loaded pages that may have changed since. */
+  private readonly stale = new Set<number>()
 
   constructor(private readonly source: Source<Row>) {}
 
@@ -61,22 +67,27 @@ export class Loader<Row extends object> {
     const page = this.nextPage()
     this.ask(page, ({ rows, total }) => {
       const held = this.source.rows()
-      this.end([...held, ...onlyNew(held, rows)], page, total)
+      const fresh = onlyNew(held, rows)
+      this.mark(page, fresh)
+      this.end([...held, ...fresh], page, total)
     })
   }
 
+  /**
+   * The rows may have changed: requests those in view again, and page 1, which brings new rows and the counts that a
+   * screen shows beside them. The other pages follow when they come into view.
+   */
   refresh(): void {
     if (!this.page) return this.reload()
-    const last = this.page
-    const fresh: Row[] = []
-    const gather = (page: number) =>
-      this.ask(page, ({ rows, total }) => {
-        fresh.push(...onlyNew(fresh, rows))
-        if (page < last && total !== undefined) return gather(page + 1)
-        this.end(fresh, page, total)
-      })
-    this.start('refresh')
-    gather(1)
+    for (let page = 1; page <= this.page; page += 1) this.stale.add(page)
+    this.renew([1, ...this.pagesInView()])
+  }
+
+  /** Requests the stale pages in view. To be called when other rows have come into view. */
+  refreshView(): void {
+    if (!this.stale.size || this.state.running || this.state.failed) return
+    const pages = this.pagesInView().filter((page) => this.stale.has(page))
+    if (pages.length) this.renew(pages)
   }
 
   retry(): void {
@@ -103,7 +114,63 @@ export class Loader<Row extends object> {
   }
 
   private begin({ rows, total }: Answer<Row>): void {
+    this.pages.clear()
+    this.stale.clear()
+    this.mark(1, rows)
     this.end(rows, 1, total)
+  }
+
+  private mark(page: number, rows: Row[]): void {
+    this.stale.delete(page)
+    for (const row of rows) this.pages.set(idOf(row), page)
+  }
+
+  /** Rows that the screen added itself count as the first page's. */
+  private pageOf(row: Row | undefined): number {
+    return (row && this.pages.get(idOf(row))) ?? 1
+  }
+
+  /** All loaded pages if rows have no ids, since those can't be told from each other. */
+  private pagesInView(): number[] {
+    const rows = this.source.rows()
+    const canTell = rows.every((row) => idOf(row) !== undefined)
+    const [first, last] = canTell
+      ? this.source.inView().map((place) => this.pageOf(rows[place]))
+      : [1, this.page]
+    return Array.from({ length: Math.max(last - first, 0) + 1 }, (_, at) => first + at)
+  }
+
+  /** Requests these loaded pages, in ascending order, and swaps them in at once. */
+  private renew(wanted: number[]): void {
+    const pages = [...new Set(wanted)]
+    const fresh: Row[][] = []
+    const gather = (at: number) =>
+      this.ask(pages[at], ({ rows, total }) => {
+        const page = pages[at]
+        fresh[page] = onlyNew(fresh.flat(), rows)
+        if (at + 1 < pages.length && total !== undefined) return gather(at + 1)
+        const last = total === undefined ? page : this.page
+        this.end(
+          this.merge(fresh)
+            .slice(0, last + 1)
+            .flat(),
+          last,
+          total,
+        )
+      })
+    this.start('refresh')
+    gather(0)
+  }
+
+  /** The rows of each page: the fresh ones, and those of the other pages as they are. */
+  private merge(fresh: Row[][]): Row[][] {
+    const pages: Row[][] = []
+    for (const row of onlyNew(fresh.flat(), this.source.rows())) (pages[this.pageOf(row)] ??= []).push(row)
+    fresh.forEach((rows, page) => {
+      pages[page] = rows
+      this.mark(page, rows)
+    })
+    return pages
   }
 
   private start(load: Load): void {
