@@ -79,6 +79,20 @@ test('a new socket login reloads the timetables, and the one in front outlasts a
   expect([page.shownId, page.dataList[0].title]).toEqual(['2', '新'])
 })
 
+test('a large school’s timetables are all loaded, page by page', async () => {
+  const [answerView, answerIndex] = [hold('timetableView'), hold('timetableIndex')]
+  const page = open(Timetable)
+  void page.loadActive()
+  await answerView(0, [{ id: 1 }])
+  const rowsFrom = (first: number, count: number) =>
+    Array.from({ length: count }, (_, at) => ({ id: first + at }))
+  await answerIndex(0, { rows: rowsFrom(2, 20) })
+  await answerIndex(1, { rows: rowsFrom(22, 20) })
+  await answerIndex(2, { rows: rowsFrom(42, 3) })
+  expect(api.timetableIndex).toHaveBeenCalledTimes(3)
+  expect(page.dataList.map(({ id }) => Number(id))).toEqual(rowsFrom(1, 44).map(({ id }) => id))
+})
+
 test('a first load that the network lost can be repeated', async () => {
   const answerView = hold('timetableView')
   const page = open(Timetable)

@@ -10,6 +10,7 @@ import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from
 import { rowsIn } from '@/common/stored'
 
 const RELOAD_DELAY = 100
+/** How many a request brings of those that aren't in force. */
 const FURTHER_TIMETABLES = 20
 
 const holds = (records: TimetableReply[], id: unknown) => records.some((record) => sameId(record.id, id))
@@ -88,21 +89,26 @@ export const listMixin = defineComponent({
       // The one in front stays meanwhile, or the member would lose the periods just selected.
       const shown = this.records.filter((record) => sameId(record.id, this.dataId) && !this.isActive(record))
       this.records = [...active, ...shown]
-      const reply = await this.$fn.api.timetableIndex<Partial<Paged<TimetableReply>>>({
-        ...this.memberFields(),
-        id: this.activeid.join(),
-        page: 1,
-        limit: FURTHER_TIMETABLES,
-        dataid: this.dataId || 0,
-      })
-      if (load !== this.listLoads || this.$.isUnmounted) return false
-      if (!succeeded(reply)) {
-        this.$fn.toast(reply.msg)
-        return true
+      const { dataId: dataid = 0 } = this
+      for (let page = 1; ; page += 1) {
+        const reply = await this.$fn.api.timetableIndex<Partial<Paged<TimetableReply>>>({
+          ...this.memberFields(),
+          id: this.activeid.join(),
+          page,
+          limit: FURTHER_TIMETABLES,
+          dataid,
+        })
+        if (load !== this.listLoads || this.$.isUnmounted) return false
+        if (!succeeded(reply)) {
+          this.$fn.toast(reply.msg)
+          return true
+        }
+        const held = page === 1 ? this.records.filter(this.isActive) : this.records
+        const rows = rowsIn(reply.data?.rows)
+        const fresh = rows.filter(({ id }) => !holds(held, id))
+        this.records = [...held, ...fresh]
+        if (rows.length < FURTHER_TIMETABLES || !fresh.length) return true
       }
-      const inForce = this.records.filter(this.isActive)
-      this.records = [...inForce, ...rowsIn(reply.data?.rows).filter(({ id }) => !holds(inForce, id))]
-      return true
     },
 
     reloadSoon() {
