@@ -54,6 +54,9 @@ it('opens to the side with room, and never lower than a few rows', () => {
   expect(placeList(box(100), facts, '80vh')?.maxHeight).toBe('80vh')
   expect(placeList(box(100), facts, 'auto')?.maxHeight).toBeUndefined()
   expect(placeList(box(100, 50), facts, '200')).toBeUndefined()
+  // Above the keyboard, even if that covers the box.
+  expect(placeList(box(300), facts, '200', '', 350)).toMatchObject({ bottom: '505px', maxHeight: '200px' })
+  expect(placeList(box(600), facts, '200', '', 350)).toMatchObject({ bottom: '355px', maxHeight: '200px' })
 })
 
 describe('select', () => {

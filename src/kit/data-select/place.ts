@@ -18,22 +18,25 @@ const LEAST_HEIGHT = 60
 const GAP = 5
 const MARGIN = 20
 
-/** Undefined if the box isn't visible or is too narrow. */
+/** Undefined if the box isn't visible or is too narrow. The keyboard covers the window's lowest `covered` px. */
 export function placeList(
   box: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'> | undefined,
   { windowHeight, statusBarHeight, safeArea }: Window,
   maxh: string | number,
   side = '',
+  covered = 0,
 ): Place | undefined {
   if (!box || !(box.width > LEAST_WIDTH)) return undefined
-  const opensUp = side ? side === 'top' : box.top > windowHeight / 2
+  const visibleHeight = windowHeight - covered
+  const opensUp = side ? side === 'top' : box.top > visibleHeight / 2
+  const top = Math.min(box.top, visibleHeight)
   const room = opensUp
-    ? box.top - statusBarHeight - safeArea.top - MARGIN
-    : windowHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
+    ? top - statusBarHeight - safeArea.top - MARGIN
+    : visibleHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
   return {
     left: `${box.left}px`,
     width: `${box.width}px`,
-    ...(opensUp ? { bottom: `${windowHeight - box.top + GAP}px` } : { top: `${box.bottom + GAP}px` }),
+    ...(opensUp ? { bottom: `${windowHeight - top + GAP}px` } : { top: `${box.bottom + GAP}px` }),
     maxHeight: heightLimit(maxh, room),
   }
 }
