@@ -57,5 +57,19 @@ it('shows tabs, bar and pages as a person meets them, and answers callbacks', as
   expect(named('Rows').textContent).toContain('New')
   named('返回').click()
   await vi.waitFor(() => expect(pages.current()?.route).toBe('pages/me'))
+
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
+  const drawFrames = () => {
+    while (frames.mock.calls.length) frames.mock.calls.shift()?.[0](0)
+  }
+  await pages.navigateTo({ url: '/office/list' })
+  drawFrames()
+  expect(document.activeElement).toBe(named('List'))
+  const field = document.body.appendChild(document.createElement('input'))
+  await pages.navigateTo({ url: '/office/list?again=1' })
+  field.focus()
+  drawFrames()
+  expect(document.activeElement).toBe(field)
+  frames.mockRestore()
   app.unmount()
 })
