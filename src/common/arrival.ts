@@ -2,7 +2,7 @@
  * Looks for a record whose request had no answer, so that nothing is filed twice. For `arrived` of `sending`:
  *
  *   arrived: recentRecord({
- *     list: () => this.$fn.api.getRepairIndex<Paged<Repair>>({ page: 1, limit: 10, refresh: 1 }),
+ *     list: () => this.$fn.api.getRepairIndex<Paged<Repair>>(NEWEST),
  *     time: ({ create_time }) => create_time,
  *     isOwn: ({ mem_id }) => sameId(mem_id, this.vuex_user.userInfo?.mem_id),
  *     isSame: ({ location }) => location === record.location,
@@ -21,6 +21,9 @@ import { rowsIn } from './stored'
  * one is there, and the person doesn't want a second.
  */
 export type Arrival<Data> = (since: number) => Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+
+/** Asks a list for its newest rows, past the service's cache. */
+export const NEWEST = { page: 1, limit: 10, refresh: 1 }
 
 interface Lookup<Row> {
   /** The newest records, with the member's own among them. */

@@ -86,7 +86,7 @@ export async function sending<Data>(
     if (former === 'unwanted') return undefined
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, Boolean(options.arrived)))
-    if (!succeeded(reply)) toast(reply.msg)
+    if (former || !succeeded(reply)) toast(reply.msg)
     isLocked = succeeded(reply) && !options.stays
     if (succeeded(reply)) unsent?.settle()
     else if (!reply.isLost && withoutAnswer.has(page)) options.reread?.()

@@ -19,6 +19,9 @@ import { closePage } from './sending'
 
 type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later'>
 
+/** Each page's last request. An earlier one may answer later. */
+const latest = new WeakMap<object, Promise<unknown>>()
+
 /** In ms. An opener hands its row over as soon as the page is open. */
 const HANDOVER_TIME = 2000
 
@@ -28,8 +31,9 @@ export async function readRecord<Row>(
   fill: (record: Row) => void,
 ): Promise<void> {
   page.recordState = 'loading'
+  latest.set(page, request)
   const reply = await request
-  if (page.$.isUnmounted) return
+  if (page.$.isUnmounted || latest.get(page) !== request) return
   if (succeeded(reply) && !empty(reply.data)) {
     fill(reply.data)
     page.recordState = ''

@@ -70,6 +70,16 @@ it.each([
   expect(open().form.formData.content).toBe('')
 })
 
+it('forgets a change that the stored record holds by now', async () => {
+  const { form, close } = openForm()
+  await type(form, '明天上午体检')
+  close()
+  const { page } = mountPage({ data: () => ({ formData: { content: '明天上午体检' } }) })
+  const stored = page as typeof page & { formData: object }
+  expect(keepUnsent(stored, ['formData'], { about: [7] })).toBe(false)
+  expect(storage.get(ITEM)).toBeUndefined()
+})
+
 it('stores nothing that the person did not do, nor after they signed out', async () => {
   const { form, close } = openForm()
   form.formData.content = '默认内容'

@@ -96,10 +96,14 @@ class Unsent {
     const kept = member ? storage.get(item) : unsigned.get(item)
     if (isCurrent(kept)) {
       this.lost = kept.lost
-      for (const [path, value] of Object.entries(kept.changes)) {
+      const changes = Object.entries(kept.changes)
+      // A change whose answer got lost may have arrived. Kept, it would undo what others change later.
+      const unsent = changes.filter(([path, value]) => textOf(value) !== this.start.get(path))
+      for (const [path, value] of unsent) {
         this.changes.set(path, textOf(value))
         fillIn(part, path, value)
       }
+      if (changes.some((change) => !unsent.includes(change) && !whose.includes(change[0]))) this.save()
     }
     this.unwatch = part.$watch(
       () => [...this.read().values()].join('\n'),
