@@ -6,6 +6,11 @@ import { comeBackAs } from './member.ts'
 import { loseReply } from './network.ts'
 import type { Phone } from './phone.ts'
 
+type School = SchoolService['school']
+
+/** Where the form is; worked out where it names a record's id. */
+type Address = string | ((school: School) => string)
+
 /** What `fill` writes into the form, and what a filed record is found by. */
 export const TYPED = '周五下午三点前交到教务处'
 
@@ -14,22 +19,22 @@ export interface FormRow {
   account: string
   /** Somebody else who may open the form, too. */
   other: string
-  address: string
+  address: Address
   /** Writes `TYPED` into one field, and whatever the form needs besides. */
   fill(phone: Phone): Promise<void>
   /** Sends it; it is "提交" unless given. */
   send?(phone: Phone): Promise<void>
   /** The operation that files it, and where the school keeps the records. */
-  files?: { path: string; records(school: SchoolService['school']): object[] }
+  files?: { path: string; records(school: School): object[] }
 }
 
 /** The editor of a stored record. */
 export interface EditorRow {
   name: string
   account: string
-  address: string
-  /** The operation that reads the record. */
-  reads: string
+  address: Address
+  /** The operation that reads the record. Without one, the list hands the record over. */
+  reads?: string
   /** The button that saves it. */
   button: string
 }
@@ -49,12 +54,16 @@ const holdsText = ({ page }: Phone, isThere = true) =>
     [TYPED, isThere] as const,
   )
 
+const addressOf = (address: Address, { school }: SchoolService) =>
+  typeof address === 'string' ? address : address(school)
+
 const countOf = (records: object[]) =>
   records.filter((record) => JSON.stringify(record).includes(TYPED)).length
 
 export function formJourneys(rows: FormRow[]) {
-  for (const { name, account, other, address, fill, send, files } of rows) {
-    journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone }) => {
+  for (const { name, account, other, fill, send, files, ...row } of rows) {
+    journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone, school }) => {
+      const address = addressOf(row.address, school)
       await comeBackAs(phone, account, address)
       await fill(phone)
       await holdsText(phone)
@@ -71,7 +80,7 @@ export function formJourneys(rows: FormRow[]) {
     if (!files) continue
     journey(`${name}: a lost answer files one record`, async ({ phone, school }) => {
       const submit = send ?? (() => phone.tap('提交'))
-      await comeBackAs(phone, account, address)
+      await comeBackAs(phone, account, addressOf(row.address, school))
       await fill(phone)
       await loseReply(phone, files.path)
       const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes(files.path))
@@ -88,9 +97,15 @@ export function formJourneys(rows: FormRow[]) {
 }
 
 export function editorJourneys(rows: EditorRow[]) {
-  for (const { name, account, address, reads, button } of rows) {
-    journey(`${name}: can't be saved before the record is there`, async ({ phone }) => {
+  for (const { name, account, reads, button, ...row } of rows) {
+    journey(`${name}: can't be saved before the record is there`, async ({ phone, school }) => {
       const { page } = phone
+      const address = addressOf(row.address, school)
+      if (!reads) {
+        await comeBackAs(phone, account, address)
+        await phone.sees('请从列表中打开')
+        return page.getByRole('tab', { name: '主页' }).waitFor()
+      }
       phone.expectTrouble(new RegExp(reads))
       await page.route(`**/api${reads}*`, (route) => route.abort())
       await comeBackAs(phone, account, address)

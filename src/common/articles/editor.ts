@@ -126,7 +126,8 @@ export const articleEditor = defineComponent({
     },
 
     keepTyped(): boolean {
-      const about = [toText(this.kind?.mark.menuid), this.params?.id]
+      const { mark, fields } = this.kind ?? {}
+      const about = [toText(mark?.menuid ?? fields?.evaluate), this.params?.id]
       return keepUnsent(this, ['title', 'content', 'choices', 'attach'], { about })
     },
 
