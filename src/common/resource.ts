@@ -38,6 +38,7 @@ export type Resource = {
   web?: string
   starttime?: Loose
   endtime?: Loose
+  create_time?: Loose
   mem_id?: Loose
   /** The evaluation record that it was synced into. */
   resourceid?: Loose

@@ -1,4 +1,5 @@
 import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
+import { timeText } from '@/common/times'
 import { required } from '@/kit/forms/rules'
 import { escapeHtml } from '@/lib/html/escape'
 import type { Loose } from '@/store'
@@ -13,6 +14,7 @@ export type Notice = {
   content?: string
   starttime?: Loose
   endtime?: Loose
+  create_time?: Loose
   /** 1: published. */
   status?: Loose
   memcode?: string
@@ -38,6 +40,15 @@ export const RULES = {
 }
 
 export const typeOf = ({ type }: Notice, fallback = TYPE.grade) => TYPES[Number(type)] ?? TYPES[fallback]
+
+/** A record as its editor holds it. */
+export const toForm = (notice: Notice) => ({
+  ...notice,
+  type: Number(notice.type),
+  level: Number(notice.level),
+  starttime: timeText(notice.starttime),
+  endtime: timeText(notice.endtime),
+})
 
 /** The types that the member's positions allow. */
 export function getTypeArr() {

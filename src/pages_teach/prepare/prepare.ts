@@ -1,7 +1,16 @@
+import { differs } from '@/common/articles/draft'
 import { getAttachData } from '@/common/attachments'
 import { classChoices, gradeChoices, subjectChoices, type Choice } from '@/common/choices'
 import { chosen, YEAR_RULES } from '@/common/editing'
-import { codesOf, hasContent, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
+import {
+  codesOf,
+  FILE_FIELDS,
+  hasContent,
+  KINDS,
+  linksOf,
+  type FileField,
+  type Resource,
+} from '@/common/resource'
 import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems, writeImageData } from '@/kit/attach/text'
@@ -76,6 +85,16 @@ export function formOf(record: Resource) {
     endtime: timeText(record.endtime),
   }
 }
+
+const WRITTEN = ['type', 'describtion', 'res_group', 'classids', 'doc', 'web', ...FILE_FIELDS] as const
+
+const writtenIn = (resource: Resource) => ({
+  ...Object.fromEntries(WRITTEN.map((field) => [field, resource[field]])),
+  starttime: timeText(resource.starttime),
+  endtime: timeText(resource.endtime),
+})
+
+export const isSameResource = (one: Resource, other: Resource) => !differs(writtenIn(one), writtenIn(other))
 
 export function storedFiles(field: FileField, list: AttachItem[]): string {
   if (!storedItems(list).length) return ''

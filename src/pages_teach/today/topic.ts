@@ -23,6 +23,7 @@ export type Topic = {
   reading?: string
   date?: Loose
   end_time?: Loose
+  create_time?: Loose
   /** The author's code. */
   mid?: string
 }
