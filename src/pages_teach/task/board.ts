@@ -1,5 +1,7 @@
+import { NEWEST } from '@/common/arrival'
 import { sameId } from '@/common/list'
 import type { Linked } from '@/common/notices'
+import { api } from '@/lib/api'
 import { currentMember, type Paged } from '@/lib/http'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -12,6 +14,7 @@ import {
   num,
   ROLE,
   STATUS,
+  viewerFields,
   type Label,
   type Task,
 } from './record'
@@ -25,7 +28,13 @@ export const TAB_STATUSES = JSON.stringify([
 
 const childrenOf = ({ children }: Task): Task[] => (Array.isArray(children) ? children : [])
 
-const treeOf = (R: Task): Task[] => [R, ...childrenOf(R).flatMap(treeOf)]
+/** The newest rows that aren't finished, to see whether a record has arrived. */
+export function newestTasks(more: object = {}) {
+  const { memcode, school_id } = viewerFields()
+  return api.getTask<TaskList>({ ...NEWEST, memcode, school_id, status: 0, tabs: TAB_STATUSES, ...more })
+}
+
+export const treeOf = (R: Task): Task[] => [R, ...childrenOf(R).flatMap(treeOf)]
 
 const holds = (R: Task, ids: unknown[]) => treeOf(R).some(({ id }) => ids.some((one) => sameId(one, id)))
 

@@ -66,6 +66,21 @@ function withWindow(overall: Demand, own: Demand[]): Demand {
   return { ...overall, starttime: extreme('starttime', Math.min), endtime: extreme('endtime', Math.max) }
 }
 
+/** What every receiver is asked for in the end, to compare a request with a stored task. */
+export function askedIn([[, , ...overall], ...own]: Row[]): string {
+  const asked = own.map(([tasker, , ...values]) => {
+    const [insist, starttime, endtime, files] = overall.map((value, index) => values[index] || value)
+    return [tasker, insist, fullTime(starttime), fullTime(endtime), files]
+  })
+  return JSON.stringify(asked.sort(([a], [b]) => num(a) - num(b)))
+}
+
+/** The rows of a stored task. */
+export const rowsOf = (R: Task): Row[] => [
+  [OVERALL, '', ...valuesOf(demandOf(R))],
+  ...(R.children ?? []).map((child): Row => [num(child.tasker), '', ...valuesOf(demandOf(child))]),
+]
+
 function isOutside({ starttime, endtime }: Demand, start: number, end: number): boolean {
   const startsOutside = starttime && (strtotime(starttime) < start || strtotime(starttime) >= end)
   return Boolean(startsOutside || (endtime && (strtotime(endtime) > end || strtotime(endtime) <= start)))

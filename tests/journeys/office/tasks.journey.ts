@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { card, write } from '../steps.ts'
 import { pickNow } from './steps.ts'
@@ -77,6 +78,31 @@ journey(
     await office.page.getByRole('tab', { name: '已完成' }).click()
     await office.tap(TITLE)
     await card(office, TITLE).getByRole('radio', { checked: true }).nth(3).waitFor()
+  },
+)
+
+journey(
+  'work for a task is there after a way back, and a lost answer hands it in once',
+  async ({ phone }) => {
+    await comeBackAs(phone, 'leader', BOARD)
+    await phone.tap('阶段复习计划')
+    await phone.tap('(点击上传)')
+    await phone.type('请输入上传说明', '复习计划已定。')
+    await phone.back()
+    await phone.tap('(点击上传)')
+    const note = phone.page.getByPlaceholder('请输入上传说明')
+    await note.waitFor()
+    expect(await note.inputValue()).toBe('复习计划已定。')
+
+    await loseReply(phone, '/Electronic.Task/uploadTask')
+    const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes('uploadTask'))
+    await phone.tap('提交任务')
+    await lost
+    const requests: string[] = []
+    phone.page.on('request', (request) => requests.push(request.url()))
+    await phone.tap('提交任务')
+    await phone.sees('已经提交成功')
+    expect(requests.filter((url) => url.includes('uploadTask'))).toEqual([])
   },
 )
 
