@@ -16,9 +16,16 @@ const waiting = new Set<Load>()
  */
 export function late<Part extends object>(load: () => Promise<Part>): Late<Part> {
   waiting.add(load)
+  let loading: Promise<Part> | undefined
+  // A second import may be done before the first, and the calls must keep their order.
+  const fetchPart = () =>
+    (loading ??= load().catch((error) => {
+      loading = undefined
+      throw error
+    }))
   const caller = (name: string): Call =>
     async function (...values) {
-      const part = await load().catch(() => {
+      const part = await fetchPart().catch(() => {
         throw { errMsg: `${name}:fail this part of the app could not be loaded` }
       })
       return (Reflect.get(part, name) as Call).apply(this, values)
