@@ -36,6 +36,17 @@ const APPLICATION = `android:allowBackup="false"
         android:dataExtractionRules="@xml/no_backup"
         android:requestLegacyExternalStorage="true"`
 
+/** Of push messages that come while the app is closed; capacitor.config.json has that of the app's own. */
+const NOTICE_ICON = `<meta-data
+            android:name="com.google.firebase.messaging.default_notification_icon"
+            android:resource="@drawable/notice" />
+
+        <meta-data
+            android:name="com.google.firebase.messaging.default_notification_color"
+            android:resource="@color/ic_launcher_background" />
+
+        `
+
 const filters = (scheme: string) => `
             <intent-filter>
                 <action android:name="android.intent.action.VIEW" />
@@ -78,6 +89,7 @@ function setManifest(main: string, { scheme }: Shell): void {
     ['android:allowBackup="true"', APPLICATION],
     ['android:launchMode="singleTask"', '$&\n            android:screenOrientation="portrait"'],
     [/\n *<\/activity>/, `${filters(scheme)}$&`],
+    ['<provider', `${NOTICE_ICON}$&`],
     ['</manifest>', `    ${declarations().join('\n    ')}\n$&`],
   ])
 }
@@ -91,6 +103,8 @@ function setResources(res: string, { name, colour }: Shell): void {
   const icon = source(`icons/${name}-rounded.png`)
   write(`${res}/mipmap-xxxhdpi/ic_launcher.png`, icon)
   write(`${res}/drawable-xxhdpi/logo.png`, icon)
+  // The app has no dark colours.
+  edit(`${res}/values/styles.xml`, [['AppCompat.DayNight', 'AppCompat.Light']])
   edit(`${res}/values/ic_launcher_background.xml`, [['#FFFFFF', colour]])
   edit(`${res}/../AndroidManifest.xml`, [['@mipmap/ic_launcher_round', '@mipmap/ic_launcher']])
 }

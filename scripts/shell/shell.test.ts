@@ -99,6 +99,20 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
     expect(read(`${main}/java/cn/vellmortech/dorrimel/MainActivity.java`)).toMatch(
       /^package cn\.vellmortech\.dorrimel;.*onNewIntent/s,
     )
+    const notice = {
+      name: 'com.google.firebase.messaging.default_notification_icon',
+      resource: '@drawable/notice',
+    }
+    expect(manifest.application['meta-data']).toContainEqual(notice)
+    expect(existsSync(`${main}/res/drawable/notice.xml`)).toBe(true)
+    expect(
+      JSON.parse(read(`${main}/assets/capacitor.config.json`)).plugins.LocalNotifications.smallIcon,
+    ).toBe('notice')
+    const styles = await load('xml2js').parseStringPromise(read(`${main}/res/values/styles.xml`))
+    const theme = styles.resources.style.find(
+      ({ $ }: { $: { name: string } }) => $.name === 'AppTheme.NoActionBar',
+    )
+    expect(theme.$.parent).toBe('Theme.AppCompat.Light.NoActionBar')
     const gradle = read(`${app}/build.gradle`)
     expect(gradle).toMatch(/applicationId[ =]+"cn.vellmortech.dorrimel"/)
     expect(gradle).toContain(`versionName = "${version}"`)
@@ -155,4 +169,15 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
       'App/App.entitlements',
     ])
   })
+})
+
+test('the Android activity takes each intent once, caps the letters and removes taken photos', () => {
+  const activity = source('android/MainActivity.java').toString()
+  const onCreate = activity.slice(activity.indexOf('void onCreate'), activity.indexOf('void load'))
+  expect(onCreate).toMatch(
+    /repeated = state != null \|\|.*LAUNCHED_FROM_HISTORY.*if \(shared \|\| repeated\) setIntent\(.*super\.onCreate\(state\).*removeTakenPhotos\(\)/s,
+  )
+  expect(activity).toMatch(
+    /super\.load\(\).*setTextZoom\(Math\.min\(settings\.getTextZoom\(\), LARGEST_TEXT\)\)/s,
+  )
 })

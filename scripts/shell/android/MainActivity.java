@@ -2,8 +2,10 @@ import android.content.Intent;
 import android.database.Cursor;
 import android.net.Uri;
 import android.os.Bundle;
+import android.os.Environment;
 import android.provider.OpenableColumns;
 import android.util.Log;
+import android.webkit.WebSettings;
 import com.getcapacitor.BridgeActivity;
 import java.io.File;
 import java.io.FileOutputStream;
@@ -18,15 +20,35 @@ public class MainActivity extends BridgeActivity {
     private static final Uri COMING = Uri.parse("content://coming");
     private static final Uri NO_FILE = Uri.parse("content://none");
 
+    /** Percent. With larger letters the screens break. */
+    private static final int LARGEST_TEXT = 130;
+
     @Override
     protected void onCreate(Bundle state) {
         Intent launch = getIntent();
         boolean shared = isShare(launch);
-        // Capacitor would keep its address and put it into every launcher shortcut.
-        if (shared) setIntent(new Intent(Intent.ACTION_MAIN));
-        super.onCreate(state);
+        // An app that is reopened gets its last intent again: an old file, or a notification tapped long ago.
         boolean repeated = state != null || (launch.getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0;
+        // Capacitor would keep a shared file's address and put it into every launcher shortcut.
+        if (shared || repeated) setIntent(new Intent(Intent.ACTION_MAIN));
+        super.onCreate(state);
+        removeTakenPhotos();
         if (shared && !repeated) onNewIntent(launch);
+    }
+
+    @Override
+    protected void load() {
+        super.load();
+        WebSettings settings = getBridge().getWebView().getSettings();
+        settings.setTextZoom(Math.min(settings.getTextZoom(), LARGEST_TEXT));
+    }
+
+    /** The web view has the camera write here. The page that took a photo is gone by now. */
+    private void removeTakenPhotos() {
+        File folder = getExternalFilesDir(Environment.DIRECTORY_PICTURES);
+        File[] photos = folder == null ? null : folder.listFiles();
+        if (photos == null) return;
+        for (File photo : photos) photo.delete();
     }
 
     @Override
