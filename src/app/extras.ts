@@ -2,6 +2,7 @@ import { nextTick } from 'vue'
 import { writeFile } from '@/bluetooth/io'
 import { $base } from '@/config/base'
 import { copyPath, getFileName, isFileType, makeDir, toAbsolutePath, toAliasPath } from '@/lib/file'
+import { $native } from '@/lib/native'
 import { sort } from '@/lib/rows'
 import { date } from '@/lib/time'
 import { getSystem, loading, toast } from '@/lib/uniapi'
@@ -91,7 +92,7 @@ export async function _receiveFile(this: App): Promise<void> {
 }
 
 export async function copySchemes(record: SharedFile): Promise<SharedFile> {
-  if (!getSystem('android')) return record
+  if (!getSystem('android') || !(await $native.offerPermission('storage'))) return record
   await makeDir($base.third)
   const copy = await copyPath(record.path, $base.third, record.fileName, true)
   return { ...record, filePath: toAbsolutePath(copy.path) || copy.path, path: copy.path }

@@ -1,13 +1,13 @@
 import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { late } from '@/runtime/late'
-import { permissions } from '@/runtime/permissions'
+import { canAsk, permissions } from '@/runtime/permissions'
 import { mimeOf } from './file'
 import { toast } from './uniapi/dialogs'
 import { attempt } from './utils'
 
 const { startDownload } = late(() => import('./download'))
-const { checkAndroid, judgePermission, openSettings } = late(() => import('./permission'))
+const { checkAndroid, judgePermission, offerPermission, openSettings } = late(() => import('./permission'))
 const { openMarket, update } = late(() => import('./updater'))
 
 /** What a folder holds, as `File.getFileList` gives it. */
@@ -36,10 +36,10 @@ function getNotice(_manual = false): boolean {
 
 /** While the system would still ask, its question is the shortest way; afterwards only its settings help. */
 function openNotice(_manual = false): boolean {
-  const state = permissions.state('notifications')
-  if (state === 'prompt') void permissions.request('notifications')
+  const isOpen = canAsk(permissions.state('notifications'))
+  if (isOpen) void permissions.request('notifications')
   else void openSettings('APP_NOTIFICATION_SETTINGS')
-  return state === 'prompt' || device.isNative
+  return isOpen || device.isNative
 }
 
 /** Only notifications have a page of their own; all others are on the app's page. */
@@ -99,6 +99,7 @@ const File = {
 /** What the app asks of the phone's system. What is due at once comes from the last look at the system. */
 export const $native = {
   judgePermission,
+  offerPermission,
   checkAndroid,
   getPermissionKey,
   gotoAppSetting,

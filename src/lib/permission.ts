@@ -1,6 +1,6 @@
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
-import { permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
+import { canAsk, permissions, type PermissionKind, type PermissionState } from '@/runtime/permissions'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -162,7 +162,8 @@ function resolveNames(wanted: unknown): string[] {
 const OUTCOMES: Record<PermissionState, string> = {
   granted: 'grant',
   denied: 'denied',
-  // "Refused this time" is a refusal, too.
+  refused: 'denied',
+  // The system put no question, or got no answer.
   prompt: 'denied',
   unsupported: 'unsupported',
 }
@@ -175,13 +176,15 @@ async function askSystem(requested: string[]): Promise<SystemAnswer> {
     if (kind) answers.set(kind, await permissions.request(kind))
   const outcomes = requested.map((name) => [name, OUTCOMES[stateOf(name) ?? 'unsupported']])
   events.emit('permission-complete', Object.fromEntries(outcomes))
-  const having = (state: PermissionState) => requested.filter((name) => stateOf(name) === state)
-  return { granted: having('granted'), deniedPresent: having('prompt') }
+  return {
+    granted: requested.filter((name) => stateOf(name) === 'granted'),
+    deniedPresent: requested.filter((name) => canAsk(stateOf(name) ?? 'unsupported')),
+  }
 }
 
 function isOpenQuestion(name: string): boolean {
   const kind = kindOf(name)
-  return kind !== undefined && permissions.state(kind) === 'prompt'
+  return kind !== undefined && canAsk(permissions.state(kind))
 }
 
 /** Takes keywords, groups or Android names. A refusal is an answer, no failure. */
@@ -199,7 +202,7 @@ export async function requestAndroidPermissions(wanted: unknown): Promise<Reques
 /** Why the app asks, before the system does; gives whether the person wants to go on. */
 async function explain(keyword: string, reason: string): Promise<boolean> {
   const kind = kindOf(resolveNames(keyword)[0])
-  if (!kind || (await permissions.check(kind)) !== 'prompt') return true
+  if (!kind || !canAsk(await permissions.check(kind))) return true
   const text = isKeyword(keyword) ? permissionKeywords[keyword].text : ''
   const { confirm } = await feedback.modal({ title: `申请${text}权限`, content: reason })
   if (confirm) events.emit('permission-confirm', namesOf(keyword))
@@ -219,6 +222,13 @@ export async function judgePermission(
   const result = await ask().catch((error: PermissionResult) => error)
   callback?.(result)
   return result
+}
+
+/** For what works without it as well: asks only while nobody has answered. Gives whether the permission is granted. */
+export async function offerPermission(keyword: PermissionKeyword): Promise<boolean> {
+  const kind = kindOf(resolveNames(keyword)[0])
+  const state = kind && (await permissions.check(kind))
+  return state === 'prompt' ? (await judgePermission(keyword)).code === 1 : state === 'granted'
 }
 
 /** Asks nobody. */
@@ -242,6 +252,7 @@ export const permissionState = {
 } as const
 
 const IOS_STATES = {
+  refused: permissionState.notDetermined,
   prompt: permissionState.notDetermined,
   denied: permissionState.denied,
   granted: permissionState.granted,

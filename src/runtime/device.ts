@@ -1,6 +1,6 @@
 import { name as packageName, version as packageVersion } from '../../package.json'
 import { readUserAgent, type UserAgentFacts } from './device/facts'
-import { loadPlugins } from './plugins'
+import { loadPlugins, plugins } from './plugins'
 import { shell } from './shell'
 import { storage } from './storage'
 
@@ -68,7 +68,7 @@ function readStableFacts(): StableFacts {
     platform: agent.osName,
     brand: agent.deviceBrand,
     model: agent.deviceModel,
-    deviceId: isNative ? '' : browserId(),
+    deviceId: ownId(),
     osAndroidAPILevel: 0,
     appId: packageName,
     appName: import.meta.env.VITE_SOFTNAME || 'Torvane',
@@ -78,8 +78,8 @@ function readStableFacts(): StableFacts {
   }
 }
 
-/** A browser has no number of its own, so it gets one that lasts as long as its storage. */
-function browserId(): string {
+/** Lasts as long as the app's storage. The phone's own id would need the person's consent. */
+function ownId(): string {
   const known = storage.getText(DEVICE_ID_KEY)
   if (known) return known
   const id = Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) =>
@@ -91,7 +91,7 @@ function browserId(): string {
 
 async function askShell(): Promise<void> {
   const [{ Device }, { App }] = await Promise.all([import('@capacitor/device'), nativeApp()])
-  const [info, { identifier }, app] = await Promise.all([Device.getInfo(), Device.getId(), App.getInfo()])
+  const [info, app] = await Promise.all([Device.getInfo(), App.getInfo()])
   Object.assign(stable, {
     osVersion: info.osVersion,
     osAndroidAPILevel: info.androidSDKVersion ?? 0,
@@ -99,7 +99,6 @@ async function askShell(): Promise<void> {
     brand: info.manufacturer.toLowerCase(),
     deviceModel: info.model,
     model: info.model,
-    deviceId: identifier,
     appId: app.id,
     appName: app.name,
     appVersion: app.version,
@@ -215,13 +214,21 @@ async function dial(number: string): Promise<void> {
   follow(`tel:${number.replace(/[^\d+*,;-]/g, '')}`, '')
 }
 
+/** The phone would say nothing about an app that is missing. */
+async function openApp(url: string): Promise<void> {
+  const outcome = await plugins.appLauncher()?.openUrl({ url })
+  if (!outcome?.completed) throw missing('openUrl')
+}
+
 /** A web page opens beside the app, another app's address ("weixin://") in that app. */
 async function openUrl(url: string): Promise<void> {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1].toLowerCase()
   if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file'].includes(scheme)) {
     throw { errMsg: 'openUrl:fail not an address to open' }
   }
-  follow(url, scheme.startsWith('http') ? '_blank' : '')
+  const isPage = scheme.startsWith('http')
+  if (isNative && !isPage) return openApp(url)
+  follow(url, isPage ? '_blank' : '')
 }
 
 let screenLock: WakeLockSentinel | undefined

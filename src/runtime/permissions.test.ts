@@ -90,7 +90,7 @@ it('asks the phone inside the native shell', async () => {
   const { device } = await import('./device')
   device.isNative = true
   await permissions.refresh()
-  expect(permissions.state('notifications')).toBe('prompt')
+  expect(permissions.state('notifications')).toBe('refused')
   expect(permissions.state('files')).toBe('prompt')
   expect(await permissions.request('notifications')).toBe('denied')
   expect(permissions.isSwitchedOn('location')).toBe(false)

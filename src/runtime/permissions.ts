@@ -2,6 +2,7 @@ import { device } from './device'
 import { browserSources } from './permissions/browser'
 import type { PermissionKind, PermissionState } from './permissions/sources'
 
+export { canAsk } from './permissions/sources'
 export type { PermissionKind, PermissionState }
 
 /** What a phone switches on and off for all its apps together. */

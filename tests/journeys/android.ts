@@ -54,6 +54,8 @@ export class Android {
   readonly refused = new Set<string>()
   /** Files by their path; a folder holds null. */
   readonly disk = new Map<string, Buffer | null>()
+  /** Whether the app knows the phone's own id, for which it needs the person's consent. */
+  hasToldId = false
   /** What was opened outside the app: addresses, and the names of settings pages. */
   readonly opened: string[] = []
   /** The apps that are missing, by the scheme of their addresses. */
@@ -171,7 +173,10 @@ export class Android {
     BluetoothLe: { checkPermissions: () => ({ BLUETOOTH_CONNECT: 'prompt', BLUETOOTH_SCAN: 'prompt' }) },
     Device: {
       getInfo: () => ({ osVersion: '', androidSDKVersion: this.level, manufacturer: 'HUAWEI', model: 'P60' }),
-      getId: () => ({ identifier: 'android-id' }),
+      getId: () => {
+        this.hasToldId = true
+        return { identifier: 'd3a1c0ffee15900d' }
+      },
     },
     Filesystem: {
       checkPermissions: () => ({ publicStorage: this.stateOf(this.storage) }),
@@ -237,10 +242,14 @@ export class Android {
 
 const SHELL_FILES = 'https://localhost/_capacitor_file_'
 
-/** Lets the app run in its shell on an Android phone. Call it before the app opens. */
-export async function bringAndroid(phone: Phone, { level = 34 } = {}): Promise<Android> {
+/** Lets the app run in its shell on an Android phone, with the terms accepted. Call it before the app opens. */
+export async function bringAndroid(phone: Phone, { level = 34, consent = true } = {}): Promise<Android> {
   const android = new Android(level)
   await becomeShell(phone, 'android')
+  if (consent)
+    await phone.page.addInitScript(() => {
+      if (location.protocol !== 'about:') localStorage.setItem('privacy-consent', 'true')
+    })
   for (const [name, methods] of Object.entries(android.plugins)) await bringPlugin(phone, name, methods)
   await phone.page.addInitScript((address) => {
     const convertFileSrc = (uri: string) => uri.replace('file://', address)

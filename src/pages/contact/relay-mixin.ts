@@ -78,7 +78,7 @@ export const relayMixin = defineComponent({
       this.served = []
       this.uploading = undefined
       const kind = permissionFor(item)
-      this.granted[kind] ||= (await this.$native.judgePermission(kind)).code === 1
+      this.granted[kind] ||= await this.$native.offerPermission(kind)
       await this.$app.removeSchemes()
     },
 

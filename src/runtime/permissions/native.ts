@@ -4,9 +4,9 @@ import { storage } from '../storage'
 import { browserSources } from './browser'
 import type { PermissionState, Source, Sources } from './sources'
 
-/** 'prompt-with-rationale' too may be asked again. */
 function plain(state: string): PermissionState {
-  return state === 'granted' || state === 'denied' ? state : 'prompt'
+  if (state === 'granted' || state === 'denied') return state
+  return state === 'prompt-with-rationale' ? 'refused' : 'prompt'
 }
 
 interface Plugin<Status> {
@@ -29,7 +29,8 @@ function pluginSource<Module, Status>(
 const location = pluginSource(
   () => import('@capacitor/geolocation'),
   ({ Geolocation }) => Geolocation,
-  (status) => status.location,
+  // Whoever allows only the approximate position has allowed one.
+  (status) => status.coarseLocation,
 )
 
 const notifications = pluginSource(
@@ -74,14 +75,13 @@ export function isBluetoothOn(): Promise<boolean> {
  */
 const spendsTap = shell.platform === 'ios' && !('showPicker' in HTMLInputElement.prototype)
 
-const camera: Source = spendsTap
-  ? { read: async () => undefined, ask: async () => 'granted' }
-  : browserSources.camera
+/** The web view puts these questions to the phone, but calls them open even after a yes: the last answer stands. */
+const unknown = async () => undefined
 
-/** The shell's web view puts the browser's questions for camera and microphone to the phone. */
 export const nativeSources: Sources = {
   ...browserSources,
-  camera,
+  camera: { read: unknown, ask: spendsTap ? async () => 'granted' : browserSources.camera.ask },
+  microphone: { read: unknown, ask: browserSources.microphone.ask },
   location,
   notifications,
   files,

@@ -11,8 +11,10 @@ export type PermissionKind =
   | 'calendar'
   | 'sensors'
 
-/** 'prompt': a question would be put to the person. */
-export type PermissionState = 'granted' | 'denied' | 'prompt' | 'unsupported'
+/** 'prompt': nobody has answered yet. 'refused': with a no that isn't final, so the system would ask again. */
+export type PermissionState = 'granted' | 'denied' | 'refused' | 'prompt' | 'unsupported'
+
+export const canAsk = (state: PermissionState) => state === 'prompt' || state === 'refused'
 
 /** Where the state of one permission comes from; undefined where the system keeps it to itself. */
 export interface Source {

@@ -1,14 +1,17 @@
 import { expect } from 'vitest'
 import { bringAndroid } from '../android.ts'
-import { enterClass, filterClass, openMenu } from '../chat/steps.ts'
+import { CONTACTS, enterClass, filterClass, openMenu } from '../chat/steps.ts'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { shareIntoApp } from '../plugin.ts'
+import { answerDialog } from '../steps.ts'
+
+const STORAGE = ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE']
 
 journey(
   'a picture saved from a chat stays on the phone when the app is deleted',
   async ({ phone, school }) => {
     const android = await bringAndroid(phone, { level: 29 })
-    await phone.open()
-    await phone.tap('同意')
     await enterClass(phone, school, 'teacher')
     await filterClass(phone, school, '图片')
     await openMenu(phone, phone.page.getByLabel('查看图片').last())
@@ -19,3 +22,46 @@ journey(
     )
   },
 )
+
+journey(
+  'whoever refused the storage is not asked again with every chat and shared file',
+  async ({ phone, school }) => {
+    const android = await bringAndroid(phone, { level: 29 })
+    for (const name of STORAGE) android.refused.add(name)
+    await enterClass(phone, school, 'teacher')
+    await phone.sees(/权限已被拒绝/)
+    await phone.tap('取消')
+    await enterClass(phone, school, 'teacher')
+    await phone.type('输入消息', '早上好')
+    await phone.tap('发送')
+    await comeBackAs(phone, 'teacher', CONTACTS)
+    await shareIntoApp(phone, '提示音.mp3', 'ID3')
+    await phone.sees('最近聊天')
+    expect(android.asked).toEqual(STORAGE)
+  },
+)
+
+journey('the camera stays allowed', async ({ phone }) => {
+  await bringAndroid(phone)
+  await phone.page.context().grantPermissions(['camera', 'notifications'])
+  await comeBackAs(phone, 'teacher', '/pages/mine/mine')
+  await phone.tap('设置')
+  await phone.page.getByRole('switch', { name: '相机' }).click()
+  await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
+  await phone.back()
+  await phone.tap('设置')
+  await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
+})
+
+journey('the phone’s id waits for consent, and a missing app store is told', async ({ phone }) => {
+  const android = await bringAndroid(phone, { consent: false })
+  android.missing.add('market')
+  await phone.page.route('**/Base/getSoftUpdate*', (route) =>
+    route.fulfill({ json: { status: 200, data: { versionName: '9.0.0' } } }),
+  )
+  await phone.open()
+  await answerDialog(phone, '用户协议与隐私政策', '暂不同意')
+  expect(android.hasToldId).toBe(false)
+  await answerDialog(phone, '发现新版本9.0.0', '立即更新')
+  await phone.sees('请在手机的应用市场中搜索“Torvane”')
+})
