@@ -84,6 +84,13 @@ test('far away the watch ends without a word', async () => {
   expect([stop, add, notify].map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0])
 })
 
+test('with an approximate position it reminds, since the phone may be at school', async () => {
+  const { notify, add, moveTo } = await morning()
+  await moveTo({ ...FIX, latitude: 39.95, accuracy: 2000 })
+  expect(state.vuex_user.clockmessage?.content).toBe('08:00可打卡!')
+  expect([add, notify].map(({ mock }) => mock.calls.length)).toEqual([0, 1])
+})
+
 test('a new run and a sign-out each end the watch', async () => {
   const { app, add, stop, moveTo } = await morning()
   await app.clockinIndex()

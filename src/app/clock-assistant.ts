@@ -82,15 +82,17 @@ class Errand {
     this.signal.addEventListener('abort', stop)
   }
 
-  private async takeFix({ longitude, latitude }: Fix) {
+  private async takeFix({ longitude, latitude, accuracy }: Fix) {
     if (this.signal.aborted || isClockPage()) return this.end()
     const fix = { longitude, latitude }
     this.app.getAccurace(fix)
     if (JSON.stringify(fix) === this.location1) return
     this.location1 = JSON.stringify(fix)
     const needsPlace = this.slot.clocktype === ON_DUTY || !empty(this.rule.downlocation)
-    if (needsPlace && !isInRange(fix, this.rule.location)) return this.end()
-    await this.punch(fix)
+    if (!needsPlace || isInRange(fix, this.rule.location)) return this.punch(fix)
+    // The phone may be at school all the same.
+    if (place.isApproximate({ accuracy })) this.clockMessage(this.text)
+    else this.end()
   }
 
   private async punch({ longitude: lng, latitude: lat }: Corner) {

@@ -1,14 +1,18 @@
 /**
- * Before asking where the phone is.
+ * Asking where the phone is.
  *
- *   if (await mayLocate(this.$app)) fix = await place.fix()
+ *   const fix = (await mayLocate(this.$app)) && (await takeFix(this.$app))
  */
 import { $fn } from '@/lib'
+import { $native } from '@/lib/native'
+import { place, type Fix } from '@/runtime/place'
 import { confirm } from './dialogs'
 
 export interface LocationService {
   checkLocation(): boolean
   openLocation(): void
+  /** Cuts the coordinates to six decimals. */
+  getAccurace(fix: object): unknown
 }
 
 /** Offers the settings while the location service is off, and asks for the permission otherwise. A refusal is explained. */
@@ -21,4 +25,24 @@ export async function mayLocate(phone: LocationService): Promise<boolean> {
   const { code } = await $fn.uniapi.requestPermissionAsync('location').catch(() => ({ code: 0 }))
   if (code !== 1) $fn.toast('请授权访问位置权限')
   return code === 1
+}
+
+/** Gives whether the person stays with it instead of going to the settings. */
+async function acceptsApproximate({ accuracy }: Fix): Promise<boolean> {
+  const isLeaving = await confirm(
+    '位置不精确',
+    `手机给出的位置误差约${Math.round(accuracy / 1000)}公里。请在设置中为本应用打开“精确位置”；已经打开的，请到开阔处重试。`,
+    { cancelText: '继续', confirmText: '去设置' },
+  )
+  if (isLeaving) $native.gotoAppSetting()
+  return !isLeaving
+}
+
+/** One WGS-84 fix; nothing when the phone can't tell. An approximate one is explained, unless that was done before. */
+export async function takeFix(phone: LocationService, isExplained = false): Promise<Fix | undefined> {
+  const fix = await place.fix().catch(() => undefined)
+  if (!fix) return undefined
+  if (!isExplained && place.isApproximate(fix) && !(await acceptsApproximate(fix))) return undefined
+  phone.getAccurace(fix)
+  return fix
 }

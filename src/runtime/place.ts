@@ -32,6 +32,8 @@ type Degrees = number | string
 
 const DEFAULTS = { enableHighAccuracy: true, maximumAge: 1000, timeout: 20000 }
 const EARTH_RADIUS = 6371000
+/** Metres. A phone that may tell only the approximate position blurs it by thousands. */
+const APPROXIMATE = 1000
 
 function fixOf({ coords: { latitude, longitude, accuracy, altitude } }: Position): Fix {
   return { latitude, longitude, accuracy, altitude: altitude ?? undefined }
@@ -42,29 +44,65 @@ function failure(error: unknown): PlaceError {
   return { errMsg: `getLocation:fail ${String(reason)}` }
 }
 
-async function locate(options: PositionOptions): Promise<Position> {
-  if (!shell.hasPlugins)
-    return new Promise((resolve, reject) =>
-      navigator.geolocation.getCurrentPosition(resolve, reject, options),
-    )
-  const { Geolocation } = await import('@capacitor/geolocation')
-  return Geolocation.getCurrentPosition(options)
+/** After these codes of the plugin the web view would only put the question again: refused, or switched off. */
+const REFUSALS = ['OS-PLUG-GLOC-0003', 'OS-PLUG-GLOC-0007', 'OS-PLUG-GLOC-0009']
+
+/** Without Google's services an Android phone may find a position for its web view only. */
+function mayWebViewKnow(error: unknown): boolean {
+  return shell.platform === 'android' && !REFUSALS.includes(String(Reflect.get(Object(error), 'code')))
+}
+
+function locateInWebView(options: PositionOptions): Promise<Position> {
+  return new Promise((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, options))
+}
+
+function followInWebView(
+  onPosition: (position: Position) => void,
+  onError: (error: unknown) => void,
+  options: PositionOptions,
+): () => void {
+  const id = navigator.geolocation.watchPosition(onPosition, onError, options)
+  return () => navigator.geolocation.clearWatch(id)
+}
+
+const plugin = () => import('@capacitor/geolocation')
+
+/** Asked for more than the person allows, Android would put its question again with every fix. */
+async function isExactAllowed(): Promise<boolean> {
+  const { Geolocation } = await plugin()
+  const states = await Geolocation.checkPermissions().catch(() => undefined)
+  return states?.coarseLocation !== 'granted' || states.location === 'granted'
+}
+
+async function locate(wanted: PositionOptions): Promise<Position> {
+  if (!shell.hasPlugins) return locateInWebView(wanted)
+  const { Geolocation } = await plugin()
+  const options = { ...wanted, enableHighAccuracy: await isExactAllowed() }
+  return Geolocation.getCurrentPosition(options).catch((error) => {
+    if (options.enableHighAccuracy && mayWebViewKnow(error)) return locateInWebView(options)
+    throw error
+  })
 }
 
 async function follow(
   onPosition: (position: Position) => void,
   onError: (error: unknown) => void,
-  options: PositionOptions,
+  wanted: PositionOptions,
 ): Promise<() => unknown> {
-  if (!shell.hasPlugins) {
-    const id = navigator.geolocation.watchPosition(onPosition, onError, options)
-    return () => navigator.geolocation.clearWatch(id)
+  if (!shell.hasPlugins) return followInWebView(onPosition, onError, wanted)
+  const { Geolocation } = await plugin()
+  const options = { ...wanted, enableHighAccuracy: await isExactAllowed() }
+  let stopWebView: (() => void) | undefined
+  const id = await Geolocation.watchPosition(options, (position, error) => {
+    if (position) onPosition(position)
+    else if (options.enableHighAccuracy && mayWebViewKnow(error))
+      stopWebView ??= followInWebView(onPosition, onError, options)
+    else onError(error)
+  })
+  return () => {
+    stopWebView?.()
+    return Geolocation.clearWatch({ id })
   }
-  const { Geolocation } = await import('@capacitor/geolocation')
-  const id = await Geolocation.watchPosition(options, (position, error) =>
-    position ? onPosition(position) : onError(error),
-  )
-  return () => Geolocation.clearWatch({ id })
 }
 
 /** One position. Rejects with a `PlaceError`. */
@@ -104,4 +142,6 @@ function getDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees)
   return EARTH_RADIUS * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))
 }
 
-export const place = { fix, watch, getDistance }
+const isApproximate = ({ accuracy }: Pick<Fix, 'accuracy'>) => accuracy > APPROXIMATE
+
+export const place = { fix, watch, isApproximate, getDistance }

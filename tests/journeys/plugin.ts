@@ -159,8 +159,13 @@ export async function shareIntoApp(phone: Phone, name: string, content: string) 
     [name, content],
   )
   // Otherwise the app's first look for a file is still to come.
-  if (!(await reportEvent(phone, 'App.appUrlOpen', { url: `file://${encodeURIComponent(place)}` }))) return
-  await phone.page.evaluate(() => {
+  if (await reportEvent(phone, 'App.appUrlOpen', { url: `file://${encodeURIComponent(place)}` }))
+    await comeBack(phone)
+}
+
+/** The person returns from another app, or from the phone's settings. */
+export async function comeBack({ page }: Phone) {
+  await page.evaluate(() => {
     for (const value of ['hidden', 'visible']) {
       Object.defineProperty(document, 'visibilityState', { value, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))

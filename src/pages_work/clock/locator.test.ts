@@ -3,7 +3,7 @@ import { api } from '@/lib/api'
 import { place } from '@/runtime/place'
 import { Locator } from './locator'
 
-vi.mock('@/common/location', () => ({ mayLocate: async () => true }))
+vi.mock(import('@/common/location'), async (load) => ({ ...(await load()), mayLocate: async () => true }))
 afterEach(() => vi.useRealTimers())
 
 test('places are asked for again after ten metres, and no fix is taken after the end', async () => {

@@ -1,5 +1,5 @@
 import type { PunchPlace } from '@/common/clock'
-import { mayLocate, type LocationService } from '@/common/location'
+import { mayLocate, takeFix, type LocationService } from '@/common/location'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
@@ -7,24 +7,11 @@ import { clock, type Timer } from '@/runtime/clock'
 import { place, type Fix } from '@/runtime/place'
 import type { Loose } from '@/store'
 
-interface Phone extends LocationService {
-  getAccurace(fix: object): unknown
-}
-
 type Position = Pick<Fix, 'longitude' | 'latitude'>
 
 const RETAKE_AFTER = 60000
 /** Metres from which the places are asked for again. */
 const MOVEMENT = 10
-
-/** One WGS-84 fix with six decimals; nothing when the phone can't tell. */
-export async function takeFix(phone: Phone): Promise<Position | undefined> {
-  const fix = await place.fix().catch(() => undefined)
-  if (!fix) return undefined
-  const position = { longitude: fix.longitude, latitude: fix.latitude }
-  phone.getAccurace(position)
-  return position
-}
 
 /** Keeps the places near the phone up to date for one rule. */
 export class Locator {
@@ -55,13 +42,13 @@ export class Locator {
     this.show([])
   }
 
-  async getLocation(phone: Phone) {
+  async getLocation(phone: LocationService) {
     if (!this.clockinid) return
     const turn = ++this.turn
     clock.clearTimeout(this.locationTimer)
     this.isRunning = this.isFixing = true
     this.diffFlag = false
-    const fix = (await mayLocate(phone)) && (await takeFix(phone))
+    const fix = (await mayLocate(phone)) && (await takeFix(phone, Boolean(this.answered)))
     if (turn !== this.turn) return
     this.isFixing = false
     this.isRunning = Boolean(fix)

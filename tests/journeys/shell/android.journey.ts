@@ -1,9 +1,11 @@
 import { expect } from 'vitest'
+import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { bringAndroid } from '../android.ts'
 import { CONTACTS, enterClass, filterClass, openMenu } from '../chat/steps.ts'
+import { arrive, beforeWork } from '../clockin/steps.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { shareIntoApp } from '../plugin.ts'
+import { comeBack, shareIntoApp } from '../plugin.ts'
 import { answerDialog } from '../steps.ts'
 
 const STORAGE = ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE']
@@ -40,6 +42,34 @@ journey(
     expect(android.asked).toEqual(STORAGE)
   },
 )
+
+journey(
+  'at school, a phone without Google’s services finds its place by the web view',
+  async ({ phone, school }) => {
+    const android = await bringAndroid(phone)
+    android.position = 'OS-PLUG-GLOC-0010'
+    beforeWork(school)
+    await arrive(phone, school, 'teacher', CAMPUS)
+    await phone.sees('青禾实验学校(位置微调)')
+  },
+)
+
+journey('an approximate position is explained, with the way to the setting', async ({ phone, school }) => {
+  const android = await bringAndroid(phone)
+  android.refused.add('ACCESS_FINE_LOCATION')
+  android.position = { longitude: INSTITUTE.lng, latitude: INSTITUTE.lat, accuracy: 2000 }
+  beforeWork(school)
+  await arrive(phone, school, 'teacher', CAMPUS)
+  await phone.sees('位置不精确')
+  await phone.tap('去设置')
+  await expect.poll(() => android.opened).toEqual(['application_details'])
+  expect(android.asked).toEqual(['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'])
+  android.permissions.ACCESS_FINE_LOCATION = 'granted'
+  // From here on the web view tells the place.
+  android.position = 'OS-PLUG-GLOC-0010'
+  await comeBack(phone)
+  await phone.sees('青禾实验学校(位置微调)')
+})
 
 journey('the camera stays allowed', async ({ phone }) => {
   await bringAndroid(phone)
