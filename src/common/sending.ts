@@ -125,6 +125,7 @@ interface SaveOptions<Data> extends SendOptions<Data> {
   isQuiet?: boolean
   /** Says this of a success, and closes the page only when it has been read: after `noticeTime` ms. */
   notice?: string
+  /** Alone, it gives that time to the service's own message. */
   noticeTime?: number
 }
 
@@ -138,17 +139,17 @@ export async function saveRecord<Data>(
     more = [],
     isQuiet,
     notice,
-    noticeTime = NOTICE_TIME,
+    noticeTime = notice ? NOTICE_TIME : undefined,
     ...options
   }: SaveOptions<Data>,
 ): Promise<void> {
   const reply = await sending(page, request, options)
   if (!reply) return
   if (!succeeded(reply)) return toast(reply.msg)
-  if (notice) toast(notice, noticeTime, () => closePage(page))
-  else if (!isQuiet) toast(reply.msg)
+  if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
   if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more)
-  if (!notice) closePage(page)
+  if (noticeTime) clock.setTimeout(() => closePage(page), noticeTime)
+  else closePage(page)
 }
 
 /** Goes back, unless the user already left during a slow request: that would close the page below. */
