@@ -1,8 +1,9 @@
 import { getAttachData, getAttachList } from '@/common/attachments'
 import { sameId } from '@/common/list'
+import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { split } from '@/lib/text'
-import { toText, type Row } from '@/lib/utils'
+import { parse, toText, type Row } from '@/lib/utils'
 import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
 import { studentName } from './people'
@@ -99,6 +100,19 @@ export function billedClass(entry: ClassEntry, { classids, mems }: Collection): 
   return { ...entry, checked, stuList, disable: stuList.some(isSettled) }
 }
 
+/** What was chosen in a class before, with its bills as they are now: whoever has paid since stays billed. */
+export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
+  const settled = entry.stuList.filter(isSettled)
+  const others = earlier.stuList.filter(
+    ({ uniquecode }) => !settled.some((person) => person.uniquecode === uniquecode),
+  )
+  return {
+    ...entry,
+    checked: earlier.checked || entry.disable,
+    stuList: [...settled, ...others.map((person) => ({ ...person, order_status: undefined }))],
+  }
+}
+
 /** What keeps the form from being sent. */
 export function faultOf(form: PayForm, classes: ClassEntry[]): string | undefined {
   const type = Number(form.type)
@@ -137,3 +151,29 @@ export function toRequest(form: PayForm, classes: ClassEntry[]) {
     mems: JSON.stringify(billed.map((entry) => memsEntry(entry, type))),
   }
 }
+
+type Request = ReturnType<typeof toRequest>
+
+const comparable = (request: Request): string =>
+  JSON.stringify([
+    request.collection_name.trim(),
+    request.content,
+    request.attach,
+    request.type,
+    request.pay_amount,
+    Object.entries(request.goods).sort(),
+    [request.goodmin, request.joinable, request.remarkable].map(Number),
+    minuteText(request.endtime),
+    parse<{ memcodes?: string[] }[]>(request.mems, [])
+      .flatMap(({ memcodes = [] }) => memcodes)
+      .sort(),
+  ])
+
+/** Whether a raised collection asks the same people for the same as the form. */
+export const isRaised = (record: Collection, request: Request, classes: ClassEntry[]): boolean =>
+  comparable(
+    toRequest(
+      formOf(record),
+      classes.map((entry) => billedClass(entry, record)),
+    ),
+  ) === comparable(request)

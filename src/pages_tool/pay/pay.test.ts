@@ -1,11 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import {
   billedClass,
+  chosenBefore,
   classEntry,
   classInfo,
   emptyForm,
   faultOf,
   formOf,
+  isRaised,
   toRequest,
   totalOf,
   type PayForm,
@@ -70,6 +72,31 @@ describe('the form', () => {
     const entry = billedClass(classEntry({ id: 1 }), record)
     expect(entry).toMatchObject({ checked: true, disable: true })
     expect(toRequest(formOf(record), [entry])).toMatchObject({ goods: { 书本: 1250 }, endtime: PAST })
+  })
+
+  it('tells a corrected fee from the one that has arrived', () => {
+    const classes = [billed(1, '30.00', '45.50')]
+    const typed = form({ type: 2 })
+    const raised = collection({
+      ...{ type: '2', collection_name: '春游', classids: '1', goodmin: 1, joinable: 1, remarkable: 1 },
+      mems: [
+        bill({ classid: 1, memcode: 'stu1', pay_amount: 4550 }),
+        bill({ classid: 1, memcode: 'stu0', pay_amount: 3000 }),
+      ],
+    })
+    expect(isRaised(raised, toRequest(typed, classes), classes)).toBe(true)
+    classes[0].stuList[0].money = '31'
+    expect(isRaised(raised, toRequest(typed, classes), classes)).toBe(false)
+  })
+
+  it('puts an earlier choice back, but for those who have paid since', () => {
+    const [earlier] = [billed(1, '30.00', '45.50')]
+    const paid = { ...earlier.stuList[0], money: '20.00', order_status: 1004 }
+    const now = { ...earlier, disable: true, stuList: [paid] }
+    expect(chosenBefore(now, { ...earlier, checked: false })).toMatchObject({
+      checked: true,
+      stuList: [{ money: '20.00' }, { money: '45.50' }],
+    })
   })
 })
 

@@ -36,3 +36,10 @@ export function restore(persons: Person[], earlier: Person[], type: Loose): Pers
   const chosen = chosenOf(earlier, type)
   return persons.map((person) => chosen.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person)
 }
+
+/** Puts back what was typed and not handed back. Who has paid since keeps the bill's amount. */
+export const retype = (persons: Person[], typed: Person[]): Person[] =>
+  persons.map((person) => {
+    const { checked, money } = typed.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person
+    return isSettled(person) ? person : { ...person, checked, money }
+  })

@@ -1,22 +1,42 @@
 // What the forms for a refund and for a payment by other means share.
+import { recentRecord, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { isDone } from '@/common/editing'
+import { sameId } from '@/common/list'
 import { canSend, closePage, sending } from '@/common/sending'
+import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
+import type { Loose } from '@/store'
+import { listOf, type Bill, type Collection } from './record'
 
 type Page = Parameters<typeof sending>[0] & Parameters<typeof closePage>[0]
 
 export const isFree = (page: Page): boolean => canSend(page, { busy: '请勿重复提交!' })
+
+/** For a change whose answer got lost: the bill tells whether it is made. */
+export const settled = (
+  { id, ...collection }: Record<'collection_id' | 'classid' | 'id', Loose>,
+  isSettled: (bill: Bill) => boolean,
+): Arrival<unknown> =>
+  recentRecord({
+    list: async () => {
+      const reply = await api.collectionView<Collection>(collection)
+      const rows = listOf(reply.data?.mems)
+      return { ...reply, data: { rows, total: rows.length } }
+    },
+    isSame: (bill) => sameId(bill.id, id) && isSettled(bill),
+  })
 
 /** Asks with the button's own words, sends, and closes the page after a success. */
 export async function confirmAndSend(
   page: Page,
   busyText: string,
   request: () => Promise<Reply>,
+  arrived: Arrival<unknown>,
 ): Promise<void> {
   if (!(await confirm(page.btnText))) return
-  const reply = await sending(page, request, { btnText: busyText, loading: busyText })
+  const reply = await sending(page, request, { btnText: busyText, loading: busyText, arrived })
   if (!reply) return
   toast(reply.msg)
   if (isDone(reply)) closePage(page)
