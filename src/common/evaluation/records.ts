@@ -50,3 +50,12 @@ export const htmlOf = ({ content, attach }: EvaluateRule): string =>
 /** An update changes only the fields it carries, so the last file leaves as an empty text. */
 export const attachField = (list: AttachItem[], stored?: string) =>
   list.length || !empty(stored) ? { attach: getAttachData(list) } : {}
+
+const TEXTS = ['title', 'content', 'attach', 'year'] as const
+const CHOICES = ['semester', 'grade_id', 'subject_id', 'version_id', 'title_id'] as const
+
+/** Whether a stored record holds what a form sends. The service writes 0 for a choice that wasn't made. */
+export const isSameRecord = (sent: EvaluateResource, stored: EvaluateResource): boolean =>
+  [...TEXTS, ...CHOICES].every(
+    (name) => !(name in sent) || toText(sent[name] || '').trim() === toText(stored[name] || ''),
+  )

@@ -1,13 +1,22 @@
-/** What the two evidence forms share. The page fills `formData` when a record comes on `itemData`. */
+/** What the two evidence forms share. They call `openForm` when they are ready. */
 import { defineComponent } from 'vue'
+import { recentRecord } from '@/common/arrival'
 import { getAttachList } from '@/common/attachments'
 import { ownGrades, ownSubjects } from '@/common/choices'
-import { isDone, WAITING } from '@/common/editing'
-import { attachField, currentTerm, semesterList, type EvaluateResource } from '@/common/evaluation/records'
-import { hasUnit, ownerFields } from '@/common/evaluation/side'
-import { canSend, closePage, sending } from '@/common/sending'
+import { WAITING } from '@/common/editing'
+import {
+  attachField,
+  currentTerm,
+  isSameRecord,
+  semesterList,
+  type EvaluateResource,
+} from '@/common/evaluation/records'
+import { hasUnit, NO_SCHOOL, ownerFields, unitFields } from '@/common/evaluation/side'
+import { canSend, saveRecord } from '@/common/sending'
+import { takeRecord } from '@/common/stored-record'
+import { keepUnsent } from '@/common/unsent'
 import type { AttachItem } from '@/kit/attach/item'
-import { succeeded } from '@/lib/http'
+import type { Paged } from '@/lib/http'
 
 export const formMixin = defineComponent({
   data: () => ({
@@ -24,21 +33,25 @@ export const formMixin = defineComponent({
   onLoad({ id = '', evaluate }) {
     this.id = id
     this.evaluate = evaluate
-    if (!id) this.formData = currentTerm()
   },
   methods: {
-    onRecord(fill: (record: EvaluateResource) => void) {
-      this.eventChannel.on('itemData', (record?: EvaluateResource) => {
-        if (!record || this.$fn.empty(record)) return
-        this.storedAttach = record.attach ?? ''
-        this.attach = getAttachList(this.storedAttach)
-        fill(record)
-      })
+    /** Starts empty, or with the record that the opener hands over; `started` follows what was typed before. */
+    openForm(formOf: (record: EvaluateResource) => EvaluateResource, started?: () => void) {
+      const fillIn = (form: EvaluateResource, attach = '') => {
+        this.formData = form
+        this.storedAttach = attach
+        this.attach = getAttachList(attach)
+        keepUnsent(this, ['formData', 'attach'], { about: [this.evaluate, this.id] })
+        started?.()
+      }
+      if (!this.id) return fillIn(currentTerm())
+      takeRecord<EvaluateResource>(this, 'itemData', (record) => fillIn(formOf(record), record.attach))
     },
 
     async submit() {
       if (!(await this.validateForm()) || !canSend(this, WAITING) || !hasUnit()) return
       const { id, evaluate } = this
+      const { api } = this.$fn
       const record = {
         ...this.formData,
         ...ownerFields(),
@@ -46,16 +59,25 @@ export const formMixin = defineComponent({
         ...attachField(this.attach, this.storedAttach),
         ...(id && { id }),
       }
-      const request = () => this.$fn.api[id ? 'evaluateResourceUpdate' : 'evaluateResourceAdd'](record)
-      const reply = await sending(this, request, { ...WAITING, loading: '提交中...' })
-      if (!reply) return
-      // An add that is answered without an id made nothing.
-      const isSaved = id ? succeeded(reply) : isDone(reply)
-      if (!id || !isSaved) this.$fn.toast(reply.msg)
-      if (isDone(reply)) this.eventChannel.emit(id ? 'updateData' : 'addData', record)
-      if (isSaved) return closePage(this)
-      this.isSending = false
-      this.hasFailed = Boolean(id)
+      const options = { ...WAITING, loading: '提交中...', payload: () => record }
+      if (id) {
+        const request = () => api.evaluateResourceUpdate(record)
+        await saveRecord(this, request, { ...options, event: 'updateData', isQuiet: true })
+        this.hasFailed = !this.isSending
+        return
+      }
+      const list = () => {
+        const own = { ...unitFields(NO_SCHOOL), mem_id: record.mem_id, evaluate }
+        return api.evaluateResourceIndex<Paged<EvaluateResource>>({ page: 1, limit: 10, refresh: 1, ...own })
+      }
+      await saveRecord(this, () => api.evaluateResourceAdd(record), {
+        ...options,
+        event: 'addData',
+        arrived: recentRecord<EvaluateResource, unknown>(
+          { list, time: ({ create_time }) => create_time, isSame: (stored) => isSameRecord(record, stored) },
+          (stored) => stored.id,
+        ),
+      })
     },
   },
 })

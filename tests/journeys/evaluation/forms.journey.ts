@@ -1,17 +1,54 @@
-import { formJourneys, TYPED } from '../forms.ts'
+import type { SchoolService } from '../../../service/core/service.ts'
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { write } from '../steps.ts'
+
+/** The form for something below this project of the city. */
+const below =
+  (form: string, project: string) =>
+  ({ evaluation }: SchoolService['school']) =>
+    `/pages_work/${form}?evaluate=${evaluation.projects.find(({ name }) => name === project)!.id}`
+
+const evidence = {
+  path: '/Electronic.EvaluateResource/add',
+  records: ({ evaluation }: SchoolService['school']) => evaluation.evidence,
+}
 
 formJourneys([
   {
     name: 'evidence for a supervision',
     account: 'teacher',
     other: 'admin',
-    address: ({ evaluation }) =>
-      `/pages_work/supervision/detail?evaluate=${evaluation.projects.find(({ isItem }) => isItem)?.id}`,
+    address: below('supervision/detail', '德育工作'),
     async fill(phone) {
       await phone.type('请输入标题', TYPED)
       await write(phone, '见附件。')
     },
-    files: { path: '/Electronic.EvaluateResource/add', records: ({ evaluation }) => evaluation.evidence },
+    files: evidence,
+  },
+  {
+    name: 'evidence of teaching',
+    account: 'teacher',
+    other: 'colleague',
+    address: below('teaching/addother', '教学质量'),
+    fill: (phone) => phone.type('请输入标题', TYPED),
+    files: evidence,
+  },
+  {
+    name: 'a rule',
+    account: 'bureau',
+    other: 'bureau2',
+    address: below('rule/add', '安全管理'),
+    fill: (phone) => phone.type('请输入标题', TYPED),
+    files: { path: '/Electronic.EvaluateRule/add', records: ({ evaluation }) => evaluation.rules },
+  },
+])
+
+editorJourneys([
+  { name: 'a rule', account: 'bureau', address: '/pages_work/rule/add?id=3', button: '提交' },
+  {
+    name: 'evidence of teaching',
+    account: 'teacher',
+    address: '/pages_work/teaching/addother?id=3',
+    button: '提交',
   },
 ])
