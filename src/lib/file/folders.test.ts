@@ -32,6 +32,8 @@ it('turns paths into their absolute and their alias form', () => {
   expect(toAliasPath('/storage/elsewhere/a.txt')).toBe('/storage/elsewhere/a.txt')
   for (const path of ['', 'a.txt', '_doc/../../a', `${downloads}/../a.txt`])
     expect(toAliasPath(path)).toBe('')
+  vi.spyOn(files, 'absolute').mockReturnValueOnce('/var/mobile/today/curve.h')
+  expect(toAbsolutePath('/var/mobile/former/curve.h')).toBe('/var/mobile/today/curve.h')
 })
 
 it('makes folders, in the public downloads when only a name is given', async () => {
