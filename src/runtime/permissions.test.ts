@@ -96,6 +96,18 @@ it('asks the phone inside the native shell', async () => {
   expect(permissions.isSwitchedOn('location')).toBe(false)
 })
 
+it('keeps a yes to camera and microphone, which a shell’s web view calls open questions for ever', async () => {
+  const permissions = await fresh()
+  const { device } = await import('./device')
+  device.isNative = true
+  getUserMedia.mockResolvedValue({ getTracks: () => [] })
+  for (const kind of ['camera', 'microphone'] as const) {
+    browser[kind] = 'prompt'
+    expect(await permissions.request(kind)).toBe('granted')
+    expect(await permissions.check(kind)).toBe('granted')
+  }
+})
+
 it('puts no question between a tap and the camera on iOS 15, which would then stay closed', async () => {
   vi.stubGlobal('Capacitor', { getPlatform: () => 'ios' })
   const askCamera = async () => {
