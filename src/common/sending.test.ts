@@ -50,6 +50,19 @@ it.each<[Reply, string]>([
   expect(board.toast?.title).toBe(text)
 })
 
+it('loads the list of its page again when a change is refused whose answer was lost before', async () => {
+  const panel = ref<ComponentPublicInstance>()
+  const Panel = { data: () => ({ isSending: false }), render: () => h('div') }
+  const { page } = mountPage({ render: () => h(Panel, { ref: panel }) })
+  const refreshList = vi.spyOn(page, 'refreshList').mockReturnValue()
+  const refused = async () => ({ status: 400, msg: '已经审批过了' })
+  await sending(panel.value!, refused)
+  expect(refreshList).not.toHaveBeenCalled()
+  await sending(panel.value!, async () => ({ isLost: true }))
+  await sending(panel.value!, refused)
+  expect(refreshList).toHaveBeenCalledOnce()
+})
+
 it('leads to the sign-in page whoever was signed out meanwhile, unless the form is for all', async () => {
   const { page } = mountPage()
   $uStore('vuex_user.userInfo', {})

@@ -28,7 +28,8 @@ import { feedback } from '@/runtime/feedback'
 import type { Arrival } from './arrival'
 import { pageOf, unsentOf } from './unsent'
 
-type Page = Pick<ComponentPublicInstance, '$page' | '$parent' | 'btnText' | 'isSending'>
+type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
+type Page = Part & Pick<ComponentPublicInstance, 'btnText' | 'isSending'>
 
 interface Refusals {
   /** Toast for a tap while the request runs; none by default. */
@@ -50,7 +51,10 @@ interface SendOptions<Data> extends Refusals {
   isAside?: boolean
   /** For a request that makes a record: looked for before it is made again, when an answer was lost. */
   arrived?: Arrival<Data>
-  /** For a change of a record: called when it is refused after an answer was lost, since it may be made already. */
+  /**
+   * For a change of a record: called when it is refused after an answer was lost, since it may be made already. Unless
+   * given, the list of the page loads again.
+   */
   reread?: () => void
 }
 
@@ -64,6 +68,12 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
 }
 
 const NOTICE_TIME = 3000
+
+/** Also for a panel in the page. */
+function refreshListAround(part: Part): void {
+  if (part.$page || !part.$parent) part.refreshList()
+  else refreshListAround(part.$parent)
+}
 
 /** Components whose last request went out and had no answer. */
 const withoutAnswer = new WeakSet<object>()
@@ -89,7 +99,10 @@ export async function sending<Data>(
     if (former || !succeeded(reply)) toast(reply.msg)
     isLocked = succeeded(reply) && !options.stays
     if (succeeded(reply)) unsent?.settle()
-    else if (!reply.isLost && withoutAnswer.has(page)) options.reread?.()
+    else if (!reply.isLost && withoutAnswer.has(page)) {
+      if (options.reread) options.reread()
+      else refreshListAround(page)
+    }
     if (reply.isLost) withoutAnswer.add(page)
     else withoutAnswer.delete(page)
     return reply
@@ -123,7 +136,7 @@ interface SaveOptions<Data> extends SendOptions<Data> {
   more?: unknown[]
   /** A success shows no toast, which would replace one of the page's own. */
   isQuiet?: boolean
-  /** Says this of a success, and closes the page only when it has been read: after `noticeTime` ms. */
+  /** What a success says, in place of the service's message. */
   notice?: string
   /** Alone, it gives that time to the service's own message. */
   noticeTime?: number

@@ -26,6 +26,8 @@ export interface FormRow {
   send?(phone: Phone): Promise<void>
   /** The operation that files it, and where the school keeps the records. */
   files?: { path: string; records(school: School): object[] }
+  /** What the app says when the record is found to be there; "已经提交成功" unless given. */
+  success?: string
 }
 
 /** The editor of a stored record. */
@@ -61,7 +63,7 @@ const countOf = (records: object[]) =>
   records.filter((record) => JSON.stringify(record).includes(TYPED)).length
 
 export function formJourneys(rows: FormRow[]) {
-  for (const { name, account, other, fill, send, files, ...row } of rows) {
+  for (const { name, account, other, fill, send, files, success = '已经提交成功', ...row } of rows) {
     journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone, school }) => {
       const address = addressOf(row.address, school)
       await comeBackAs(phone, account, address)
@@ -90,7 +92,7 @@ export function formJourneys(rows: FormRow[]) {
       await phone.page.reload()
       await holdsText(phone)
       await submit(phone)
-      await phone.sees('已经提交成功')
+      await phone.sees(success)
       expect(countOf(files.records(school.school))).toBe(1)
     })
   }

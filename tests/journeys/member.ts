@@ -17,8 +17,14 @@ async function userRecord(phone: Phone, nick: string) {
   const reply = await fetch(`${await phone.address()}api/Unit.Member/pwdLogin?${query}`)
   const { token, msg, data } = await reply.json()
   if (!token) throw new Error(`"${nick}" can't sign in: ${msg}`)
-  const { nodes = [], dutyes: duty = [], sender = [], ...userInfo } = data
-  const stored = { nodes, duty, sender, ...(await dictionaries(phone, token, userInfo.school_id)) }
+  const { nodes = [], dutyes: duty = [], sender = [], unitconfig = [], ...userInfo } = data
+  const stored = {
+    nodes,
+    duty,
+    sender,
+    unitconfig,
+    ...(await dictionaries(phone, token, userInfo.school_id)),
+  }
   const role = ROLES[userInfo.uniquecode.slice(0, 3)] ?? 'teach'
   return { token, userInfo, port, role, username: nick, tabshow: 1, ...stored }
 }

@@ -9,7 +9,7 @@ import { state } from '@/store'
 import { writeAnnex } from './annex'
 import { applicantOf, dormable, dormitoryKeeperOf, HEAD_TEACHER, holds, type Application } from './chain'
 import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, positionsOf } from './duration'
-import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRow } from './record'
+import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRecord, type LeaveRow } from './record'
 import { getTemperatureArr, TEMPERATURE_RULES, withFirstValue } from './temperature'
 
 export const RULES: Record<string, FormRule[]> = {
@@ -22,6 +22,14 @@ export const RULES: Record<string, FormRule[]> = {
 export interface Flow {
   approvalList: Entry[]
   sendList: Entry[]
+}
+
+/** The user's own lists in place of the proposed ones, and what they were picked for. */
+export interface Picked {
+  chain?: string
+  approvers?: Entry[]
+  applicant?: string
+  readers?: Entry[]
 }
 
 export interface Draft extends Application, Flow {
@@ -63,8 +71,9 @@ export function storedParties(loaded: LeaveRow): Application & Flow {
   }
 }
 
-function approverFault({ loaded, approvalList, leaveclass }: Draft): string | undefined {
+function approverFault({ loaded, approvalList, leaveclass, memitem }: Draft): string | undefined {
   if (loaded) return undefined
+  if (!memitem) return '姓名不能为空'
   if (!approvalList.length) return '未选择主送人'
   const lacksHeadTeacher = leaveclass === STUDENT_LEAVE && !approvalList[0].name.startsWith(HEAD_TEACHER)
   return lacksHeadTeacher ? '学生请假第一审批人是班主任' : undefined
@@ -131,4 +140,11 @@ export function leaveRequest(draft: Draft): Row | string {
     ...(!empty(loaded?.durationno) && { durationno: '' }),
     ...fields,
   }
+}
+
+/** Whether a stored leave holds what the request sends. */
+export function holdsLeave(leave: LeaveRecord, sent: Row): boolean {
+  const names = ['leavetype', 'duration', 'reason', 'location', 'annex'] as const
+  const isSame = (name: (typeof names)[number]) => toText(leave[name]) === toText(sent[name])
+  return names.every(isSame) && minuteText(leave.start_time) === minuteText(sent.start_time)
 }

@@ -1,12 +1,18 @@
 import { defineComponent } from 'vue'
+import { NEWEST, recentRecord, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { openFile } from '@/common/files'
-import { canSend, sending } from '@/common/sending'
+import { sameId } from '@/common/list'
+import { canSend } from '@/common/sending'
+import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
-import { succeeded, type Reply } from '@/lib/http'
-import { LEAVE_CLASSES, STAFF_LEAVE, type LeaveClass } from './record'
+import type { Paged, Reply } from '@/lib/http'
+import type { Loose } from '@/store'
+import { LEAVE_CLASSES, STAFF_LEAVE, STATUS, type LeaveClass, type LeaveRecord } from './record'
 
-const SENDING = { btnText: '正在提交...', busy: '请不要频繁操作' }
+export const SENDING = { btnText: '正在提交...', busy: '请不要频繁操作' }
+
+const OPEN_OR_APPROVED = [STATUS.pending, STATUS.running, STATUS.approved].join()
 
 /** What the forms for a leave and for its extension share. */
 export const formMixin = defineComponent({
@@ -36,13 +42,34 @@ export const formMixin = defineComponent({
       return (await confirm('确认提交')) && Boolean(await this.validateForm())
     },
 
-    /** The reply when it was a success; the form then stays locked. A refusal is shown. */
-    async send(request: () => Promise<Reply>): Promise<Reply | undefined> {
-      const reply = await sending(this, request, SENDING)
-      if (!reply || (succeeded(reply) && !this.$fn.empty(reply.data))) return reply
-      this.isSending = false
-      this.$fn.toast(reply.msg)
-      return undefined
+    ownLeaves(): Promise<Reply<Paged<LeaveRecord>>> {
+      return this.$fn.api.leaveIndex({
+        ...NEWEST,
+        flag: 'leave',
+        leaveclass: this.leaveclass,
+        status: OPEN_OR_APPROVED,
+        memcode: this.vuex_user.userInfo?.uniquecode,
+        cachetime: 0,
+      })
+    },
+
+    /** Finds a new leave of that person whose answer was lost. */
+    newLeave(memcode: unknown, isSame: (leave: LeaveRecord) => boolean): Arrival<LeaveRecord> {
+      return recentRecord({
+        list: this.ownLeaves,
+        time: ({ create_time }) => create_time,
+        isOwn: (leave) => leave.memcode === memcode,
+        isSame,
+      })
+    },
+
+    /** Finds a change whose answer was lost: made again, it might be refused because the approval has begun. */
+    changedLeave(id: Loose | undefined, isSame: (leave: LeaveRecord) => boolean): Arrival<LeaveRecord> {
+      return async () => {
+        const { data } = await this.ownLeaves()
+        const leave = rowsIn(data?.rows).find((row) => sameId(row.id, id) && isSame(row))
+        return leave && { status: 200, data: leave }
+      }
     },
   },
 })

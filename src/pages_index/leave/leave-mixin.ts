@@ -98,7 +98,8 @@ export const leaveMixin = defineComponent({
 
     /** One action at a time; an empty reply when nothing was sent. */
     async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
-      return (await sending(this, request, { stays: true, busy: '请不要频繁操作' })) ?? {}
+      const options = { stays: true, isAside: true, busy: '请不要频繁操作' }
+      return (await sending(this, request, options)) ?? {}
     },
 
     /** Whether the fields were saved. */

@@ -12,7 +12,7 @@ import {
   numberPart,
   positionsOf,
 } from './duration'
-import { withoutEmpty, type LeaveRow } from './record'
+import { withoutEmpty, type LeaveRecord, type LeaveRow } from './record'
 import { withReport } from './temperature'
 
 type ExtensionForm = ReturnType<typeof extensionForm>
@@ -54,3 +54,7 @@ export function extensionRequest(
     annex: writeAnnex(annexList),
   })
 }
+
+/** Whether a stored leave has the extension that the request sends. */
+export const holdsExtension = (leave: LeaveRecord, sent: Row): boolean =>
+  (['duration2', 'reason2'] as const).every((name) => toText(leave[name]) === toText(sent[name]))

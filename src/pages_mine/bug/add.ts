@@ -2,9 +2,12 @@ import { SOFT_TYPES, SYSTEMS } from '@/common/clients'
 import { deviceKindWords } from '@/config/device-kinds'
 import { required } from '@/kit/forms/rules'
 import { empty, toText, type Row } from '@/lib/utils'
+import type { Loose } from '@/store'
 import type { DevInfo } from '@/store/state'
 
-type BugForm = Record<'os' | 'osversion' | 'softname' | 'softtype' | 'softversion' | 'note', string>
+type BugForm = Record<'os' | 'osversion' | 'softname' | 'softtype' | 'softversion' | 'note', string> & {
+  id?: Loose
+}
 
 export const RULES = {
   os: required('操作系统不能为空'),

@@ -6,6 +6,9 @@ import { escapeHtml } from '@/lib/html/escape'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
+/** A report that nobody has looked at yet. */
+export const PENDING = 0
+
 export type BugReport = {
   id: Loose
   os?: Loose

@@ -1,6 +1,11 @@
+import type { Loose } from '@/store'
+
 export const COMPLAINT = 1
 export const REPORT = 2
 
 export const flagOf = (query?: string): number => (Number(query) === REPORT ? REPORT : COMPLAINT)
 
 export const kindWord = (flag: number): string => (flag === REPORT ? '举报' : '投诉')
+
+/** A complaint or a report as the service sends it. */
+export type Message = { id: Loose; create_time?: Loose; content?: string; reply?: string; annex?: string }

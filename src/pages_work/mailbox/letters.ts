@@ -4,7 +4,7 @@ import { cleanHtml } from '@/kit/html/clean'
 import { parse } from '@/lib/utils'
 import type { Letter, LetterRow } from './record'
 
-type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
+export type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
 
 export const PRIVACY = [
   { value: 0, text: '匿名' },

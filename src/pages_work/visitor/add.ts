@@ -5,7 +5,7 @@ import { $base } from '@/config/base'
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import type { UploadOptions } from '@/lib/upload'
-import { empty } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { photoText, STATUS, toRow, type VisitRecord, type VisitRow } from './record'
 
@@ -88,4 +88,11 @@ export function savedRow(saved: VisitRecord, reasons: Reason[], visittext = ''):
   const reason = reasons.find(({ value }) => sameId(value, saved.visittype))
   const visittype = reason ? reason.text + (visittext && `(${visittext})`) : saved.visittype
   return { ...toRow(saved), visittype }
+}
+
+/** Whether a visit of the list, where the reason stands in words, holds what the form sends. */
+export function holdsVisit(visit: VisitRecord, sent: ReturnType<typeof sentRecord>): boolean {
+  const names = ['name', 'tel', 'car', 'recepttel', 'number'] as const
+  const isSame = (name: (typeof names)[number]) => toText(visit[name]) === toText(sent[name])
+  return names.every(isSame) && visit.visittype.includes(sent.visittext ?? '')
 }

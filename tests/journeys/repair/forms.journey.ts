@@ -1,4 +1,8 @@
+import { expect } from 'vitest'
 import { formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { tapInCard } from '../steps.ts'
 
 formJourneys([
   {
@@ -13,3 +17,20 @@ formJourneys([
     files: { path: '/Logistic.Repair/add', records: (school) => school.repair.reports },
   },
 ])
+
+journey('what was written about a repair waits in its own report', async ({ phone }) => {
+  await comeBackAs(phone, 'caretaker', '/pages_work/repair/repair')
+  const notes = phone.page.getByPlaceholder('请输入维修详情')
+  const open = async (place: string) => {
+    await phone.tap('维修完')
+    await tapInCard(phone, place, '修理详情')
+    await notes.waitFor()
+  }
+  await open('八年级教室')
+  const before = await notes.inputValue()
+  await notes.fill(TYPED)
+  await phone.tap('关闭')
+  await phone.page.reload()
+  await open('八年级教室')
+  expect([before, await notes.inputValue()]).toEqual(['门锁已更换，钥匙在总务处领取。', TYPED])
+})

@@ -1,0 +1,104 @@
+import { expect } from 'vitest'
+import { formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { loseReply } from '../network.ts'
+import { act, card, field, fillLeave, openAs, submit, turnWheels } from './steps.ts'
+
+formJourneys([
+  {
+    name: 'a leave',
+    account: 'teacher',
+    other: 'colleague',
+    address: '/pages_index/leave/askleave?leaveclass=2',
+    fill: (phone) => fillLeave(phone, '事假', TYPED),
+    async send(phone) {
+      // They come with the address book.
+      await phone.page.getByRole('group', { name: '审批人' }).getByRole('listitem').first().waitFor()
+      await submit(phone)
+    },
+    files: { path: '/Electronic.Leave/teachLeave', records: (school) => school.leave.leaves },
+    success: '申请成功，等待审批',
+  },
+])
+
+journey('a leave begun for one child is never shown or sent for the other', async ({ phone, school }) => {
+  const reason = phone.page.getByPlaceholder('请输入请假原因')
+  const openFor = async (name: string) => {
+    const { uniquecode, classes } = school.school.members.find((member) => member.name === name)!
+    const query = { leaveclass: '1', memcode: uniquecode, class_id: String(classes[0].class_id) }
+    await phone.open(`/pages_index/leave/askleave?${new URLSearchParams(query)}`)
+    await field(phone, '申请人').getByText(name).waitFor()
+  }
+  await openAs(phone, 'parent', 'leave?leaveclass=1')
+  await phone.tap('请假')
+  await field(phone, '申请人').getByText('陆子墨').waitFor()
+  await reason.fill(TYPED)
+  for (const [name, text] of [
+    ['陆可心', ''],
+    ['陆子墨', TYPED],
+  ]) {
+    await phone.back()
+    await reason.waitFor({ state: 'detached' })
+    await openFor(name)
+    expect(await reason.inputValue()).toBe(text)
+  }
+})
+
+journey('a recording that was not uploaded waits for another try', async ({ phone }) => {
+  const { page } = phone
+  await page.context().grantPermissions(['notifications', 'microphone'])
+  await openAs(phone, 'parent', 'leave?leaveclass=1')
+  await phone.tap('请假')
+  const record = async () => {
+    await phone.tap('录音')
+    await phone.tap('开始录音')
+    await phone.sees(/00:00:0[2-9]/)
+    await phone.tap('保存')
+  }
+  const message = field(phone, '家长留言')
+  await record()
+  await message.getByRole('button', { name: /播放语音 [1-9]/ }).waitFor()
+  phone.expectTrouble(/Base\/upload/)
+  await page.route('**/Base/upload*', (route) => route.abort())
+  await record()
+  await message.getByText('上传失败').waitFor()
+  await message.getByRole('button', { name: /播放语音 [1-9]/ }).waitFor()
+  await phone.tap('提交')
+  await phone.sees('有文件上传失败,请重试或删除')
+  await page.unroute('**/Base/upload*')
+  await message.getByRole('button', { name: '重试' }).click()
+  await message.getByText('上传失败').waitFor({ state: 'detached' })
+})
+
+journey('an opinion outlasts a reload, and a decision whose answer was lost', async ({ phone }) => {
+  const reason = '回老家参加姐姐的婚礼'
+  const opinion = card(phone, reason).getByPlaceholder('请输入意见')
+  await openAs(phone, 'leader', 'approval')
+  await opinion.fill(TYPED)
+  await phone.page.waitForTimeout(600)
+  await phone.page.reload()
+  await opinion.waitFor()
+  expect(await opinion.inputValue()).toBe(TYPED)
+  await loseReply(phone, '/Electronic.Leave/approve')
+  await act(phone, reason, '拒绝', '不同意请假吗?')
+  await phone.sees('请检查网络是否正常')
+  await act(phone, reason, '拒绝', '不同意请假吗?')
+  await phone.sees('您已经审批过了')
+  await card(phone, reason).waitFor({ state: 'detached' })
+})
+
+journey('an extension whose answer was lost is found again', async ({ phone, school }) => {
+  const reason = '陪父亲到省城就医'
+  await openAs(phone, 'teacher', 'leave?leaveclass=2')
+  await phone.tap('已审批')
+  await act(phone, reason, '申请续假', '确认续假')
+  await turnWheels(phone, '续假时长', '2天')
+  await phone.type('请描述续假事由', TYPED)
+  await loseReply(phone, '/Electronic.Leave/reLeave')
+  await submit(phone)
+  await phone.sees('请检查网络是否正常')
+  // Meanwhile the school has decided, and takes no further extension.
+  school.answer('POST /Electronic.Leave/reLeave', { body: { status: 400, msg: '只能续假一次' }, times: 1 })
+  await submit(phone)
+  await phone.sees('续假申请成功，等待审批')
+})

@@ -1,0 +1,41 @@
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { uploadPhoto } from './cards.ts'
+
+const HOST = '13800001001'
+
+formJourneys([
+  {
+    name: 'a letter to the school',
+    account: 'teacher',
+    other: 'colleague',
+    address: '/pages_work/mailbox/letters',
+    async fill(phone) {
+      await phone.type('请输入标题', TYPED)
+      await phone.type('内容', '希望加个保温桶')
+    },
+    files: { path: '/Electronic.Suggest/add', records: (school) => school.mailbox.letters },
+  },
+  {
+    name: 'a visit',
+    account: 'teacher',
+    other: 'colleague',
+    address: '/pages_work/visitor/add',
+    async fill(phone) {
+      await phone.type('请输入被访人手机号', HOST)
+      await phone.tap('事由')
+      await phone.tap('拜访')
+      await phone.type('左侧选择来访事由', TYPED)
+      await uploadPhoto(phone)
+    },
+    files: { path: '/Electronic.Visit/add', records: (school) => school.visitors.visits },
+  },
+])
+
+editorJourneys([
+  {
+    name: 'a visit',
+    account: 'teacher',
+    address: '/pages_work/visitor/add?id=3',
+    button: '提交',
+  },
+])
