@@ -5,6 +5,25 @@ import { answerDialog } from '../steps.ts'
 
 formJourneys([
   {
+    name: 'a new class',
+    account: 'teacher',
+    other: 'colleague',
+    address: '/pages_teach/classes/add',
+    async fill(phone) {
+      await phone.tap('请选择隶属部门')
+      await phone.page.getByRole('option').first().click()
+      await phone.tap('请选择年级')
+      await phone.tap('八年级')
+      await phone.type('请输入班级序号', '9')
+      await phone.type('请输入班训', TYPED)
+    },
+    files: {
+      path: '/Unit.SchoolClass/add',
+      records: ({ classes, classTools }) => [...classes, ...classTools.unapproved],
+    },
+    success: '班级创建成功',
+  },
+  {
     name: 'a countdown',
     account: 'teacher',
     other: 'colleague',
@@ -25,6 +44,12 @@ formJourneys([
 ])
 
 editorJourneys([
+  {
+    name: 'a class',
+    account: 'teacher',
+    address: ({ classes }) => `/pages_teach/classes/add?id=${classes[0].id}`,
+    button: '修改',
+  },
   {
     name: 'a countdown',
     account: 'teacher',
