@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { photo } from './photo.ts'
@@ -76,7 +77,10 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.sees('密码应为6到20位')
   await phone.tap('生成班级密码')
   await phone.tap('确定')
+  await loseReply(phone, '/Unit.Semester/add')
   await phone.tap('设置学期时间')
-  await phone.sees('设置成功')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('设置学期时间')
+  await phone.sees('已经提交成功')
   await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
 })
