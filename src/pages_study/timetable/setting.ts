@@ -86,3 +86,11 @@ export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): T
     starttime: getUnix(date('yy-mm-dd', form.starttime)),
   }
 }
+
+/** Whether two timetables are called the same and hold for the same class or grade from the same day on. */
+export const isSameHead = (one: TimetableReply, other: TimetableReply): boolean =>
+  (['type', 'title', 'gradeid', 'timelist'] as const).every(
+    (name) => toText(one[name]) === toText(other[name]),
+  ) &&
+  (Number(one.classid) || 0) === (Number(other.classid) || 0) &&
+  date('yy-mm-dd', one.starttime) === date('yy-mm-dd', other.starttime)

@@ -1,4 +1,5 @@
 import { journey } from '../journey.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { openFromWorkbench } from './workbench.ts'
 
@@ -45,6 +46,9 @@ journey('two teachers fill in one timetable', async ({ phone: admin, anotherPhon
   await teacher.sees('不可编辑其它人')
   await period(teacher, '星期一第4节').click()
   await teacher.tap('已选1')
+  await loseReply(teacher, '/Course.TimetableItem/add')
+  await teacher.tap('确定')
+  await period(teacher, '星期一第4节 语文').waitFor()
   await teacher.tap('确定')
   await period(admin, '星期一第4节 语文').waitFor()
 
