@@ -1,4 +1,4 @@
-import { formJourneys, TYPED } from '../forms.ts'
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 
 formJourneys([
   {
@@ -7,5 +7,14 @@ formJourneys([
     other: 'leader',
     address: '/pages_work/clock/ruleAdd',
     fill: (phone) => phone.type('请输入规则名称', TYPED),
+  },
+])
+
+editorJourneys([
+  {
+    name: 'a stored clock-in rule',
+    account: 'admin',
+    address: ({ clockin }) => `/pages_work/clock/ruleAdd?id=${clockin.rules[0].id}`,
+    button: '确定',
   },
 ])
