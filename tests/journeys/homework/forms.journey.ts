@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { formJourneys, TYPED } from '../forms.ts'
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
@@ -20,6 +20,15 @@ formJourneys([
     address: '/pages_index/homework/submit?type=1',
     fill: (phone) => phone.type('请输入作业内容', TYPED),
     files: { path: '/Course.Homework/add', records: (school) => school.homework.tasks },
+  },
+])
+
+editorJourneys([
+  {
+    name: 'a published task',
+    account: 'teacher',
+    address: ({ homework }) => `/pages_index/homework/submit?type=1&id=${homework.tasks[0].id}`,
+    button: '修改',
   },
 ])
 
