@@ -4,7 +4,7 @@ import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
-import { agree } from './steps.ts'
+import { agree, CHILD, HOME } from './steps.ts'
 
 formJourneys([
   {
@@ -48,4 +48,44 @@ journey('a refund whose answer got lost is not refused', async ({ phone, school 
   await phone.tap('确定退款')
   await agree(phone)
   await phone.sees('已经提交成功')
+})
+
+journey('amounts that were typed and not confirmed belong to their own collection', async ({ phone }) => {
+  const amount = () => phone.page.getByLabel(`${CHILD}的金额`).filter({ visible: true })
+  const openAmounts = async () => {
+    await phone.tap('选择部分学生')
+    await amount().waitFor()
+  }
+  await comeBackAs(phone, 'teacher', '/pages_tool/pay/add')
+  await phone.tap('人均收款')
+  await phone.tap('按人收款')
+  await phone.type('请输入标题', TYPED)
+  await openAmounts()
+  await amount().fill('30')
+  await phone.page.reload()
+  await expect.poll(() => amount().inputValue()).toMatch(/^30/)
+  await phone.open('/pages_tool/pay/add')
+  await openAmounts()
+  expect(await amount().inputValue()).toMatch(/^30/)
+  await phone.tap('确定')
+  await phone.tap('提交')
+  await phone.sees('发布成功')
+
+  await phone.open('/pages_tool/pay/add')
+  await phone.tap('人均收款')
+  await phone.tap('按人收款')
+  await openAmounts()
+  expect(await amount().inputValue()).toBe('')
+})
+
+journey('what a parent chose and wrote for a bill is there again', async ({ phone }) => {
+  await comeBackAs(phone, 'parent', HOME)
+  await phone.tap('校服与书本征订')
+  await phone.tap('增加书本')
+  await phone.type('添加备注说明', TYPED)
+  await phone.page.waitForFunction((text) => JSON.stringify(localStorage).includes(text), TYPED)
+  await phone.page.reload()
+  await phone.sees('书本')
+  expect(await phone.page.getByPlaceholder('添加备注说明').inputValue()).toBe(TYPED)
+  await phone.page.getByRole('button', { name: '书本数量1' }).waitFor()
 })
