@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { formJourneys, TYPED } from '../forms.ts'
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -29,6 +29,8 @@ formJourneys([
     files: { path: '/Unit.Enroll/add', records: (school) => school.enroll.applications },
   },
 ])
+
+editorJourneys([{ name: 'an application', account: 'teacher', address: `${FORM}?id=3`, button: '报名' }])
 
 journey('an applicant’s ID number is not stored on the phone', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', FORM)

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
-import { formJourneys, TYPED } from '../forms.ts'
+import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
@@ -20,6 +20,8 @@ formJourneys([
     files: { path: '/Electronic.Collection/add', records: (school) => school.pay.collections },
   },
 ])
+
+editorJourneys([{ name: 'a fee', account: 'teacher', address: '/pages_tool/pay/add?id=3', button: '修改' }])
 
 journey('a refund whose answer got lost is not refused', async ({ phone, school }) => {
   const { pay } = school.school
