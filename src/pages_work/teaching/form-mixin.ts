@@ -1,6 +1,6 @@
 /** What the two evidence forms share. They call `openForm` when they are ready. */
 import { defineComponent } from 'vue'
-import { recentRecord } from '@/common/arrival'
+import { NEWEST, recentRecord } from '@/common/arrival'
 import { getAttachList } from '@/common/attachments'
 import { ownGrades, ownSubjects } from '@/common/choices'
 import { WAITING } from '@/common/editing'
@@ -68,7 +68,7 @@ export const formMixin = defineComponent({
       }
       const list = () => {
         const own = { ...unitFields(NO_SCHOOL), mem_id: record.mem_id, evaluate }
-        return api.evaluateResourceIndex<Paged<EvaluateResource>>({ page: 1, limit: 10, refresh: 1, ...own })
+        return api.evaluateResourceIndex<Paged<EvaluateResource>>({ ...NEWEST, ...own })
       }
       await saveRecord(this, () => api.evaluateResourceAdd(record), {
         ...options,
