@@ -74,9 +74,13 @@ export class History {
   /** Oldest first; replaced on every change. */
   contentArr: ChatItem[] = []
   page = 1
+  /** There are older rows. */
   moredata = false
+  /** The first answer has come. */
   inited = false
+  /** How many messages were new when the chat was opened. */
   newnum = 0
+  /** The list has been taken to the first of them. */
   newFlag = false
   /** The row to bring into view. A new record each time, so that the same row can be asked for again. */
   anchor = { idcontent: '' }

@@ -34,8 +34,11 @@ export class Thread {
   offline = false
   /** Whether the member is looking at it. */
   isShown = false
+  /** The text that is being written. */
   content = ''
+  /** What the next message goes out as. */
   draweritemflag: ComposeMode = ''
+  /** The mode stays after a send. */
   drawerlock = false
 
   constructor(
