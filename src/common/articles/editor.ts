@@ -209,11 +209,13 @@ export const articleEditor = defineComponent({
     },
 
     arrival({ list }: ArticleKind, record: Article) {
+      const { title, attach } = record
+      const content = toText(record.content).trim()
       const lookup = {
         list,
         time: ({ create_time, timestamp }: Article) => create_time ?? timestamp,
         isOwn,
-        isSame: ({ title }: Article) => title === record.title,
+        isSame: (row: Article) => !differs({ title, content, attach }, row),
       }
       return recentRecord<Article, unknown>(lookup, ({ id }) => id)
     },

@@ -1,3 +1,4 @@
+import { named } from '../../../service/core/index.ts'
 import type { SchoolService } from '../../../service/core/service.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { write } from '../steps.ts'
@@ -50,5 +51,16 @@ editorJourneys([
     account: 'teacher',
     address: '/pages_work/teaching/addother?id=3',
     button: '提交',
+  },
+  {
+    name: 'evidence for a supervision',
+    account: 'teacher',
+    address(school) {
+      const { mem_id } = named(school, 'teacher')
+      const { id, evaluate } = school.evaluation.evidence.find((one) => one.mem_id === mem_id) ?? {}
+      return `/pages_work/supervision/detail?evaluate=${evaluate}&item=${encodeURIComponent(JSON.stringify({ id }))}`
+    },
+    reads: '/Electronic.EvaluateResource/view',
+    button: '修改',
   },
 ])
