@@ -47,7 +47,10 @@ function failure(error: unknown): PlaceError {
 /** After these codes of the plugin the web view would only put the question again: refused, or switched off. */
 const REFUSALS = ['OS-PLUG-GLOC-0003', 'OS-PLUG-GLOC-0007', 'OS-PLUG-GLOC-0009']
 
-/** Without Google's services an Android phone may find a position for its web view only. */
+/**
+ * Without Google's services an Android phone may find a position for its web view only. That asks for the exact one,
+ * so it isn't tried where only the approximate one is allowed.
+ */
 function mayWebViewKnow(error: unknown): boolean {
   return shell.platform === 'android' && !REFUSALS.includes(String(Reflect.get(Object(error), 'code')))
 }
