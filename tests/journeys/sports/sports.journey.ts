@@ -48,7 +48,7 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   await bringDevices(phone)
   await comeBackAs(phone, 'student', '/pages/mine/mine')
   await phone.tap('Orlin运动')
-  await phone.sees('还没有运动记录')
+  await phone.sees('暂无数据')
   await phone.tap('开始训练')
   await phone.sees('等待评估...')
   await phone.tap('未选择心率设备')
@@ -115,10 +115,10 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   // The parents' edition is served from another origin here, so it is handed the phone's records.
   const records = await phone.page.evaluate((key) => localStorage.getItem(key) ?? '', RECORDS)
   await comeBackAs(phone, 'parent', '/pages_mine/vantor/index')
-  await phone.sees('还没有运动记录')
+  await phone.sees('暂无数据')
   await phone.page.evaluate(([key, text]) => localStorage.setItem(key, text), [RECORDS, records])
   await phone.page.reload()
-  await phone.sees('还没有运动记录')
+  await phone.sees('暂无数据')
 })
 
 journey('Bluetooth is switched on late, and a strap unbound out of reach stays away', async ({ phone }) => {
