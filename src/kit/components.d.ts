@@ -69,6 +69,7 @@ declare module 'vue' {
     QorPortrait: typeof import('./portrait/qor-portrait.vue')['default']
     QorProgress: typeof import('./progress/qor-progress.vue')['default']
     QorRecord: typeof import('./record/qor-record.vue')['default']
+    QorRows: typeof import('./rows/qor-rows.vue')['default']
     QorScroll: typeof import('./scroll/qor-scroll.vue')['default']
     QorSearchBar: typeof import('./search-bar/qor-search-bar.vue')['default']
     QorSearchOption: typeof import('./search-option/qor-search-option.vue')['default']

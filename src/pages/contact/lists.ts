@@ -1,6 +1,6 @@
 /** The lists of the contact tab, made from the store's groups, contacts and conversations. */
 import { avatarsOf, conversationAvatars } from '@/app/chat-open'
-import { matches } from '@/common/contacts'
+import { guardiansOf, matches } from '@/common/contacts'
 import { sort } from '@/lib/arr'
 import { empty, toText } from '@/lib/utils'
 import type { ContactGroup, ContactMember, MsgListEntry, Open } from '@/store'
@@ -8,7 +8,25 @@ import type { ContactGroup, ContactMember, MsgListEntry, Open } from '@/store'
 /** Whom a shared file can go to: a group, a conversation or a contact. */
 export type Target = Open & { avatarArr: string[] }
 
-export type ListedGroup = ContactGroup & Target & { teleList: ContactMember[]; telenum: number }
+export interface ListedGroup extends ContactGroup, Target {
+  teleList: ContactMember[]
+  telenum: number
+  /** The same people as in `teleList`, in no order. */
+  found: ContactMember[]
+}
+
+/** A line above the contacts: the title of a section, a group or conversation, or a member of the expanded group. */
+export interface Line {
+  key: string
+  title?: string
+  group?: Target
+  member?: ContactMember
+  /** The member's group. */
+  of?: ListedGroup
+  /** Whose guardian the member is, and what they are to the student. */
+  student?: ContactMember
+  relation?: string
+}
 
 export interface View {
   search: string
@@ -35,13 +53,29 @@ export function mayChat({ fromid, headercode, teleList = [] }: ContactGroup, own
   )
 }
 
+/** A large school's members are sorted when their group is drawn, which most groups aren't. */
 function prepare(group: ContactGroup, { search, fallback }: View): ListedGroup {
-  const found = (group.teleList ?? [])
-    .filter((member) => matches(member, search, true))
-    .map((member) => ({ level: 0, header: 0, duty: 0, dutyheader: 0, ...member }))
-  const members = sort(found, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
-  const teleList = codeOf(group).endsWith('-teach') ? [] : members
-  return { ...group, teleList, telenum: members.length, avatarArr: avatarsOf(members, fallback) }
+  const people = group.teleList ?? []
+  const found = search ? people.filter((member) => matches(member, search, true)) : people
+  let members: ContactMember[] | undefined
+  const sorted = () => (members ??= inOrder(found))
+  const isSchool = codeOf(group).endsWith('-teach')
+  return {
+    ...group,
+    found: isSchool ? [] : found,
+    telenum: found.length,
+    get teleList() {
+      return isSchool ? [] : sorted()
+    },
+    get avatarArr() {
+      return avatarsOf(sorted(), fallback)
+    },
+  }
+}
+
+function inOrder(people: ContactMember[]): ContactMember[] {
+  const members = people.map((member) => ({ level: 0, header: 0, duty: 0, dutyheader: 0, ...member }))
+  return sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
 }
 
 export function listGroups(groups: ContactGroup[], view: View): ListedGroup[] {
@@ -49,6 +83,20 @@ export function listGroups(groups: ContactGroup[], view: View): ListedGroup[] {
     .filter((group) => !view.recent || (mayChat(group, view.own) && !isRecent(group, view)))
     .map((group) => prepare(group, view))
     .filter(({ telenum }) => telenum > 0)
+}
+
+/** In a class each student is followed by the guardians. */
+export function membersOf(group: ListedGroup): Line[] {
+  return group.teleList.flatMap((member) => [
+    { key: `${codeOf(group)}-${member.fromid}`, member, of: group },
+    ...guardiansOf(member).map(({ info, relation }) => ({
+      key: `${codeOf(group)}-${member.fromid}-${info.fromid}`,
+      member: info,
+      of: group,
+      student: member,
+      relation,
+    })),
+  ])
 }
 
 export function sectionsOf(groups: ListedGroup[]) {
@@ -70,7 +118,7 @@ export function listContacts(
   view: View,
 ): (ContactMember & Target)[] {
   const open = groups.filter((group) => /^(dep|cls|\d+$)/.test(codeOf(group)))
-  const grouped = new Set(open.flatMap(({ teleList }) => teleList.map(codeOf)))
+  const grouped = new Set(open.flatMap(({ found }) => found.map(codeOf)))
   return contacts
     .filter(
       (contact) => matches(contact, view.search) && !grouped.has(codeOf(contact)) && !isRecent(contact, view),

@@ -8,6 +8,15 @@ export interface TreeNode {
   children?: TreeNode[]
 }
 
+/** A line of the unfolded tree. */
+interface TreeRow {
+  /** Unlike a member's id it occurs once. */
+  key: string
+  node: TreeNode
+  /** Stands under a department. */
+  isInner: boolean
+}
+
 const DEPARTMENT = 3
 
 /** The departments, then the members of none. */
@@ -50,6 +59,17 @@ export class MemberTree {
   selected = new Map<string, boolean>()
   indeterminate = new Map<string, boolean>()
 
+  get rows(): TreeRow[] {
+    return this.treeData.flatMap((node) => [
+      { key: node.id, node, isInner: false },
+      ...(node.children ?? []).map((child) => ({
+        key: `${node.id}-${child.id}`,
+        node: child,
+        isInner: true,
+      })),
+    ])
+  }
+
   get isAllSelected(): boolean {
     const nodes = this.tickable()
     return nodes.length > 0 && nodes.every(({ id }) => this.selected.get(id))
@@ -76,6 +96,11 @@ export class MemberTree {
       this.selected.set(root.id, chosen.length === root.children.length)
       this.indeterminate.set(root.id, true)
     }
+  }
+
+  stateOf({ id }: TreeNode): 'true' | 'mixed' | 'false' {
+    if (this.selected.get(id)) return 'true'
+    return this.indeterminate.get(id) ? 'mixed' : 'false'
   }
 
   handleToggle(node: TreeNode) {
