@@ -3,6 +3,8 @@
  * HTML from outside is sanitised where it is shown, and what `getText` gives is shown as text.
  */
 export * from './html/address'
+export * from './html/attributes'
 export * from './html/clean'
+export * from './html/path'
 export * from './html/read'
 export * from './html/style'

@@ -1,10 +1,10 @@
 import { does } from './does'
+import { hump2hyphen, obj2strClass, obj2strStyle, str2objStyle } from './attributes'
+import { promisify, retFnParameter, retMsg } from './callbacks'
+import { checkCardid, checkPwd, checkSms, isMailUrl, isTelUrl, isWebUrl } from './checks'
 import {
   check,
-  checkCardid,
   checkForm,
-  checkPwd,
-  checkSms,
   clone,
   debounce,
   doFn,
@@ -12,19 +12,9 @@ import {
   emptyEvery,
   emptySome,
   equal,
-  hump2hyphen,
   isElectron,
-  isMailUrl,
-  isTelUrl,
-  isWebUrl,
   merge,
-  obj2strClass,
-  obj2strStyle,
   parse,
-  promisify,
-  retFnParameter,
-  retMsg,
-  str2objStyle,
   stringify,
   throttle,
   unit,

@@ -1,24 +1,25 @@
 import { createApp, h, reactive } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { obj2strClass, obj2strStyle, str2objStyle } from './attributes'
 import { failuresOf } from './odd-input.fixture'
-import * as lib from './utils'
+import { promisify, retFnParameter, retMsg } from './callbacks'
+import { checkCardid, checkPwd, checkSms, isMailUrl, isTelUrl, isWebUrl } from './checks'
 import {
   check,
-  checkCardid,
   checkForm,
-  checkPwd,
-  checkSms,
   clone,
+  debounce,
+  doFn,
   empty,
   equal,
   merge,
   parse,
-  promisify,
-  retMsg,
   stringify,
-  unit,
+  throttle,
   type Format,
+  unit,
 } from './utils'
+import { utils } from './utils-module'
 
 let renders = 0
 const component = createApp({ render: () => h('i', ++renders) }).mount(document.createElement('div'))
@@ -306,15 +307,15 @@ it.each([
   ['https://s.cn.', false],
   ['/docs/index.html', false],
   [null, false],
-])('isWebUrl(%s) is %s', (address, page) => expect(lib.isWebUrl(address)).toBe(page))
+])('isWebUrl(%s) is %s', (address, page) => expect(isWebUrl(address)).toBe(page))
 
 it('reads mail and telephone links', () => {
-  expect([lib.isMailUrl('mailto:a@b.cn'), lib.isMailUrl('a@b.cn'), lib.isMailUrl('mailto:a')]).toEqual([
+  expect([isMailUrl('mailto:a@b.cn'), isMailUrl('a@b.cn'), isMailUrl('mailto:a')]).toEqual([
     'a@b.cn',
     false,
     false,
   ])
-  expect([lib.isTelUrl('tel:13800138000'), lib.isTelUrl('tel:010-12345678'), lib.isTelUrl('tel:x')]).toEqual([
+  expect([isTelUrl('tel:13800138000'), isTelUrl('tel:010-12345678'), isTelUrl('tel:x')]).toEqual([
     '13800138000',
     '010-12345678',
     false,
@@ -322,28 +323,24 @@ it('reads mail and telephone links', () => {
 })
 
 it('turns records into class and style texts, and style texts back', () => {
-  expect(lib.obj2strClass({ on: 1, off: 0, big: 'x', none: null })).toBe('on big ')
-  expect(lib.obj2strStyle({ color: 'red', fontSize: '12px', '--myGap': 0 })).toBe(
+  expect(obj2strClass({ on: 1, off: 0, big: 'x', none: null })).toBe('on big ')
+  expect(obj2strStyle({ color: 'red', fontSize: '12px', '--myGap': 0 })).toBe(
     'color:red;font-size:12px;--myGap:0;',
   )
-  expect(lib.str2objStyle('color: red; background:url(data:image/png;base64,AA==) top;')).toEqual({
+  expect(str2objStyle('color: red; background:url(data:image/png;base64,AA==) top;')).toEqual({
     color: 'red',
     background: 'url(data:image/png;base64,AA==) top',
   })
 })
 
 it('names the parameters of a function', () => {
-  expect(lib.retFnParameter((a: number, b = [1, 2], ...rest: string[]) => [a, b, rest])).toEqual([
+  expect(retFnParameter((a: number, b = [1, 2], ...rest: string[]) => [a, b, rest])).toEqual([
     'a',
     'b',
     'rest',
   ])
-  expect(lib.retFnParameter((only: number) => only)).toEqual(['only'])
-  expect([lib.retFnParameter(() => 1), lib.retFnParameter({}), lib.retFnParameter(1)]).toEqual([
-    [],
-    [],
-    undefined,
-  ])
+  expect(retFnParameter((only: number) => only)).toEqual(['only'])
+  expect([retFnParameter(() => 1), retFnParameter({}), retFnParameter(1)]).toEqual([[], [], undefined])
 })
 
 describe('gates', () => {
@@ -355,21 +352,21 @@ describe('gates', () => {
 
   it('throttle runs a double tap once, at once, and opens again', () => {
     const submit = vi.fn()
-    expect(lib.throttle(submit)).toBeUndefined()
-    lib.throttle(submit)
+    expect(throttle(submit)).toBeUndefined()
+    throttle(submit)
     vi.advanceTimersByTime(300)
-    lib.throttle(submit)
+    throttle(submit)
     expect(submit).toHaveBeenCalledTimes(1)
     vi.advanceTimersByTime(200)
-    lib.throttle(submit, 300)
+    throttle(submit, 300)
     vi.advanceTimersByTime(300)
-    lib.throttle(submit, 300)
+    throttle(submit, 300)
     expect(submit).toHaveBeenCalledTimes(3)
   })
 
   it('reports a failing handler and goes on', () => {
     const report = vi.spyOn(console, 'error').mockReturnValue()
-    lib.throttle(() => {
+    throttle(() => {
       throw new Error('broken')
     })
     expect(report).toHaveBeenCalledOnce()
@@ -377,9 +374,9 @@ describe('gates', () => {
 
   it('debounce waits until the calls have stopped', () => {
     const search = vi.fn()
-    lib.debounce(search, 100)
+    debounce(search, 100)
     vi.advanceTimersByTime(90)
-    lib.debounce(search, 100)
+    debounce(search, 100)
     vi.advanceTimersByTime(90)
     expect(search).not.toHaveBeenCalled()
     vi.advanceTimersByTime(10)
@@ -389,8 +386,8 @@ describe('gates', () => {
   it('doFn draws the component anew, then runs the handler once', async () => {
     const before = renders
     const handler = vi.fn(() => expect(renders).toBe(before + 1))
-    expect(lib.doFn.call(component, handler)).toBe(true)
-    expect(lib.doFn.call(component, undefined)).toBe(false)
+    expect(doFn.call(component, handler)).toBe(true)
+    expect(doFn.call(component, undefined)).toBe(false)
     await component.$nextTick()
     await Promise.resolve()
     expect(handler).toHaveBeenCalledOnce()
@@ -427,6 +424,6 @@ describe('the generic helpers of the runtime', () => {
 it('no helper throws, whatever it gets', () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockReturnValue()
-  expect(failuresOf(lib)).toEqual([])
+  expect(failuresOf(utils)).toEqual([])
   vi.useRealTimers()
 })

@@ -1,6 +1,5 @@
 import type { ComponentPublicInstance } from 'vue'
 import { attempt, toNumber, toText } from './coerce'
-import { checkForm, type Format } from './formats'
 import './globals'
 
 export { attempt, toNumber, toText } from './coerce'
@@ -8,13 +7,6 @@ export { checkForm, type Format } from './formats'
 export { debounce, doFn, throttle } from './gates'
 
 export type Row = Record<string, unknown>
-
-/** What a failed platform call rejects with. */
-interface ErrorRecord {
-  errMsg: string
-  msg?: string
-  data?: unknown
-}
 
 interface Kinds {
   string: string
@@ -228,56 +220,6 @@ export function equal(a: unknown, b: unknown): boolean {
   return attempt(() => same(a, b), false)
 }
 
-const CHECK_WEIGHTS = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
-const CHECK_CHARACTERS = '10X98765432'
-
-/** Whether a resident identity number is well formed and its last character fits the others. */
-export function checkCardid(value: unknown): boolean {
-  const text = toText(value).toUpperCase()
-  if (!checkForm(text, 'card')) return false
-  const sum = CHECK_WEIGHTS.reduce((total, weight, index) => total + weight * Number(text[index]), 0)
-  return text[17] === CHECK_CHARACTERS[sum % 11]
-}
-
-const LEAST_PASSWORD = 6
-
-/** The strength of a password, 1 to 5: one point more for each kind of character in it. */
-export function checkPwd(password: unknown): number {
-  const text = toText(password)
-  if (text.length < LEAST_PASSWORD) return 1
-  return 1 + [/\d/, /[a-z]/, /[A-Z]/, /[._-]/].filter((kind) => kind.test(text)).length
-}
-
-export function checkSms(code: unknown, length = 6): boolean {
-  const text = toText(code)
-  return text.length === length && /^\d+$/.test(text)
-}
-
-/** Turns a function that reports through callbacks in its options into one that gives a promise. */
-export function promisify<T = unknown>(
-  fn: (options: Row, ...rest: unknown[]) => unknown,
-  successKeys: string | string[] = 'success',
-  failKeys: string | string[] = 'fail',
-): (options?: object, ...rest: unknown[]) => Promise<T> {
-  const callbacks = (keys: string | string[], callback: unknown): Row =>
-    Object.fromEntries(
-      toText(keys)
-        .split(',')
-        .map((key) => [key, callback]),
-    )
-  return (options, ...rest) =>
-    new Promise<T>((resolve, reject) => {
-      fn({ ...options, ...callbacks(successKeys, resolve), ...callbacks(failKeys, reject) }, ...rest)
-    })
-}
-
-/** "fontSize" as "font-size". */
-export function hump2hyphen(text: unknown): string {
-  return toText(text)
-    .replace(/([a-z\d])([A-Z])/g, '$1-$2')
-    .toLowerCase()
-}
-
 export function isElectron(): boolean {
   const host: { type?: string; versions?: Record<string, string | undefined> } = globalThis.process ?? {}
   return (
@@ -285,86 +227,4 @@ export function isElectron(): boolean {
     Boolean(host.versions?.electron) ||
     /electron/i.test(globalThis.navigator?.userAgent ?? '')
   )
-}
-
-function afterScheme(text: unknown, scheme: string, formats: Format[]): string | false {
-  const address = toText(text)
-  if (!address.toLowerCase().startsWith(scheme)) return false
-  const rest = address.slice(scheme.length)
-  return formats.some((format) => checkForm(rest, format)) && rest
-}
-
-/** The address behind "mailto:", or false. */
-export function isMailUrl(text: unknown): string | false {
-  return afterScheme(text, 'mailto:', ['email'])
-}
-
-/** The number behind "tel:", or false. */
-export function isTelUrl(text: unknown): string | false {
-  return afterScheme(text, 'tel:', ['phone', 'tel'])
-}
-
-/** Whether a web address names a page to show, not a file to open. */
-export function isWebUrl(text: unknown): boolean {
-  const address = toText(text)
-  if (!/^https?:/i.test(address)) return false
-  if (/\?|\.(?:html?|php|aspx?|jsp)/i.test(address)) return true
-  const rest = address.slice(address.lastIndexOf('//') + 2)
-  const point = rest.lastIndexOf('.')
-  const slash = rest.lastIndexOf('/')
-  return point >= 0 && point < rest.length - 1 && (slash < 0 || slash > point)
-}
-
-/** Class names for the fields that are set: { on: true, big: 0 } gives "on ". */
-export function obj2strClass(classes: unknown): string {
-  if (!isRecord(classes)) return ''
-  return Object.keys(classes)
-    .filter((name) => classes[name])
-    .map((name) => `${name} `)
-    .join('')
-}
-
-/** The text of a style attribute; names may be written in lower camel case. */
-export function obj2strStyle(styles: unknown): string {
-  if (!isRecord(styles)) return ''
-  return Object.keys(styles)
-    .map((name) => `${name.startsWith('--') ? name : hump2hyphen(name)}:${toText(styles[name])};`)
-    .join('')
-}
-
-/** The properties of a style attribute; a ";" within brackets, as in a data address, ends none. */
-export function str2objStyle(text: unknown): Record<string, string> {
-  const styles: Record<string, string> = {}
-  for (const [declaration] of toText(text).matchAll(/(?:\([^)]*\)?|[^;(])+/g)) {
-    const colon = declaration.indexOf(':')
-    const [name, value] = [declaration.slice(0, colon).trim(), declaration.slice(colon + 1).trim()]
-    if (colon > 0 && name && value) styles[name] = value
-  }
-  return styles
-}
-
-/** What a failed call rejects with; empty parts are left out. */
-export function retMsg(message?: unknown, data?: unknown, kind = 'fail'): ErrorRecord {
-  const record: ErrorRecord = { errMsg: empty(kind) ? 'fail' : kind }
-  if (!empty(message)) record.msg = toText(message)
-  if (!empty(data)) record.data = data
-  return record
-}
-
-/** The names of a function's parameters, as far as its source still tells them. */
-export function retFnParameter(fn: unknown): string[] | undefined {
-  if (typeof fn !== 'function') return isRecord(fn) ? [] : undefined
-  const source = toText(fn).replace(/\/\*[\s\S]*?\*\/|\/\/.*|(['"`])(?:\\.|(?!\1)[^\\])*\1/g, '')
-  const bare = /^(?:async\s+)?([\w$]+)\s*=>/.exec(source)
-  if (bare) return [bare[1]]
-  const parameters = ['']
-  let depth = 0
-  for (const character of source.slice(source.indexOf('('))) {
-    if ('([{'.includes(character)) depth++
-    else if (')]}'.includes(character)) depth--
-    else if (depth === 1 && character === ',') parameters.push('')
-    else if (depth === 1) parameters[parameters.length - 1] += character
-    if (depth === 0) break
-  }
-  return parameters.map((parameter) => parameter.split('=')[0].replace('...', '').trim()).filter(Boolean)
 }

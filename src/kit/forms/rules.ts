@@ -1,4 +1,5 @@
-import { checkForm, checkCardid, toNumber, toText, type Format, type Row } from '@/lib/utils'
+import { checkCardid } from '@/lib/checks'
+import { checkForm, toNumber, toText, type Format, type Row } from '@/lib/utils'
 
 /** A validation rule. All but `required` let an empty field pass. */
 export interface FormRule {

@@ -1,4 +1,5 @@
-import { checkCardid, checkForm } from '@/lib/utils'
+import { checkCardid } from '@/lib/checks'
+import { checkForm } from '@/lib/utils'
 import { provinces, type KeyboardMode } from './keys'
 
 /** The result of a key: the new text, unless the key was refused, and a message to show. */

@@ -3,7 +3,8 @@ import { fileUri, files, phonePath, plainName, withoutScheme, type FileEntry } f
 import { media } from '@/runtime/media'
 import { trim } from '../text'
 import { attempt, empty } from '../utils'
-import { isFileType, mimeOf } from './kinds'
+import { isFileType } from './kinds'
+import { mimeOf } from './mime'
 import { getFileName } from './paths'
 
 /** What a refused operation rejects with; `status` 1: missing, 2: copy failed, 3: removal refused. */

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
-import { fileTypeGroups, getFileLimit, getFileSize, getMimetype, isFileType, mimeOf } from './kinds'
+import { fileTypeGroups, isFileType } from './kinds'
+import { getMimetype, mimeOf } from './mime'
+import { getFileLimit, getFileSize } from './sizes'
 
 it('isFileType names the group or tells whether the file belongs there', () => {
   expect(isFileType('/uploads/A.JPG')).toBe('image')

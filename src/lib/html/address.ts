@@ -1,16 +1,5 @@
 import { attempt, isRecord, toText } from '../utils'
 
-const pathOf = (path: unknown) =>
-  toText(path)
-    .replace(/^\//, '')
-    .replace(/\?[^]*$/, '')
-    .replace(/\/$/, '')
-
-/** Whether two routes name one page, whatever their queries. */
-export function isSamePath(a: unknown = '', b: unknown = ''): boolean {
-  return Boolean(toText(a) && toText(b)) && pathOf(a) === pathOf(b)
-}
-
 /** Puts the domain before the addresses in a rich text that begin at its root; the function may change each one. */
 export function setDomain(
   html: unknown,

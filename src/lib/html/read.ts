@@ -83,17 +83,3 @@ export function getUrls(text: unknown, secureOnly = false): string[] {
   const address = new RegExp(`(?:${schemes})://[-A-Za-z\\d@+&#/%?=~_|!:,.;]+[-A-Za-z\\d@+&#/%=~_|]`, 'g')
   return toText(text).match(address) ?? []
 }
-
-const ADDRESSES: Record<string, string> = { a: 'href' }
-
-/** An attribute of every element of a tag that carries it, as written; without a name the element's address. */
-export function getVal(html: unknown, tag: string, attribute?: string): string[] {
-  const name = toText(tag).toLowerCase()
-  if (!name || !toText(html)) return []
-  // This parser runs no script and loads no picture.
-  const { body } = new DOMParser().parseFromString(toText(html), 'text/html')
-  const wanted = toText(attribute) || ADDRESSES[name] || 'src'
-  return Array.from(body.getElementsByTagName(name), (element) => element.getAttribute(wanted)).filter(
-    (value) => value !== null,
-  )
-}

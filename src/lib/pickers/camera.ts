@@ -2,7 +2,7 @@ import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { media, type VideoFacts } from '@/runtime/media'
 import { permissions } from '@/runtime/permissions'
-import { requestPermissionAsync } from '../uniapi/device'
+import { requestPermissionAsync } from '../uniapi/phone'
 import {
   allowed,
   answered,

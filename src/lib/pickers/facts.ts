@@ -1,7 +1,8 @@
 import { files } from '@/runtime/files'
 import { media, type VideoQuality } from '@/runtime/media'
 import { getFileName, isFileType, isLocalPath, mimeOf, toAliasPath } from '../file'
-import { check, empty, retMsg, toNumber, type Row } from '../utils'
+import { retMsg } from '../callbacks'
+import { check, empty, toNumber, type Row } from '../utils'
 
 /** What is known of a file; what isn't is left out. */
 interface FileInfo extends Row {

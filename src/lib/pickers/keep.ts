@@ -5,7 +5,8 @@ import { getFileName, isFileType, toAliasPath } from '../file'
 import { checkAndroidPermission, judgePermission } from '../permission'
 import { getSystem } from '../uniapi/device'
 import { toast } from '../uniapi/dialogs'
-import { empty, retMsg } from '../utils'
+import { retMsg } from '../callbacks'
+import { empty } from '../utils'
 
 async function keepPicture(address: string): Promise<void> {
   // The system's question would lie below the picture.

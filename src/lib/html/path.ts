@@ -1,0 +1,12 @@
+import { toText } from '../utils'
+
+const pathOf = (path: unknown) =>
+  toText(path)
+    .replace(/^\//, '')
+    .replace(/\?[^]*$/, '')
+    .replace(/\/$/, '')
+
+/** Whether two routes name one page, whatever their queries. */
+export function isSamePath(a: unknown = '', b: unknown = ''): boolean {
+  return Boolean(toText(a) && toText(b)) && pathOf(a) === pathOf(b)
+}
