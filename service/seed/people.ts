@@ -250,7 +250,7 @@ function seedClub(register: Register) {
   })
 }
 
-function guardians(first: Member, second?: Member) {
+export function guardians(first: Member, second?: Member) {
   const relation = (member?: Member) => (member ? (member.gender === 1 ? '爸爸' : '妈妈') : '')
   return {
     firstparent: first.mem_id,
@@ -276,7 +276,7 @@ const GIVEN_NAMES = [
 }))
 
 /** The two lists' lengths share no factor, so hundreds of people pass before a name comes again. */
-function nameAt(index: number, family = index): Name {
+export function nameAt(index: number, family = index): Name {
   const surname = SURNAMES[family % SURNAMES.length]!
   const given = GIVEN_NAMES[index % GIVEN_NAMES.length]!
   return {

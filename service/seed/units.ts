@@ -172,36 +172,43 @@ const CLASSES: [number, number, string][] = [
   [7, 1, '同心同行'],
 ]
 
+export function schoolClass(
+  id: number,
+  year: string,
+  grade_id: number,
+  class_name: number,
+  classmotto: string,
+): SchoolClass {
+  const grade = GRADES.find((entry) => entry.value === grade_id)!
+  const name = `${grade.text}${class_name}班`
+  return {
+    id,
+    fromid: classCode(id),
+    school_id: SCHOOL_ID,
+    grade_id,
+    class_name,
+    username: name,
+    classname: name,
+    stage: grade.stage,
+    year,
+    type: 1,
+    status: 1,
+    depart_id: MORAL_EDUCATION_OFFICE,
+    header: 0,
+    headercode: '',
+    headers: [],
+    headercodes: [],
+    mastercode: '',
+    masterid: 0,
+    avatar: `/uploads/image/class/cls${id}.svg`,
+    stunum: 0,
+    classmotto,
+    tmppwd: String(310000 + id * 37),
+  }
+}
+
 export function seedClasses(year: string): SchoolClass[] {
-  return CLASSES.map(([grade_id, class_name, classmotto], at) => {
-    const id = 11 + at
-    const grade = GRADES.find((entry) => entry.value === grade_id)!
-    const name = `${grade.text}${class_name}班`
-    return {
-      id,
-      fromid: classCode(id),
-      school_id: SCHOOL_ID,
-      grade_id,
-      class_name,
-      username: name,
-      classname: name,
-      stage: grade.stage,
-      year,
-      type: 1,
-      status: 1,
-      depart_id: MORAL_EDUCATION_OFFICE,
-      header: 0,
-      headercode: '',
-      headers: [],
-      headercodes: [],
-      mastercode: '',
-      masterid: 0,
-      avatar: `/uploads/image/class/cls${id}.svg`,
-      stunum: 0,
-      classmotto,
-      tmppwd: String(310000 + id * 37),
-    }
-  })
+  return CLASSES.map((entry, at) => schoolClass(11 + at, year, ...entry))
 }
 
 const stagename = ['幼儿园', '小学', '初中', '高中']

@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright-core'
 import { preview, type Plugin } from 'vite'
+import type { SchoolService } from '../../service/core/service.ts'
 import { schoolService } from '../../service/index.ts'
 import { launchBrowser } from '../browser.ts'
 import type { Figure } from './figure.ts'
@@ -20,15 +21,16 @@ const emptyPage: Plugin = {
   },
 }
 
-/** Measures the built app, which is served with its school at `address`. */
+/** Measures the built app, which is served with its school at `address`: a fresh one unless given. */
 export async function onBuiltApp(
   measure: (browser: Browser, address: string) => Promise<Figure[]>,
+  school?: SchoolService,
 ): Promise<Figure[]> {
   const app = await preview({
     configFile: false,
     base: './',
     logLevel: 'silent',
-    plugins: [schoolService(), emptyPage],
+    plugins: [schoolService(school), emptyPage],
     preview: { host: '127.0.0.1', port: 0 },
   })
   const browser = await launchBrowser()
