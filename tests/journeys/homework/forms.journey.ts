@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { card, picture, tapInCard } from '../steps.ts'
 
@@ -65,8 +66,13 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
     await holds(phone, '写备注或说明', TYPED)
   }
   await isThere()
+  await loseReply(phone, '/Course.HomeworkStudent/submit')
   await phone.tap('提交')
   await phone.tap('确定')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('提交')
+  await phone.tap('确定')
+  await phone.sees('已经提交成功')
   await card(phone, TYPED).waitFor()
   await phone.page.reload()
   await phone.tap('撤回')
