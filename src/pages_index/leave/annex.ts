@@ -28,3 +28,9 @@ export function writeAnnex(items: AttachItem[]): string {
     .map((item) => fieldsOf(item).join('|'))
     .join()
 }
+
+/** A new file is written with another time at each attempt to send it. */
+export function isSameAnnex(annex: unknown, other: unknown): boolean {
+  const filesOf = (value: unknown) => readAnnex(value).map(({ url, name }) => [url, name])
+  return JSON.stringify(filesOf(annex)) === JSON.stringify(filesOf(other))
+}

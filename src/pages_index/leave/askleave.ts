@@ -6,7 +6,7 @@ import type { FormRule } from '@/kit/forms/rules'
 import { getServerUnixTime } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
 import { state } from '@/store'
-import { writeAnnex } from './annex'
+import { isSameAnnex, writeAnnex } from './annex'
 import { applicantOf, dormable, dormitoryKeeperOf, HEAD_TEACHER, holds, type Application } from './chain'
 import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, positionsOf } from './duration'
 import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRecord, type LeaveRow } from './record'
@@ -142,9 +142,22 @@ export function leaveRequest(draft: Draft): Row | string {
   }
 }
 
+const SENT = [
+  'leavetype',
+  'duration',
+  'durationno',
+  'num',
+  'teach',
+  'reason',
+  'location',
+  'dorm',
+  'audio',
+] as const
+
+const textOf = (value: unknown) => (empty(value) ? '' : toText(value))
+
 /** Whether a stored leave holds what the request sends. */
-export function holdsLeave(leave: LeaveRecord, sent: Row): boolean {
-  const names = ['leavetype', 'duration', 'reason', 'location', 'annex'] as const
-  const isSame = (name: (typeof names)[number]) => toText(leave[name]) === toText(sent[name])
-  return names.every(isSame) && minuteText(leave.start_time) === minuteText(sent.start_time)
-}
+export const holdsLeave = (leave: LeaveRecord, sent: Row): boolean =>
+  [...SENT, 'temperature' as const].every((name) => textOf(leave[name]) === textOf(sent[name])) &&
+  minuteText(leave.start_time) === minuteText(sent.start_time) &&
+  isSameAnnex(leave.annex, sent.annex)

@@ -2,7 +2,7 @@
 import type { AttachItem } from '@/kit/attach/item'
 import { getServerUnixTime } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
-import { writeAnnex } from './annex'
+import { isSameAnnex, writeAnnex } from './annex'
 import {
   BAD_UNCOUNTED,
   durationCode,
@@ -55,6 +55,10 @@ export function extensionRequest(
   })
 }
 
-/** Whether a stored leave has the extension that the request sends. */
+/** Whether a stored leave has the extension that the request sends. A temperature is stamped anew each time. */
 export const holdsExtension = (leave: LeaveRecord, sent: Row): boolean =>
-  (['duration2', 'reason2'] as const).every((name) => toText(leave[name]) === toText(sent[name]))
+  empty(sent.temperature) &&
+  (['duration2', 'durationno2', 'num2', 'teach2', 'reason2'] as const).every(
+    (name) => toText(leave[name] || '') === toText(sent[name] || ''),
+  ) &&
+  isSameAnnex(leave.annex, sent.annex)

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { adjustedFields, adjustment } from './adjustment'
-import { leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
+import { holdsLeave, leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
 import { getItemData, type LeaveRecord } from './record'
 import { extensionForm, extensionRequest } from './releave'
 import { CLASS, enterSchool, STUDENT } from './school.fixture'
@@ -59,6 +59,14 @@ describe('a new leave', () => {
     enterSchool({ sender: [] })
     expect(request({ dorm: '302' })).not.toHaveProperty('dorm')
   })
+})
+
+it('is known again by all that it holds, but not by the time at which a file was written down', () => {
+  const sent = { duration: '3.0d', start_time: '2026-03-02 08:00', reason: '发烧', annex: 'image|/a.png|9|' }
+  const stored = { ...sent, annex: 'image|/a.png|5|', durationno: '', num: 0 }
+  expect(holdsLeave(stored, sent)).toBe(true)
+  expect(holdsLeave(stored, { ...sent, start_time: '2026-03-03 08:00' })).toBe(false)
+  expect(holdsLeave(stored, { ...sent, annex: 'image|/b.png|9|' })).toBe(false)
 })
 
 describe('an edit', () => {

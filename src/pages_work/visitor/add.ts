@@ -90,9 +90,21 @@ export function savedRow(saved: VisitRecord, reasons: Reason[], visittext = ''):
   return { ...toRow(saved), visittype }
 }
 
+/** The service puts a time behind each address. */
+const photosOf = (text = '') => text.split(',').map((photo) => photo.split('|')[1])
+
 /** Whether a visit of the list, where the reason stands in words, holds what the form sends. */
-export function holdsVisit(visit: VisitRecord, sent: ReturnType<typeof sentRecord>): boolean {
+export function holdsVisit(
+  visit: VisitRecord,
+  sent: ReturnType<typeof sentRecord>,
+  pickedTime?: Loose,
+): boolean {
   const names = ['name', 'tel', 'car', 'recepttel', 'number'] as const
   const isSame = (name: (typeof names)[number]) => toText(visit[name]) === toText(sent[name])
-  return names.every(isSame) && visit.visittype.includes(sent.visittext ?? '')
+  return (
+    names.every(isSame) &&
+    visit.visittype.includes(sent.visittext ?? '') &&
+    photosOf(visit.photo).join() === photosOf(sent.photo).join() &&
+    (!pickedTime || minuteText(visit.start_time) === minuteText(pickedTime))
+  )
 }
