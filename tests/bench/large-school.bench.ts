@@ -56,12 +56,19 @@ async function compare(small: Place, large: Place): Promise<Figure[]> {
     unit: 'times',
     budget,
   })
+  /** A number that must not grow with the changes or the rows; the demo school's would hide that. */
+  const requests = (name: keyof Costs, what: string, budget: number): Figure => ({
+    what: `${what}, in a school of 12,000 people`,
+    value: median(rounds.map(({ large }) => large[name])),
+    unit: 'requests',
+    budget,
+  })
   return [
     figure('signIn', 'The longest block while the head signs in', 2),
     figure('contacts', 'Opening the contacts', 2),
     figure('conversations', 'The longest block while the conversations open', 2),
-    figure('addressBooks', 'Address books fetched while a class is imported', 1),
-    figure('approvals', 'Requests when the approvals open', 4),
+    requests('addressBooks', 'Address books fetched while a class of 48 is imported', 2),
+    requests('approvals', 'Approvals with 400 leaves waiting', 4),
   ]
 }
 
@@ -146,6 +153,8 @@ async function countRequests(page: Page, operation: string, act: () => Promise<v
   }
   page.on('request', add)
   await act()
+  // A burst of changes is followed by one more request.
+  last = Math.max(last, Date.now())
   while (!(Date.now() - last > REST)) await page.waitForTimeout(100)
   page.off('request', add)
   return count
