@@ -28,7 +28,7 @@ import {
   TYPE_GROUPS,
 } from './leaves.ts'
 import type { Entry, Leave } from './leaves.ts'
-import { begin, refreshLists, tellReaders } from './progress.ts'
+import { begin, changeTerms, refreshLists, tellReaders } from './progress.ts'
 
 const LAST_CHANCE_TO_EXTEND = 7 * DAY
 
@@ -115,7 +115,8 @@ function edit(call: Call): Leave {
   const added = sent.filter((entry) => !leave.ccer.includes(entry))
   // Without a first value the form sends no log, and the later reports must stay.
   const temperature = fields.temperature || leave.temperature.replace(/^[^,]*/, '')
-  Object.assign(leave, fields, { temperature, ccer: [...leave.ccer, ...added] })
+  changeTerms(call, leave, () => Object.assign(leave, fields, { temperature }))
+  leave.ccer.push(...added)
   tellReaders(call, leave, added)
   return leave
 }
@@ -144,8 +145,11 @@ function extend(call: Call) {
     ccer: pendingAgain(readers),
     status: STATUS.pending,
   }
-  leave.extension = { ...(extension ?? start), ...fields }
-  if (!extension) begin(call, leave)
+  if (extension) changeTerms(call, leave, () => Object.assign(extension, fields))
+  else {
+    leave.extension = { ...start, ...fields }
+    begin(call, leave)
+  }
   refreshLists(call, leave)
   return new Done('提交成功', leaveView(school, leave))
 }

@@ -215,6 +215,40 @@ test('an edit clears what it leaves out, but keeps the reports and the chain', a
   expect((await post('parent', 'revokeLeave', { id })).data.status).toBe(3)
 })
 
+test('an edit of the terms asks everybody again but the editor; other edits ask nobody', async () => {
+  const asked = { reason: '去医院拿药', duration: '1.0d', start_time: START }
+  const { id } = (await ask('teacher', asked)).data
+  const confirmed = () => post('parent', 'ccer', { id, ccer: { result: 1 } })
+  await confirmed()
+  const answers = ({ approver, ccer }: Json) => [...resultsOf(approver), ...resultsOf(ccer)]
+  const other = { ...asked, id, annex: 'image|/a.png|5|' }
+  expect(answers((await ask('teacher', other)).data)).toEqual(['teacher 1', 'leader 0', 'parent 1', 'gate 0'])
+
+  const parent = await demo.connect('parent')
+  for (const change of [{ duration: '5.0d' }, { reason: '随表哥去外地' }, { location: '外地' }]) {
+    const { data } = await ask('teacher', Object.assign(other, change))
+    expect(answers(data)).toEqual(['teacher 1', 'leader 0', 'parent 0', 'gate 0'])
+    await confirmed()
+  }
+  expect(await parent.hears('notice')).toMatchObject({ url: '/pages_index/leave/ccer', query: `msgid=${id}` })
+
+  const leader = await demo.connect('leader')
+  const { data } = await ask('parent', { ...other, start_time: '2026-03-04 09:00' })
+  expect(answers(data)).toEqual(['teacher 0', 'leader 0', 'parent 1', 'gate 0'])
+  expect(await leader.hears('server')).toMatchObject({ action: 'approve' })
+  expect((await agree('leader', id)).msg).toBe('请等待前面的审批人')
+})
+
+test('an edited extension is confirmed anew, also for the gate', async () => {
+  const id = await approved()
+  const extend = (duration2: string, more = {}) => post('teacher', 'reLeave', { id, duration2, ...more })
+  await extend('1.0d')
+  await post('parent', 'ccer', { id, ccer2: { result: 1 } })
+  expect(resultsOf((await extend('1.0d', { num2: '2', approver2: '[]' })).data.ccer2)).toEqual(['parent 1'])
+  expect(resultsOf((await extend('5.0d', { approver2: '[]' })).data.ccer2)).toEqual(['parent 0'])
+  expect((await post('gate', 'ccer', { id, ccer: { result: 1 } })).msg).toBe('需等待家长确认才可放行')
+})
+
 test('an approver adjusts and revokes an approved leave; the family cannot', async () => {
   const id = await approved()
   const adjustment = { id, start_time: '2026-03-03 09:00', durationno: '1.0' }

@@ -1,7 +1,16 @@
 // Moves a leave along its chain, and tells the people concerned.
 import { announce, notify } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
-import { applicantsOf, isGateKeeper, membersOf, nextApprover, stageOf, STATUS, typeName } from './leaves.ts'
+import {
+  applicantsOf,
+  entryOf,
+  isGateKeeper,
+  membersOf,
+  nextApprover,
+  stageOf,
+  STATUS,
+  typeName,
+} from './leaves.ts'
 import type { Entry, Leave } from './leaves.ts'
 
 const PAGES = '/pages_index/leave'
@@ -71,4 +80,35 @@ export function begin(call: Call, leave: Leave) {
   tellReaders(call, leave, stageOf(leave).ccer)
   settle(call, leave)
   askNextApprover(call, leave)
+}
+
+/** What people agree to. */
+function termsOf(leave: Leave): string {
+  const { duration, durationno, reason } = stageOf(leave)
+  return [leave.start_time, leave.location, duration, durationno, reason].join('\n')
+}
+
+/** Makes an edit. When it changes the terms, whoever had answered is asked again; the editor's own answer stands. */
+export function changeTerms(call: Call, leave: Leave, change: () => void) {
+  const terms = termsOf(leave)
+  change()
+  if (termsOf(leave) === terms) return
+  const stage = stageOf(leave)
+  const next = nextApprover(stage)
+  const isOutdated = (entry: Entry) => entry.result !== 0 && !entryOf([entry], call.member)
+  const readers = stage.ccer.filter(isOutdated)
+  // An answer to the extension counted for the leave itself, too.
+  const copies = leave.ccer.filter(({ id, shendate }) =>
+    readers.some((reader) => reader.id === id && reader.shendate === shendate),
+  )
+  for (const entry of new Set([...stage.approver.filter(isOutdated), ...readers, ...copies])) {
+    entry.result = 0
+    delete entry.shendate
+    delete entry.idea
+  }
+  tellReaders(call, leave, readers)
+  if (nextApprover(stage) === next) return
+  askNextApprover(call, leave)
+  // It is no longer the turn of the one who was asked before.
+  if (next) announce(call, membersOf(call.school, [next]), { type: 'Leave', action: 'approve' })
 }
