@@ -1,6 +1,15 @@
 import { Done, record, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
-import { entryOf, isGateKeeper, isOpen, nextApprover, requestedLeave, stageOf, STATUS } from './leaves.ts'
+import {
+  awaitsReader,
+  entryOf,
+  isGateKeeper,
+  isOpen,
+  nextApprover,
+  requestedLeave,
+  stageOf,
+  STATUS,
+} from './leaves.ts'
 import type { Leave } from './leaves.ts'
 import { askNextApprover, refreshLists, settle } from './progress.ts'
 
@@ -44,11 +53,12 @@ export const answers: Family = {
     const leave = requestedLeave(call)
     const isGate = isGateKeeper(call.member)
     const stage = isGate ? leave : stageOf(leave)
-    const entry = entryOf(stage.ccer, call.member) ?? refuse('您不是该请假的抄送人')
+    const entry = entryOf([...stage.ccer, ...leave.ccer], call.member) ?? refuse('您不是该请假的抄送人')
     if (entry.result) refuse('您已经处理过了')
     const result = resultOf(answerFor(call, 'ccer', stage !== leave))
     if (isGate) checkGate(leave)
     else if (result < 0) refuse('只有门卫可以拒绝')
+    if (!awaitsReader(leave, call.member)) refuse('该请假已拒绝或撤回，不需要确认')
     const answer = { result, shendate: call.school.clock.now() }
     Object.assign(entry, answer)
     // The gate reads the first list alone, and a guardian can't answer that once there is an extension.

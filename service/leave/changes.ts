@@ -13,7 +13,14 @@ import {
   STATUS,
 } from './leaves.ts'
 import type { Leave } from './leaves.ts'
-import { askNextApprover, refreshLists, settle, tellApplicants, tellReaders } from './progress.ts'
+import {
+  askNextApprover,
+  refreshLists,
+  settle,
+  tellApplicants,
+  tellEverybody,
+  tellReaders,
+} from './progress.ts'
 
 function mayEndOwn({ school, member }: Call): boolean {
   const setting = school.unitSettings.find(
@@ -79,7 +86,7 @@ export const changes: Family = {
     if (!mayRevoke) refuse('该请假不能撤回')
     Object.assign(leave, { status: STATUS.revoked, back_time: call.school.clock.now() })
     stageOf(leave).status = STATUS.revoked
-    tellApplicants(call, leave, '已撤回')
+    tellEverybody(call, leave, '已撤回')
     return changed(call, leave, '已经撤回')
   },
 

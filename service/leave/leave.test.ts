@@ -249,6 +249,48 @@ test('an edited extension is confirmed anew, also for the gate', async () => {
   expect((await post('gate', 'ccer', { id, ccer: { result: 1 } })).msg).toBe('需等待家长确认才可放行')
 })
 
+test('a refused or revoked leave asks nobody any more, and everybody who was asked hears of it', async () => {
+  const ccer = entries(['parent', 'dorm', 'gate'])
+  const refused = (await ask('parent', { ccer })).data.id
+  const phones = await Promise.all(['dorm', 'teacher', 'leader', 'gate'].map((name) => demo.connect(name)))
+  const [dorm, teacher, leader, gate] = phones
+  await agree('teacher', refused)
+  await post('leader', 'approve', { id: refused, approver: { result: -1 } })
+  expect(await dorm.hears('notice')).toMatchObject({ title: '请假审批拒绝', url: '/pages_index/leave/ccer' })
+  expect(await teacher.hears('notice')).toMatchObject({ url: '/pages_index/leave/approval' })
+  expect(await gate.heard('notice')).toEqual([])
+  expect((await post('dorm', 'ccer', { id: refused, ccer: { result: 1 } })).status).toBe(400)
+
+  const withdrawn = (await ask('parent', { ccer })).data.id
+  await post('parent', 'revokeLeave', { id: withdrawn })
+  const { id } = (await ask('teacher', { ccer })).data
+  await agree('leader', id)
+  await post('teacher', 'revokeLeave', { id })
+  for (const phone of [dorm, leader, gate]) {
+    const news = (await phone.heard('notice')).at(-1)
+    expect(news).toMatchObject({ title: '请假已撤回', query: `msgid=${id}` })
+  }
+
+  const tabsOf = async (account: string, flag: string, leave: number) =>
+    Promise.all([0, 1].map((tab) => lists(account, flag, tab, leave)))
+  for (const leave of [refused, withdrawn, id]) {
+    expect(await tabsOf('dorm', 'ccer', leave)).toEqual([false, true])
+    expect(await tabsOf('teacher', 'approver', leave)).toEqual([false, true])
+    expect(await tabsOf('gate', 'ccer', leave)).toEqual([false, leave === id])
+    expect(await tabsOf('leader', 'approver', leave)).toEqual([false, leave !== withdrawn])
+  }
+})
+
+test('after a refused extension the gate still waits for a guardian, who can still confirm', async () => {
+  const id = await approved()
+  await post('parent', 'reLeave', { id, duration2: '1.0d' })
+  await post('teacher', 'approve', { id, approver2: { result: -1 } })
+  expect(await lists('parent', 'ccer', 0, id)).toBe(true)
+  expect((await post('parent', 'ccer', { id, ccer2: { result: 1 } })).status).toBe(200)
+  expect(await lists('parent', 'ccer', 1, id)).toBe(true)
+  expect((await post('gate', 'ccer', { id, ccer: { result: 1 } })).status).toBe(200)
+})
+
 test('an approver adjusts and revokes an approved leave; the family cannot', async () => {
   const id = await approved()
   const adjustment = { id, start_time: '2026-03-03 09:00', durationno: '1.0' }

@@ -83,6 +83,26 @@ export const isGateKeeper = ({ role_id }: Member) => role_id === '20'
 export const nextApprover = (stage: Stage) =>
   isOpen(stage) ? stage.approver.find(({ result }) => !result) : undefined
 
+/** Those whose turn came: who has answered, and the next one unless somebody refused before. */
+export function askedApprovers({ approver, status }: Stage): Entry[] {
+  const next = status === STATUS.refused ? undefined : approver.find(({ result }) => !result)
+  return approver.filter((entry) => entry.result || entry === next)
+}
+
+/** Also when it was ended or revoked afterwards. */
+export const wasApproved = ({ approver, status }: Stage): boolean =>
+  status >= STATUS.approved && approver.every(({ result }) => result > 0)
+
+const isOff = ({ status }: Stage) => status === STATUS.refused || status === STATUS.revoked
+
+/** Whether the leave waits for that reader's answer. After a refused extension the leave itself still does. */
+export function awaitsReader(leave: Leave, member: Member): boolean {
+  const isGate = isGateKeeper(member)
+  const stage = isGate || isOff(stageOf(leave)) ? leave : stageOf(leave)
+  const isDue = isGate ? leave.status === STATUS.approved : !isOff(stage)
+  return isDue && entryOf(stage.ccer, member)?.result === 0
+}
+
 export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memcode'>): Member[] {
   const person = memberOf(school, memcode)
   return person ? guardiansOf(school, [person]) : []

@@ -2,6 +2,8 @@ import { leaveReaders } from '../account/members.ts'
 import { memberOf, pageOfTab, passes, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Member } from '../core/index.ts'
 import {
+  askedApprovers,
+  awaitsReader,
   entryOf,
   guardiansOfLeave,
   isApplicant,
@@ -13,6 +15,7 @@ import {
   requestedLeave,
   stageOf,
   STATUS,
+  wasApproved,
 } from './leaves.ts'
 import type { Leave } from './leaves.ts'
 
@@ -24,17 +27,15 @@ type Standing = 'waiting' | 'answered' | undefined
 /** A leave whose turn hasn't come counts as waiting: the app hides it. */
 function asApprover(leave: Leave, member: Member): Standing {
   const stage = stageOf(leave)
-  const entry = entryOf(stage.approver, member)
-  if (entry && !entry.result && isOpen(stage)) return 'waiting'
-  return entry?.result || entryOf(leave.approver, member)?.result ? 'answered' : undefined
+  if (isOpen(stage) && entryOf(stage.approver, member)?.result === 0) return 'waiting'
+  return entryOf([leave, stage].flatMap(askedApprovers), member) && 'answered'
 }
 
+/** A refused or revoked leave stays with everybody who was asked; the gate is asked about approved ones alone. */
 function asReader(leave: Leave, member: Member): Standing {
-  const isGate = isGateKeeper(member)
-  const entry = entryOf((isGate ? leave : stageOf(leave)).ccer, member)
-  const isDue = isGate ? leave.status === STATUS.approved : leave.status !== STATUS.revoked
-  if (entry && !entry.result && isDue) return 'waiting'
-  return entry?.result || entryOf(leave.ccer, member)?.result ? 'answered' : undefined
+  if (awaitsReader(leave, member)) return 'waiting'
+  const isAsked = !isGateKeeper(member) || wasApproved(leave)
+  return isAsked && entryOf([...leave.ccer, ...stageOf(leave).ccer], member) ? 'answered' : undefined
 }
 
 function pageOfLeaves(call: Call) {

@@ -3,6 +3,7 @@ import { announce, notify } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 import {
   applicantsOf,
+  askedApprovers,
   entryOf,
   isGateKeeper,
   membersOf,
@@ -10,12 +11,14 @@ import {
   stageOf,
   STATUS,
   typeName,
+  wasApproved,
 } from './leaves.ts'
 import type { Entry, Leave } from './leaves.ts'
 
 const PAGES = '/pages_index/leave'
 
-const kindOf = (leave: Leave) => (leave.extension ? '续假' : '请假')
+/** Ending or revoking concerns the leave as a whole. */
+const kindOf = ({ extension, status }: Leave) => (extension && status < STATUS.revoked ? '续假' : '请假')
 
 function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string) {
   notify(
@@ -41,12 +44,29 @@ export function askNextApprover(call: Call, leave: Leave) {
 
 /** Only approved leaves notify the gate. */
 function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Member[] {
-  const isApproved = leave.status >= STATUS.approved
-  return membersOf(school, entries).filter((reader) => isApproved || !isGateKeeper(reader))
+  return membersOf(school, entries).filter((reader) => wasApproved(leave) || !isGateKeeper(reader))
 }
 
 export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
   write(call, leave, readersInTheKnow(call, leave, entries), 'ccer', '抄送给您')
+}
+
+/** For a refusal or a revocation: everybody who was asked hears of it, each once. */
+export function tellEverybody(call: Call, leave: Leave, news: string) {
+  const { school } = call
+  const stages = leave.status === STATUS.revoked ? [leave, stageOf(leave)] : [stageOf(leave)]
+  const readers = stages.flatMap(({ ccer }) => ccer)
+  const groups: [page: string, people: Member[]][] = [
+    ['leave', applicantsOf(school, leave)],
+    ['approval', membersOf(school, stages.flatMap(askedApprovers))],
+    ['ccer', readersInTheKnow(call, leave, readers)],
+  ]
+  const told = new Set<Member>()
+  for (const [page, people] of groups) {
+    const others = people.filter((person) => !told.has(person))
+    write(call, leave, others, page, news)
+    for (const person of others) told.add(person)
+  }
 }
 
 /** Makes the open lists of everybody else who sees the leave load again. The caller's page changes its own row. */
@@ -54,8 +74,7 @@ export function refreshLists(call: Call, leave: Leave) {
   const { school, member } = call
   const stage = stageOf(leave)
   const others = (people: Member[]) => people.filter((person) => person !== member)
-  const next = stage.approver.find(({ result }) => !result)
-  const approvers = stage.approver.filter((entry) => entry.result || entry === next)
+  const approvers = [leave, stage].flatMap(askedApprovers)
   announce(call, others(applicantsOf(school, leave)), { type: 'Leave' })
   announce(call, others(membersOf(school, approvers)), { type: 'Leave', action: 'approve' })
   const readers = readersInTheKnow(call, leave, [...leave.ccer, ...stage.ccer])
@@ -67,7 +86,7 @@ export function settle(call: Call, leave: Leave) {
   const stage = stageOf(leave)
   if (stage.approver.some(({ result }) => result < 0)) {
     stage.status = STATUS.refused
-    tellApplicants(call, leave, '审批拒绝')
+    tellEverybody(call, leave, '审批拒绝')
   } else if (stage.approver.every(({ result }) => result > 0)) {
     stage.status = STATUS.approved
     tellApplicants(call, leave, '审批通过')

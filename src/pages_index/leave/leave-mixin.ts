@@ -9,6 +9,7 @@ import { succeeded, type Paged, type Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './record'
+import { hasLeft } from './texts'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
@@ -111,7 +112,8 @@ export const leaveMixin = defineComponent({
 
     /** Ends or revokes a leave after asking. Gives the changed fields when it worked. */
     async closeLeave(row: LeaveRow, operation: keyof typeof CLOSINGS): Promise<LeaveRecord | undefined> {
-      if (!(await confirm(`确认${CLOSINGS[operation]}`))) return undefined
+      const warning = operation === 'revokeLeave' && hasLeft(row) ? `门卫已放行，${row.name}可能已经离校` : ''
+      if (!(await confirm(`确认${CLOSINGS[operation]}`, warning))) return undefined
       const mid = this.vuex_user.userInfo?.uniquecode
       const reply = await this.send(() => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid }))
       const changes = succeeded(reply) && !this.$fn.empty(reply.data) ? reply.data : undefined

@@ -98,9 +98,9 @@ describe('a row', () => {
     expect(refusals).toEqual(['拒绝放行', ''])
   })
 
-  it('is tagged as revoked for all but the readers', () => {
+  it('is tagged as revoked in every list', () => {
     const views = ['leave', 'approver', 'ccer'] as const
-    expect(views.map((view) => tagsOf(getItemData({ status: 3 }), view).length)).toEqual([1, 1, 0])
+    expect(views.map((view) => tagsOf(getItemData({ status: 3 }), view).length)).toEqual([1, 1, 1])
   })
 })
 

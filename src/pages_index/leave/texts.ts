@@ -64,11 +64,15 @@ export function tagsOf(row: LeaveRow, view: View): Look[] {
   const tags = [
     { text: '续假', color: RED, shown: row.status === STATUS.approved && hasExtension(row) },
     { text: '销假', color: GREEN, shown: is(STATUS.ended) && row.endtime >= 0 },
-    { text: '撤回', color: RED, shown: is(STATUS.revoked) && view !== 'ccer' },
+    { text: '撤回', color: RED, shown: is(STATUS.revoked) },
     { text: '超假', color: RED, shown: row.endtime < 0 },
   ]
   return tags.filter(({ shown }) => shown)
 }
+
+/** Whether the gate has let the person out. */
+export const hasLeft = ({ ccer }: LeaveRow): boolean =>
+  ccer.some(({ name, result }) => name.startsWith(GATE) && result === 1)
 
 export const departmentText = ({ shortname, departpidname, departname }: LeaveRow): string =>
   shortname || [departpidname, departname].join('')
