@@ -31,7 +31,12 @@ export function schoolService(given?: SchoolService): Plugin {
   return {
     name: 'torvane-school-service',
     api: { accounts: ACCOUNTS, password: PASSWORD, pages: PAGES },
-    config: (_, { command, mode }) => (command === 'serve' ? offerParentPassword(mode) : undefined),
+    config(_, { command, mode }) {
+      if (command !== 'serve') return
+      offerParentPassword(mode)
+      // Vite would answer in the service's place whether an app of another origin may ask, and refuse an iPhone's.
+      return { server: { cors: false }, preview: { cors: false } }
+    },
     configureServer: serve,
     configurePreviewServer: serve,
   }

@@ -6,7 +6,9 @@ import type { IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
 import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
+import { createServer } from 'vite'
 import { expect, test } from 'vitest'
+import { schoolService } from '../index.ts'
 import { SAMPLES } from './index.ts'
 import { useService } from './testing.ts'
 
@@ -158,4 +160,20 @@ test.each([
     allowed,
     'Origin',
   ])
+})
+
+test('an iPhone’s shell may ask the school behind the dev server', async () => {
+  const server = await createServer({
+    configFile: false,
+    logLevel: 'silent',
+    optimizeDeps: { noDiscovery: true },
+    plugins: [schoolService(demo.running.service)],
+    server: { host: '127.0.0.1', port: 0, watch: null },
+  })
+  await server.listen()
+  const headers = { origin: 'capacitor://localhost', 'access-control-request-headers': 'authorization' }
+  const address = `${server.resolvedUrls?.local[0]}api/Base/index`
+  const reply = await fetch(address, { method: 'OPTIONS', headers })
+  await server.close()
+  expect(reply.headers.get('access-control-allow-origin')).toBe('capacitor://localhost')
 })
