@@ -1,6 +1,6 @@
 import { defineComponent, type PropType } from 'vue'
 import { $base } from '@/config/base'
-import { judgePermission } from '@/lib/permission'
+import { offerPermission } from '@/lib/permission'
 import type { PickedFile, PickOptions, PickResult, Source } from '@/lib/pickers/options'
 import type { SizeLimits } from '@/lib/shared'
 import { showActionSheet, toast } from '@/lib/uniapi'
@@ -149,9 +149,9 @@ export const choosingMixin = defineComponent({
     /** A denied permission only shows its text; the chooser then reports what it can't do. */
     async askPermissions(): Promise<void> {
       const { sourceType = [] } = this.chooseConfig
-      if ((await judgePermission('storage')).code !== 1) toast(NO_STORAGE)
-      for (const [kind, text] of Object.entries(PERMISSIONS)) {
-        if (sourceType.includes(kind) && (await judgePermission(kind)).code !== 1) toast(text)
+      if (!(await offerPermission('storage'))) toast(NO_STORAGE)
+      for (const kind of ['album', 'camera'] as const) {
+        if (sourceType.includes(kind) && !(await offerPermission(kind))) toast(PERMISSIONS[kind])
       }
     },
   },

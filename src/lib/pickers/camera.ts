@@ -2,7 +2,7 @@ import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { media, type VideoFacts } from '@/runtime/media'
 import { permissions } from '@/runtime/permissions'
-import { requestPermissionAsync } from '../uniapi/phone'
+import { $native } from '../native'
 import {
   allowed,
   answered,
@@ -29,7 +29,7 @@ async function pickFrom(
 ): Promise<PickedFile[]> {
   const isCamera = options.sourceType?.[0] === 'camera'
   // A browser's chooser opens the camera by itself: no leave is needed, and the question would turn the camera on.
-  if (device.isNative && !options.success) await requestPermissionAsync(isCamera ? 'camera' : 'album')
+  if (device.isNative && !options.success) await $native.offerPermission(isCamera ? 'camera' : 'album')
   const facing = options.camera === 'front' ? 'user' : 'environment'
   const picked = await media.pick({
     accept: `${kind}/*`,

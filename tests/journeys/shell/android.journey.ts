@@ -6,7 +6,7 @@ import { arrive, beforeWork } from '../clockin/steps.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { comeBack, shareIntoApp } from '../plugin.ts'
-import { answerDialog } from '../steps.ts'
+import { answerDialog, picture } from '../steps.ts'
 
 const STORAGE = ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE']
 
@@ -26,7 +26,7 @@ journey(
 )
 
 journey(
-  'whoever refused the storage is not asked again with every chat and shared file',
+  'whoever refused the storage is not asked again with every chat, shared file and picture',
   async ({ phone, school }) => {
     const android = await bringAndroid(phone, { level: 29 })
     for (const name of STORAGE) android.refused.add(name)
@@ -39,6 +39,10 @@ journey(
     await comeBackAs(phone, 'teacher', CONTACTS)
     await shareIntoApp(phone, '提示音.mp3', 'ID3')
     await phone.sees('最近聊天')
+    await comeBackAs(phone, 'teacher', '/pages_work/repair/add')
+    await phone.tap('上传')
+    await phone.pickFile('相册中选择', picture('插座.svg'))
+    await phone.page.getByRole('button', { name: '删除插座.svg' }).click()
     expect(android.asked).toEqual(STORAGE)
   },
 )
