@@ -36,6 +36,11 @@ declare module 'vue' {
   interface ComponentCustomOptions extends LifeCycle {
     /** Listeners on the global bus that end with the page (or the App). */
     events?: GlobalListeners
+    /**
+     * What the pages that this one opens answer on their channel, by name. Unlike the `events` of `go` it also hears a
+     * page that was open during a reload: once `onReady` has run.
+     */
+    answers?: Record<string, Listener>
   }
 
   interface ComponentCustomProperties {
@@ -107,6 +112,11 @@ export function callHook(
       console.error(`${name} failed`, error)
     }
   })
+}
+
+/** Lets the component hear a page that it opened. */
+export function hearAnswers(vm: ComponentPublicInstance | undefined, line: EventChannel | undefined): void {
+  for (const [name, fn] of Object.entries(vm?.$options.answers ?? {})) line?.on(name, fn.bind(vm))
 }
 
 /** Starts what the component listens to on the global bus; gives the function that ends it. */

@@ -9,7 +9,7 @@ import {
 import { parseQuery } from './address'
 import { copyOf, EventChannel, type Message } from './channel'
 import type { SavedPage } from './history'
-import { callHook, listenFor } from './hooks'
+import { callHook, hearAnswers, listenFor } from './hooks'
 import type { BarButton, Handlers, PageRecord, PageRoute } from './types'
 
 /** What the host shows of a page. */
@@ -25,6 +25,8 @@ export interface Page extends PageRecord {
   component?: Component
   buttons: BarButton[]
   refreshing: boolean
+  /** To the page above it, from before a reload: what that one answers waits here for the component. */
+  lineAbove?: EventChannel
   /** Its component is made and `onLoad` has run. */
   isLoaded: boolean
   stopListening?(): void
@@ -130,6 +132,7 @@ function lifeCycle(onLoaded: (page: Page) => void): ComponentOptions {
     },
     mounted() {
       callHook(this, 'onReady')
+      hearAnswers(this, this.$page.lineAbove)
     },
   }
 }

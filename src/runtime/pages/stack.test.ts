@@ -354,6 +354,35 @@ describe('browser history', () => {
     expect(reloaded.stack.current?.options).toEqual({ class: '3' })
   })
 
+  it('tells the opener what a page answers, also when only the reload is between them', async () => {
+    const heard: string[] = []
+    const opener = defineComponent({
+      data: () => ({ name: '' }),
+      onReady() {
+        this.name = 'list'
+      },
+      answers: {
+        chosen(text: string) {
+          heard.push(`${this.name} ${text}`)
+        },
+      },
+      render: () => null,
+    })
+    const answer = async ({ stack }: TestApp, text: string) => {
+      stack.current?.$vm?.eventChannel.emit('chosen', text)
+      await stack.goBack()
+    }
+    const app = await started({ 'office/list': opener })
+    await app.stack.open('navigateTo', { url: '/office/list' })
+    await app.stack.open('navigateTo', { url: 'detail' })
+    await settle()
+    const { state } = app.window.history
+    await answer(app, 'one')
+    const reloaded = await started({ 'office/list': opener }, new FakeWindow('#/office/detail', state))
+    await answer(reloaded, 'two')
+    expect(heard).toEqual(['list one', 'list two'])
+  })
+
   it('opens a typed address over the home tab, also while the app runs', async () => {
     const app = await started({}, new FakeWindow('#/office/detail?id=%E5%BC%A0'))
     await settle()

@@ -10,7 +10,7 @@ import type { Clock } from '../clock'
 import { addQuery, resolveAddress } from './address'
 import { BackStops } from './back'
 import { Trail, type SavedPage, type TrailWindow } from './history'
-import { callHook, hasHook, listenFor, type LaunchOptions } from './hooks'
+import { callHook, hasHook, hearAnswers, listenFor, type LaunchOptions } from './hooks'
 import { fullPathOf, makePage, pageKey, savedFrom, type Page } from './page'
 import { FolderLoader } from './preload'
 import { Screens } from './screens'
@@ -151,6 +151,7 @@ export class PageStack {
     const address = fullPathOf(definition.path, query)
     if (way === 'navigateTo' && this.isSecondTap(address)) throw fail(method, `${address} is open already`)
     const { page, opener } = this.make(definition, query, options.events)
+    hearAnswers(this.current?.$vm, opener)
     const missed = options.events || options.success ? undefined : { method, url: address }
     await this.takeTurn(method, RANK[way], page, () => this.place(way, page), missed)
     return { errMsg: `${method}:ok`, eventChannel: opener }
@@ -244,10 +245,15 @@ export class PageStack {
   // Addresses
 
   private firstStack(): Page[] {
-    const kept = this.trail.restore().flatMap((saved) => {
+    const kept: Page[] = []
+    for (const saved of this.trail.restore()) {
       const definition = this.routes.get(saved.route)
-      return definition ? [this.make(definition, saved.query, undefined, saved).page] : []
-    })
+      if (!definition) continue
+      const { page, opener } = this.make(definition, saved.query, undefined, saved)
+      const below = kept.at(-1)
+      if (below) below.lineAbove = opener
+      kept.push(page)
+    }
     return kept.length
       ? kept
       : (this.typedStack(this.around.window.location.hash) ?? [this.tabPage(this.home)])

@@ -1,4 +1,8 @@
+import { CAMPUS } from '../../../service/clockin/places.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { answerDialog } from '../steps.ts'
+import { arrive } from './steps.ts'
 
 formJourneys([
   {
@@ -18,3 +22,36 @@ editorJourneys([
     button: '确定',
   },
 ])
+
+journey("what the pages of a rule's editor confirm is in the rule, whatever was reloaded", async (scene) => {
+  const { phone, school } = scene
+  phone.expectTrouble(/surface/)
+  await phone.page.route('**/surface-*.js', (route) => route.abort())
+  await arrive(phone, school, 'admin', CAMPUS, '/pages_work/clock/ruleAdd')
+  await phone.tap('请选择打卡人员')
+  await phone.sees('许文博')
+  await phone.page.reload()
+  await phone.tap('许文博')
+  await phone.tap('确定')
+  await answerDialog(phone, '选择完毕')
+  await phone.sees('规则名称')
+  await phone.page.reload()
+  await phone.sees('许文博')
+
+  await phone.tap('请设置打卡位置')
+  await phone.tap('添加打卡位置')
+  await phone.sees('地图加载失败')
+  await phone.page.reload()
+  await phone.type('请输入搜索地址', '图书馆')
+  await phone.page.keyboard.press('Enter')
+  await phone.sees('打卡位置：市图书馆')
+  await phone.tap('提交')
+  await answerDialog(phone, '确认选择')
+  await phone.sees('50米')
+  await phone.page.reload()
+  await phone.sees('50米')
+  await phone.back()
+  await phone.sees('规则名称')
+  await phone.sees('市图书馆')
+  await phone.sees('许文博')
+})
