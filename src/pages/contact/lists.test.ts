@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getRole } from '@/common/contacts'
-import { codeOf, listContacts, listGroups, listRecent, sectionsOf } from './lists'
+import { codeOf, isUnfolded, listContacts, listGroups, listRecent, sectionsOf } from './lists'
 
 const teacher = {
   fromid: 'usr1',
@@ -35,6 +35,32 @@ test.each([
 ])('the search "%s" finds %j', (search, codes) => {
   const found = listGroups(groups.slice(-1), { ...view, search })
   expect(found.flatMap(({ teleList }) => teleList.map(codeOf)).join()).toBe(codes)
+})
+
+test('in a search a group keeps its picture, the staff group its number too, and up to 20 matches unfold', () => {
+  const people = Array.from({ length: 21 }, (_, n) => ({
+    fromid: `usr${n}`,
+    username: `张${n}`,
+    avatar: `/${n}`,
+  }))
+  const staff = ['s1-teach', 'dep1'].map((fromid) => ({ fromid, grouptype: 5, teleList: people }))
+  const searched = (search: string, more = {}) => {
+    const asked = { ...view, search, ...more }
+    const listed = listGroups(staff, asked)
+    return [listed.map(({ telenum, avatarArr }) => [telenum, avatarArr.length]), isUnfolded(listed, asked)]
+  }
+  expect(searched('张20')).toEqual([
+    [
+      [21, 9],
+      [1, 9],
+    ],
+    true,
+  ])
+  expect([searched('张')[1], searched('张2', { recent: [] })[1], searched('李')[0]]).toEqual([
+    false,
+    false,
+    [],
+  ])
 })
 
 test('groups fall into sections, and nobody is listed twice', () => {

@@ -11,15 +11,16 @@ export type Target = Open & { avatarArr: string[] }
 export interface ListedGroup extends ContactGroup, Target {
   teleList: ContactMember[]
   telenum: number
-  /** The same people as in `teleList`, in no order. */
+  /** The members who match the search, in no order. */
   found: ContactMember[]
 }
 
-/** A line above the contacts: the title of a section, a group or conversation, or a member of the expanded group. */
+/** A line of the tab: the title of a section, a group or conversation, a direct contact, or a member of an open group. */
 export interface Line {
   key: string
   title?: string
   group?: Target
+  contact?: ContactMember & Target
   member?: ContactMember
   /** The member's group. */
   of?: ListedGroup
@@ -38,8 +39,13 @@ export interface View {
   recent?: Target[]
 }
 
+const MOST_UNFOLDED = 20
+
 export const codeOf = ({ fromid, id }: Open) => toText(fromid || id)
 export const nameOf = ({ shortname, username }: Open) => toText(shortname || username)
+
+/** The school's notice group, which never lists its members. */
+export const isStaffGroup = (group: Open) => codeOf(group).endsWith('-teach')
 
 const isRecent = (item: Open, { recent = [] }: View) => recent.some((other) => codeOf(other) === codeOf(item))
 
@@ -53,19 +59,23 @@ export function mayChat({ fromid, headercode, teleList = [] }: ContactGroup, own
   )
 }
 
-/** A large school's members are sorted when their group is drawn, which most groups aren't. */
+/**
+ * A group keeps its picture in a search, or the chat button beside a person's picture would lead to the whole group. A
+ * large school's members are sorted when their group is drawn, which most groups aren't.
+ */
 function prepare(group: ContactGroup, { search, fallback }: View): ListedGroup {
   const people = group.teleList ?? []
-  const found = search ? people.filter((member) => matches(member, search, true)) : people
+  const isFound = (member: ContactMember) => matches(member, search, true)
+  const found = search ? people.filter(isFound) : people
   let members: ContactMember[] | undefined
-  const sorted = () => (members ??= inOrder(found))
-  const isSchool = codeOf(group).endsWith('-teach')
+  const sorted = () => (members ??= inOrder(people))
+  const isWholeStaff = isStaffGroup(group)
   return {
     ...group,
-    found: isSchool ? [] : found,
-    telenum: found.length,
+    found,
+    telenum: isWholeStaff ? people.length : found.length,
     get teleList() {
-      return isSchool ? [] : sorted()
+      return isWholeStaff ? [] : sorted().filter(isFound)
     },
     get avatarArr() {
       return avatarsOf(sorted(), fallback)
@@ -82,7 +92,13 @@ export function listGroups(groups: ContactGroup[], view: View): ListedGroup[] {
   return groups
     .filter((group) => !view.recent || (mayChat(group, view.own) && !isRecent(group, view)))
     .map((group) => prepare(group, view))
-    .filter(({ telenum }) => telenum > 0)
+    .filter(({ found }) => found.length > 0)
+}
+
+/** Whether a search has so few matches that they are all shown at once. */
+export function isUnfolded(groups: ListedGroup[], { search, recent }: View): boolean {
+  const found = new Set(groups.flatMap((group) => group.found.map(codeOf)))
+  return !empty(search) && !recent && found.size <= MOST_UNFOLDED
 }
 
 /** In a class each student is followed by the guardians. */
@@ -102,7 +118,7 @@ export function membersOf(group: ListedGroup): Line[] {
 export function sectionsOf(groups: ListedGroup[]) {
   const ofKind = (kind: number) => groups.filter(({ grouptype }) => Number(grouptype) === kind)
   return {
-    schoolList: ofKind(5).filter((group) => codeOf(group).endsWith('-teach')),
+    schoolList: ofKind(5).filter(isStaffGroup),
     dutyList: ofKind(4),
     noticeList: ofKind(5).filter((group) => /-duty$|^\d+$/.test(codeOf(group))),
     departList: ofKind(3),

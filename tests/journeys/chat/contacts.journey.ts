@@ -70,6 +70,18 @@ journey('a group made and ended on a bad network is made once, and gone', async 
   await phone.sees('群聊不存在')
 })
 
+journey('who looks for a colleague finds the person, and the whole staff last', async ({ phone, school }) => {
+  await comeBackAs(phone, 'office', CONTACTS)
+  const colleague = nameOf(school, 'colleague')
+  await search(phone, colleague)
+  await phone.sees(colleague)
+  const last = phone.page.locator('.qor-cell').filter({ visible: true }).last()
+  expect(await last.innerText()).toMatch(/^全体教职工\(\d\d\)$/)
+  await phone.tap(colleague)
+  await phone.tap('消息')
+  await phone.sees('没有消息')
+})
+
 journey(
   'a search leads to a guardian, and a message written offline arrives once',
   async ({ phone, school }) => {
@@ -78,7 +90,6 @@ journey(
     await search(phone, '138')
     await phone.sees('没有数据哦')
     await search(phone, nameOf(school, 'parent'))
-    await phone.tap(`${homeClass(school).username}(1)`)
     await phone.tap(nameOf(school, 'parent'))
     await phone.sees('(长按复制)')
     await phone.tap('消息')
