@@ -103,8 +103,15 @@ function setResources(res: string, { name, colour }: Shell): void {
   const icon = source(`icons/${name}-rounded.png`)
   write(`${res}/mipmap-xxxhdpi/ic_launcher.png`, icon)
   write(`${res}/drawable-xxhdpi/logo.png`, icon)
-  // The app has no dark colours.
-  edit(`${res}/values/styles.xml`, [['AppCompat.DayNight', 'AppCompat.Light']])
+  edit(`${res}/values/styles.xml`, [
+    // The app has no dark colours.
+    ['AppCompat.DayNight', 'AppCompat.Light'],
+    // From Android 12 on, the system draws the start itself: dark on a dark phone, unless it is told the ground.
+    [
+      /.*@drawable\/splash<.*/,
+      `$&\n        <item name="windowSplashScreenBackground">@android:color/white</item>`,
+    ],
+  ])
   edit(`${res}/values/ic_launcher_background.xml`, [['#FFFFFF', colour]])
   edit(`${res}/../AndroidManifest.xml`, [['@mipmap/ic_launcher_round', '@mipmap/ic_launcher']])
 }

@@ -109,10 +109,11 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
       JSON.parse(read(`${main}/assets/capacitor.config.json`)).plugins.LocalNotifications.smallIcon,
     ).toBe('notice')
     const styles = await load('xml2js').parseStringPromise(read(`${main}/res/values/styles.xml`))
-    const theme = styles.resources.style.find(
-      ({ $ }: { $: { name: string } }) => $.name === 'AppTheme.NoActionBar',
-    )
-    expect(theme.$.parent).toBe('Theme.AppCompat.Light.NoActionBar')
+    const theme = (name: string) =>
+      styles.resources.style.find(({ $ }: { $: { name: string } }) => $.name === `AppTheme.${name}`)
+    expect(theme('NoActionBar').$.parent).toBe('Theme.AppCompat.Light.NoActionBar')
+    const ground = { $: { name: 'windowSplashScreenBackground' }, _: '@android:color/white' }
+    expect(theme('NoActionBarLaunch').item).toContainEqual(ground)
     const gradle = read(`${app}/build.gradle`)
     expect(gradle).toMatch(/applicationId[ =]+"cn.vellmortech.dorrimel"/)
     expect(gradle).toContain(`versionName = "${version}"`)
