@@ -1,7 +1,7 @@
 /** What goes out for what was typed, picked or copied. */
 import { encodeName } from '@/app/chat-files'
 import { chatMsgType } from '@/lib/chat-content'
-import { filter, trim } from '@/lib/str'
+import { trim } from '@/lib/str'
 import { toText } from '@/lib/utils'
 import { splitAtSlashN, type Content } from './item'
 
@@ -16,9 +16,13 @@ const MAIL = chatMsgType.mail.msg
 const { image, audio, video, voice, file, code } = chatMsgType
 const INNER_KINDS = [image, audio, video, voice, file, code]
 
-/** The typed text without blocked words, and with "|" for its first written line break. */
+const INSULTS = /操你妈|干你妈|鸡巴|约炮|轮奸|\btmd\b/gi
+
+export const hasInsults = (text: string) => text.search(INSULTS) >= 0
+
+/** The typed text without insults, with the full-width "＠" that peers take, and with "|" for its first written line break. */
 export function cleanText(typed: string): string {
-  const [first, ...rest] = splitAtSlashN(trim(filter(typed)))
+  const [first, ...rest] = splitAtSlashN(trim(typed.replace(INSULTS, '').replaceAll('@', '＠')))
   return (rest.length ? `${first}|${rest.join('/n')}` : first).replace('<br>', '|')
 }
 

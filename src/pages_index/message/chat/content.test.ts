@@ -26,6 +26,17 @@ test('"/n" breaks a line, but not a web address', () => {
   ])
 })
 
+test.each([
+  ['我家老二今天发烧', '我家老二今天发烧'],
+  ['《死水》和做爱心卡片', '《死水》和做爱心卡片'],
+  ['lin@school.cn', 'lin＠school.cn'],
+  ['你TMD快来，约炮！', '你快来，！'],
+  ['htmd1.pdf', 'htmd1.pdf'],
+  [' 操你妈 ', ''],
+])('"%s" goes out as "%s"', (typed, sent) => {
+  expect(cleanText(typed)).toBe(sent)
+})
+
 test.each([1572864, '1.50M'])('a file keeps its odd name, and shows the size %s', (size) => {
   const content = fileContent('/u/a.pdf', { name: '卷[1]|100%.pdf', type: 'pdf', size })
   expect(getFileinfo({ content, msg: 6 })).toMatchObject({

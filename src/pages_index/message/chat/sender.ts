@@ -12,7 +12,15 @@ import { toText } from '@/lib/utils'
 import { state, type SharedFile } from '@/store'
 import { findEntry } from '../conversation'
 import type { Chat } from './chat'
-import { cleanText, fileContent, inMode, isReceipt, textMessage, type OutgoingFile } from './compose'
+import {
+  cleanText,
+  fileContent,
+  hasInsults,
+  inMode,
+  isReceipt,
+  textMessage,
+  type OutgoingFile,
+} from './compose'
 import { readCopy } from './copies'
 import { type ChatItem, type Content } from './item'
 import { chatSend, uploadBatch } from './outbox'
@@ -38,8 +46,12 @@ export class Sender {
   /** Sends what was typed. False while it stays in the text box. */
   text(): boolean {
     const { thread, app } = this.chat
-    const text = cleanText(thread.content)
-    if (!text) return false
+    const typed = thread.content
+    const text = cleanText(typed)
+    if (!text) {
+      toast('没有可发送的内容')
+      return false
+    }
     const isUnsigned = thread.to.type === 'group' && whole(findEntry(thread.to.id)?.notice) > 0
     // The text stays: such a word may stand in a long message.
     if (isUnsigned && isReceipt(text)) {
@@ -51,6 +63,7 @@ export class Sender {
     const { content, msg } = textMessage(text, thread.draweritemflag, copied)
     if (!thread.drawerlock) thread.setMode('')
     if (content) chatSend(app, thread.getCurcontent({ content, msg }))
+    if (hasInsults(typed)) toast('不文明用语没有发出')
     return true
   }
 
