@@ -36,19 +36,19 @@ export function changeOwnAuthor(changes: Author): void {
   if (!empty(ownAuthor())) $uStore('vuex_lecturer', { ...ownAuthor(), ...changes })
 }
 
-/** Loads the record into the store; false when it didn't come. */
-export async function getLecturer(): Promise<boolean> {
+/** Loads the record into the store. */
+export async function getLecturer(): Promise<Reply<Author>> {
   const id = currentMember()
-  if (!id) return false
+  if (!id) return {}
   const reply = await api.lecturerView<Author>({ id })
-  if (!hasData(reply) || id !== currentMember()) return false
-  $uStore('vuex_lecturer', reply.data)
-  return true
+  if (id !== currentMember()) return {}
+  if (hasData(reply)) $uStore('vuex_lecturer', reply.data)
+  return reply
 }
 
 /** The store doesn't keep the record, so it is missing after a sign-in or a reload of the browser. */
-export async function ensureLecturer(): Promise<boolean> {
-  return !empty(ownAuthor()) || getLecturer()
+export async function ensureLecturer(): Promise<Reply<Author>> {
+  return empty(ownAuthor()) ? getLecturer() : { status: 200, data: ownAuthor() }
 }
 
 /** Saves fields of the profile, and on success puts them into the store. */

@@ -1,20 +1,36 @@
+import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
+import type { Phone } from '../phone.ts'
 
 const CLIP = 'service/seed/films/sun.mp4'
+const FORM = '/pages_index/lesson/publish?subjectid=1'
+
+async function fill(phone: Phone) {
+  await phone.tap('选择视频')
+  await phone.pickFile('相册中选择', CLIP)
+  await phone.type('添加作品描述...', TYPED)
+}
 
 formJourneys([
   {
     name: 'a short lesson',
     account: 'teacher',
     other: 'colleague',
-    address: '/pages_index/lesson/publish?subjectid=1',
-    async fill(phone) {
-      await phone.tap('选择视频')
-      await phone.pickFile('相册中选择', CLIP)
-      await phone.type('添加作品描述...', TYPED)
-    },
+    address: FORM,
+    fill,
     send: (phone) => phone.tap('发布视频'),
     files: { path: '/Course.Lesson/add', records: (school) => school.lessons.lessons },
+    success: '已提交审核',
+  },
+  {
+    name: 'an author’s introduction',
+    account: 'teacher',
+    other: 'leader',
+    address: '/pages_index/lesson/note?id=1',
+    fill: (phone) => phone.type('介绍一下自己', TYPED),
   },
 ])
 
@@ -26,4 +42,24 @@ editorJourneys([
     reads: '/Course.Lesson/view',
     button: '发布视频',
   },
+  ...['setting', 'note', 'label'].map((page) => ({
+    name: `an author’s ${page}`,
+    account: 'teacher',
+    address: `/pages_index/lesson/${page}?id=1`,
+    reads: '/Course.Lecturer/view',
+    button: '保存',
+  })),
 ])
+
+journey('a draft whose answer got lost can be published', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', FORM)
+  await fill(phone)
+  await loseReply(phone, '/Course.Lesson/add')
+  const lost = phone.page.waitForEvent('requestfailed')
+  await phone.tap('存草稿')
+  await lost
+  await phone.tap('发布视频')
+  await phone.sees('已提交审核')
+  const filed = school.school.lessons.lessons.filter(({ description }) => description === TYPED)
+  expect(filed.map(({ draft }) => draft)).toEqual([1])
+})
