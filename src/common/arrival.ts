@@ -38,6 +38,8 @@ interface Lookup<Row> {
 
 /** In ms. The phone's clock and the service's differ, and some records name only their minute. */
 const TOLERANCE = 120_000
+/** The same record within an hour is no other one, even if the phone's clock is badly set. */
+const SAME_TOLERANCE = 3_600_000
 
 /** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
 export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row>
@@ -52,11 +54,11 @@ export function recentRecord<Row>(
       toast(reply.msg)
       return 'unknown'
     }
-    const isRecent = (row: Row) => getUnix(time(row)) * 1000 >= since - TOLERANCE
-    const rows = rowsIn(reply.data?.rows).filter((row) => isOwn(row) && (empty(time(row)) || isRecent(row)))
-    const same = rows.find(isSame)
+    const rows = rowsIn(reply.data?.rows).filter(isOwn)
+    const isSince = (row: Row, moment: number) => getUnix(time(row)) * 1000 >= moment
+    const same = rows.find((row) => isSame(row) && (empty(time(row)) || isSince(row, since - SAME_TOLERANCE)))
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
-    if (rows.every((row) => empty(time(row)))) return undefined
+    if (!rows.some((row) => !empty(time(row)) && isSince(row, since - TOLERANCE))) return undefined
     const question = '现在的内容与它不同，要另外再提交一份吗？'
     const wantsAnother = await confirm('刚才的内容已经提交成功', question, { confirmText: '再提交' })
     return wantsAnother ? undefined : 'unwanted'
