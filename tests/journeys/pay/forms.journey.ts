@@ -1,9 +1,10 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
+import { PATIENCE } from '../phone.ts'
 import { agree, CHILD, HOME } from './steps.ts'
 
 formJourneys([
@@ -65,7 +66,7 @@ journey('amounts that were typed and not confirmed belong to their own collectio
   await openAmounts()
   await amount().fill('30')
   await phone.page.reload()
-  await expect.poll(() => amount().inputValue()).toMatch(/^30/)
+  await vi.waitUntil(async () => (await amount().inputValue()).startsWith('30'), PATIENCE)
   await phone.open('/pages_tool/pay/add')
   await openAmounts()
   expect(await amount().inputValue()).toMatch(/^30/)

@@ -1,10 +1,11 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { bringAndroid } from '../android.ts'
 import { CONTACTS, enterClass, filterClass, openMenu } from '../chat/steps.ts'
 import { arrive, beforeWork } from '../clockin/steps.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { PATIENCE } from '../phone.ts'
 import { comeBack, shareIntoApp } from '../plugin.ts'
 import { answerDialog, picture } from '../steps.ts'
 
@@ -66,7 +67,8 @@ journey('an approximate position is explained, with the way to the setting', asy
   await arrive(phone, school, 'teacher', CAMPUS)
   await phone.sees('位置不精确')
   await phone.tap('去设置')
-  await expect.poll(() => android.opened).toEqual(['application_details'])
+  await vi.waitUntil(() => android.opened.length, PATIENCE)
+  expect(android.opened).toEqual(['application_details'])
   expect(android.asked).toEqual(['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'])
   android.permissions.ACCESS_FINE_LOCATION = 'granted'
   // From here on the web view tells the place.
