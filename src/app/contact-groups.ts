@@ -81,7 +81,7 @@ function departmentGroups({ departes = [], mems = [] }: ContactBook): ContactGro
 function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
   const { classes = [], mems = [], stumem = [], parmem = [] } = book
   const people = byPlace([...mems, ...stumem], 'classes', 'class_id')
-  const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), entryOf(guardian)]))
+  const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), guardian]))
   /** Staff see a pupil's guardians beside them. */
   const familyOf = ({ fromid, firstparent, secondparent }: ContactMember) => {
     const firstinfo = guardians.get(idOf(firstparent))

@@ -3,6 +3,9 @@ import { files } from './files'
 
 type HeaderRecord = Record<string, string>
 
+/** In characters. */
+const LONG_TEXT = 500_000
+
 /** What came of a request: a complete answer with its `statusCode`, or only why there is none. */
 export interface NetReply {
   statusCode?: number
@@ -165,11 +168,25 @@ function jsonOrText(text: string): unknown {
   }
 }
 
+/** Decoded as it comes in: a large school's address book would hold up a slow phone at its end. */
+async function readText({ body }: Response): Promise<string> {
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read())
+    text += decoder.decode(part.value, { stream: true })
+  return text + decoder.decode()
+}
+
 async function readBody(response: Response, type: RequestOptions['responseType']): Promise<unknown> {
   if (type === 'blob') return response.blob()
   if (type === 'arraybuffer') return response.arrayBuffer()
-  const text = await response.text()
-  return type === 'text' ? text : jsonOrText(text)
+  const text = await readText(response)
+  if (type === 'text') return text
+  const data = jsonOrText(text)
+  // Whoever waits for a long answer has as much to do with it.
+  if (text.length > LONG_TEXT) await new Promise<void>((resolve) => clock.setTimeout(resolve, 0))
+  return data
 }
 
 async function request(options: RequestOptions): Promise<NetReply> {

@@ -53,9 +53,12 @@ async function storeMany(item: string, list: Person[]): Promise<void> {
   const isLatest = () => latest.get(item) === list
   const texts = await inSteps(list, (entry) => JSON.stringify(entry))
   if (!isLatest()) return
-  const text = texts.join()
-  if (text.length < LONGEST_ITEM && storage.setText(item, `[${text}]`)) return removeFile(item)
-  await files.write(fileOf(item), texts.join('\n'))
+  const length = texts.reduce((sum, text) => sum + text.length, 0)
+  if (length < LONGEST_ITEM && storage.setText(item, `[${texts.join()}]`)) return removeFile(item)
+  // Eight million characters take half a second as one text.
+  const encoder = new TextEncoder()
+  const lines = await inSteps(texts, (text) => encoder.encode(`${text}\n`))
+  await files.write(fileOf(item), new Blob(lines))
   if (isLatest()) storage.set(item, IN_FILE)
 }
 
@@ -75,6 +78,6 @@ export function storePeople(item: string, list: Person[]): void {
 export async function readPeople(item: string): Promise<Person[] | undefined> {
   if (latest.has(item) || storage.get(item) !== IN_FILE) return undefined
   const text = await files.readText(fileOf(item)).catch(() => '')
-  const list = await inSteps(text ? text.split('\n') : [], (line): Person => JSON.parse(line))
+  const list = await inSteps(text.split('\n').filter(Boolean), (line): Person => JSON.parse(line))
   return latest.has(item) ? undefined : list
 }

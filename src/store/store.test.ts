@@ -20,7 +20,7 @@ vi.mock('@/runtime/files', () => ({
     ready: async () => undefined,
     exists: (path: string) => disk.has(path),
     readText: async (path: string) => disk.get(path),
-    write: async (path: string, text: string) => void disk.set(path, text),
+    write: async (path: string, data: Blob) => void disk.set(path, await data.text()),
     remove: async (path: string) => void disk.delete(path),
   },
 }))
