@@ -86,7 +86,7 @@ export default appService<PushTaps>({
       Object.assign(this.globalData, { pushtimer: null, pushretry: 0 })
       if (isOpen) return feedback.hideLoading()
       $uStore('vuex_chat.to', target)
-      open(CHAT_PAGE, { username: toText(partner.username) })
+      open(CHAT_PAGE, { id: target.id, username: toText(partner.username) })
     },
   },
 })

@@ -31,6 +31,7 @@ export const pages: Pages = {
     if (page) page.title = text
   },
   setButtons: (buttons, page) => stack.setButtons(buttons, page),
+  keepQuery: (query, page) => stack.keepQuery(query, page),
   startPullDownRefresh: () => stack.refresh(),
   stopPullDownRefresh: () => stack.endRefresh(),
   onClose: (close, page = stack.here()) => stack.stops.onClose(close, page === true ? undefined : page),

@@ -85,7 +85,7 @@ test('a tapped notification opens its page, unless that is open or the App’s o
   tap({ page: '/pages_index/message/chat', id: 'usr2' })
   expect(opened.map(({ url, query }) => [url, query])).toEqual([
     ['/pages_mine/message', {}],
-    ['/pages_index/message/chat', { username: 'A&B' }],
+    ['/pages_index/message/chat', { id: 'usr2', username: 'A&B' }],
   ])
   expect(state.vuex_chat.to).toMatchObject({ id: 'usr2' })
 })

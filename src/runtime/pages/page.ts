@@ -15,7 +15,7 @@ import type { BarButton, Handlers, PageRecord, PageRoute } from './types'
 /** What the host shows of a page. */
 export interface Page extends PageRecord {
   readonly definition: PageRoute
-  readonly query: string
+  query: string
   /** The page's end of the line to its opener. */
   readonly channel: EventChannel
   /** The last that the opener sent under each name, for a reload. */

@@ -326,7 +326,8 @@ describe('going back', () => {
 describe('browser history', () => {
   it('shows the route alone, and finds the page, its query and what it was handed after a reload', async () => {
     const app = await started()
-    await app.stack.open('navigateTo', { url: '/office/list?class=3' })
+    await app.stack.open('navigateTo', { url: '/office/list?class=2' })
+    app.stack.keepQuery({ class: 3, pupil: undefined })
     const { eventChannel } = await app.stack.open('navigateTo', { url: 'detail?id=7' })
     eventChannel.emit('task', { name: 'old' })
     eventChannel.emit('task', { name: 'new' })

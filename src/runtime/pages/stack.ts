@@ -418,9 +418,20 @@ export class PageStack {
     return hasInjectionContext() ? inject(pageKey, this.current) : this.current
   }
 
-  setButtons(buttons: BarButton[], page: PageRecord | undefined = this.current): void {
-    const made = this.madePages().find((other) => other.id === page?.id)
+  setButtons(buttons: BarButton[], page?: PageRecord): void {
+    const made = this.madeOf(page)
     if (made) made.buttons = buttons
+  }
+
+  keepQuery(query: Record<string, unknown>, page?: PageRecord): void {
+    const made = this.madeOf(page)
+    if (!made) return
+    made.query = addQuery('', query)
+    this.keepTrail()
+  }
+
+  private madeOf(page: PageRecord | undefined = this.current): Page | undefined {
+    return this.madePages().find(({ id }) => id === page?.id)
   }
 
   // What a person does on the host

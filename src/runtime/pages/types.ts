@@ -117,6 +117,8 @@ export interface Pages {
   /** Of the given page, or of the current one: after a wait give `this.$page`, the person may have moved on. */
   setTitle(text: string, page?: PageRecord): void
   setButtons(buttons: BarButton[], page?: PageRecord): void
+  /** After a reload the page gets this query in place of the one that it was opened with. */
+  keepQuery(query: Record<string, unknown>, page?: PageRecord): void
   startPullDownRefresh(): void
   stopPullDownRefresh(): void
   /**

@@ -84,6 +84,11 @@ journey(
     await phone.page.getByLabel('返回群聊').waitFor()
     expect(await phone.page.getByLabel('输入消息').inputValue()).toBe('还没写完')
     expect(await phone.page.getByLabel('查看图片').count()).toBe(0)
+    await phone.page.reload()
+    await phone.page.getByLabel('返回群聊').waitFor()
+    await phone.tap('发送')
+    await confirmed(phone)
+    expect(school.school.chat.messages.at(-1)).toMatchObject({ type: 'friend', content: '还没写完' })
   },
 )
 

@@ -2,7 +2,7 @@
 import { nextTick, shallowReactive, toRaw } from 'vue'
 import type { App } from '@/app/app'
 import type { ChatTarget } from '@/app/chat-target'
-import { loading, toast } from '@/lib/uniapi'
+import { loading } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
@@ -11,7 +11,6 @@ import type { History } from './history'
 import type { ChatItem } from './item'
 import { Thread } from './thread'
 
-const SWITCH_TOAST_TIME = 500
 /** How long leaving waits for the read report; on a slow network the request goes on by itself. */
 const REPORT_PATIENCE = 300
 
@@ -91,9 +90,8 @@ export class Chat {
     this.thread.offline = empty(presence[to.id])
   }
 
-  openPrivate({ send: id, username, avatar }: ChatItem): void {
+  openPrivate({ send: id, username, avatar }: Pick<ChatItem, 'send' | 'username' | 'avatar'>): void {
     if (this.thread.to.type !== 'group' || !id) return
-    toast('正在跳转...', SWITCH_TOAST_TIME)
     if (this.toArr?.to.id === id) return this.change(this.toArr)
     const thread = new Thread(this.app, { id, type: 'friend', username, avatar })
     thread.load()
