@@ -33,7 +33,8 @@ export class Player {
     const isSame = this.playitem?.scrollid === item.scrollid
     this.playitem = item
     this.start(this.chat.app.getLinkSrc(src), isSame)
-    if (!item.read && item.cid) void this.markPlayed(item)
+    // A notice is signed by its own button, not by a tap to hear it.
+    if (!item.read && item.cid && !isNotice(item)) void this.markPlayed(item)
   }
 
   private start(src: string, isSameMessage: boolean): void {
@@ -49,9 +50,9 @@ export class Player {
 
   private async markPlayed(item: ChatItem): Promise<void> {
     const { thread } = this.chat
-    // Hearing a spoken notice signs it.
-    const key = isNotice(item) ? { key: 'notice' } : {}
-    const reply = await api.setChatRead<number>({ cid: item.cid, mid: ownCode(), sid: item.id, ...key })
+    // The service would take all older messages for read.
+    if (thread.hidesUnread) return
+    const reply = await api.setChatRead<number>({ cid: item.cid, mid: ownCode(), sid: item.id })
     if (succeeded(reply) && whole(reply.data) > 0) thread.setMsgListRead(item)
   }
 

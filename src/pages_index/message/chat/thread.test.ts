@@ -4,8 +4,10 @@ import { deferred } from '@/common/page.fixture'
 import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
 import { $uStore, state } from '@/store'
+import { Chat } from './chat'
 import { ALL, pageSize, type HistoryReply } from './history'
 import { toItem } from './item'
+import { Player } from './player'
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster } from './roster'
 import { Thread } from './thread'
@@ -109,6 +111,33 @@ test('the read position is reported once and never goes back', async () => {
   expect(thread.readids).toEqual({ stu1: 120 })
   const waiting = [row(1), row(2, { msg: 8 }), row(3, { msg: 5 })].map((one) => toItem(one, 'cls1'))
   expect(readPosition(waiting)).toBe(1)
+})
+
+test('under "未读" nothing counts as read before the oldest page has been shown', async () => {
+  $uStore('vuex_msglist', [{ id: 'cls1', num: 3, notice: 1 }])
+  const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200, data: 1 })
+  const notice = row(2, { msg: 8 })
+  const chat = new Chat(opened.app, CLASS)
+  answer({ status: 200, data: [notice, row(3)], chatmore: true }, page([1]))
+  chat.thread.load()
+  chat.show()
+  await vi.waitUntil(() => chat.history.nextres)
+  chat.thread.receive(live(4))
+  new Player(chat, () => null).play(toItem(row(3, { msg: 5, content: 'voice(/a.mp3)[4]' }), 'cls1'))
+  await chat.reportRead()
+  expect(report).not.toHaveBeenCalled()
+  await chat.history.pull()
+  await chat.reportRead()
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
+})
+
+test('playing marks a voice message, and leaves a spoken notice to be signed', async () => {
+  const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200, data: 1 })
+  const [voice, notice] = [5, 8].map((msg) => toItem(row(msg, { msg, content: 'voice(/a.mp3)[4]' }), 'cls1'))
+  const player = new Player(new Chat(opened.app, CLASS), () => null)
+  for (const item of [notice, voice]) player.play(item)
+  await vi.waitUntil(() => voice.read)
+  expect([notice.read, report.mock.calls]).toEqual([false, [[{ mid: 'usr1', sid: 'cls1', cid: 5 }]]])
 })
 
 test('a guardian reads and signs for the child', () => {

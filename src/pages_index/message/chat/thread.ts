@@ -185,12 +185,17 @@ export class Thread {
     this.advance(code, cid)
   }
 
+  /** Older unread messages wait on pages that the filter "未读" hasn't shown yet; a read position covers them, too. */
+  get hidesUnread(): boolean {
+    return this.history.moreindex === UNREAD && this.history.moredata
+  }
+
   /** Reports how far the member has read, unless the service knows that already. */
   async backSetRead(): Promise<void> {
     const { startcid, to, history } = this
     const cid = readPosition(history.contentArr)
     // Before the first page, a live message would mark all that lies above it as read.
-    if (cid <= startcid || !history.inited) return
+    if (cid <= startcid || !history.inited || this.hidesUnread) return
     this.startcid = cid
     const newest = findEntry(to.id)?.cid
     const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
