@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import * as html from './html'
+import { plainText } from './html/plain'
 import { failuresOf } from './odd-input.fixture'
 
 const PARAGRAPH = 'font-size:1em; line-height:1.5em;'
@@ -91,6 +92,16 @@ it.each([
   ['一 | |\n二\n || \r\t三|四', '一二三|四'],
   ['3<5', '3<5'],
 ])('getText of %j is %j', (text, plain) => expect(html.getText(text)).toBe(plain))
+
+it.each([
+  ['<p>请到教室302</p><p>2台电脑 打不开</p>', '请到教室302\n2台电脑 打不开'],
+  [
+    '要带:<ul><li>水杯</li><li><b>雨</b>伞&nbsp;1把</li></ul><p><br></p>谢谢<br/>林',
+    '要带:\n水杯\n雨伞 1把\n谢谢\n林',
+  ],
+  ['<table><tr><td>周一</td><td>语文</td></tr><tr><td>周二</td></tr></table>', '周一 语文\n周二'],
+  ['1 < 2 &amp; 3', '1 < 2 & 3'],
+])('plainText of %j is %j', (text, plain) => expect(plainText(text)).toBe(plain))
 
 it('getText shortens', () => {
   expect([html.getText('<b>一二三</b>', 2), html.getText('一二三', 2, '…')]).toEqual(['一二...', '一二…'])

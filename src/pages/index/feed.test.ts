@@ -18,7 +18,7 @@ it('reads the words and the first picture out of the HTML, and keeps none of it'
   const row = notice(
     '<p>A&nbsp;&amp; <b>B</b></p><img src="/a.mp4"><img src="/b.png?x=1"><script>1</script><img src="/c.png">',
   )
-  expect(row).toMatchObject({ text: expect.stringMatching(/^A& B/), picture: '/b.png?x=1' })
+  expect(row).toMatchObject({ text: expect.stringMatching(/^A & B/), picture: '/b.png?x=1' })
   expect(row).not.toHaveProperty('content')
 })
 

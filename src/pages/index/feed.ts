@@ -1,8 +1,8 @@
 import { firstPicture } from '@/common/articles/first-picture'
-import { sort, unique } from '@/lib/rows'
+import { plainText } from '@/lib/html/plain'
 import { toChinese } from '@/lib/numerals'
+import { sort, unique } from '@/lib/rows'
 import { date } from '@/lib/time'
-import { toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 
 /** The menus of the school platform that the home page shows the newest entries of. */
@@ -79,11 +79,6 @@ const LAST_LABELLED_MONTH = 10
 function monthLabel(time: Loose): string {
   const month = Number(date('m', time))
   return toChinese(month) + (month > LAST_LABELLED_MONTH ? '' : '月')
-}
-
-function plainText(html: unknown): string {
-  const { body } = new DOMParser().parseFromString(toText(html), 'text/html')
-  return (body.textContent ?? '').replaceAll('\u00a0', '').trim()
 }
 
 export function noticeRow({ content, ...entry }: Entry, menuid?: number): NoticeRow {

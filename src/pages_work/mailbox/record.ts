@@ -1,7 +1,7 @@
 import { splitMedia } from '@/common/attachments'
 import type { AttachItem } from '@/kit/attach/item'
 import { readMedia } from '@/kit/attach/rich-text'
-import { getText } from '@/lib/html'
+import { plainText } from '@/lib/html/plain'
 import type { Loose } from '@/store'
 
 export const LETTER_TYPES = ['建议', '表扬', '咨询', '投诉'].map((text, at) => ({ value: at + 1, text }))
@@ -40,11 +40,10 @@ export interface LetterRow extends Letter {
 
 export function contentFields(content = ''): Pick<LetterRow, 'content' | 'html' | 'annexList' | 'url'> {
   const { text: html, list } = splitMedia(content, 'img')
-  const paragraphs = html.split(/<\/p>|<br\s*\/?>/i).map((paragraph) => getText(paragraph))
   return {
     html,
     annexList: list,
-    content: paragraphs.filter(Boolean).join('\n'),
+    content: plainText(html),
     url: readMedia(html, 'video').list[0]?.url,
   }
 }
