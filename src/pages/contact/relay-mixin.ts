@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { isNotUploaded, isQueued, reasonText } from '@/app/chat-files'
+import { isNotUploaded, isQueued, reasonText, sendFailureText } from '@/app/chat-files'
 import { uploadConfig } from '@/common/files'
 import { $base } from '@/config/base'
 import { getFileLimit } from '@/lib/file'
@@ -139,19 +139,22 @@ export const relayMixin = defineComponent({
       if (isNotUploaded(content)) return toast('文件上传未成功')
       const message = { ...this.vuex_chat.mine, uuid: this.relayUuid, msg: item.msg, content }
       const { served } = this
+      let notice = '分享完成'
       for (const [position, target] of this.repostList.entries()) {
         if (this.attempt !== attempt) return
         if (served.includes(codeOf(target))) continue
         const failure = await this.$app
           .chatSend(message, this.$app.getChatTo(target) || {})
           .then(() => '', reasonText)
-        if (!failure || isQueued(failure)) served.push(codeOf(target))
-        if (failure) return
+        // A queued message goes out by itself.
+        if (isQueued(failure)) notice = sendFailureText(failure)
+        else if (failure) return
+        served.push(codeOf(target))
         this.relayIndex = position
       }
       if (this.attempt !== attempt) return
       this.resetRelay()
-      toast('分享完成')
+      toast(notice)
     },
 
     cancelRelay() {

@@ -67,13 +67,13 @@ test('nine targets get one message, under the edited name', async () => {
   })
 })
 
-test('a second try skips those whose message is sent or queued', async () => {
+test('a queued message counts as sent, and a second try goes on where the first one failed', async () => {
   const tab = await share('a.pdf', 1, 3)
-  chatSend.mockResolvedValueOnce().mockRejectedValueOnce('sendSocketMessage:fail')
+  chatSend.mockRejectedValueOnce('sendSocketMessage:fail').mockRejectedValueOnce('chat is self')
   await tab.relay()
   expect(receivers()).toEqual(['stu1', 'stu2'])
   await tab.relay()
-  expect(receivers()).toEqual(['stu1', 'stu2', 'stu3'])
+  expect(receivers()).toEqual(['stu1', 'stu2', 'stu2', 'stu3'])
   expect(upload).toHaveBeenCalledOnce()
 })
 

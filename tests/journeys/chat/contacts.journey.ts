@@ -80,6 +80,10 @@ journey('who looks for a colleague finds the person, and the whole staff last', 
   await phone.tap(colleague)
   await phone.tap('消息')
   await phone.sees('没有消息')
+  await phone.type('输入消息', '中午一起吃饭吗')
+  await phone.doubleTap(phone.page.getByRole('button', { name: '发送', exact: true }))
+  await phone.sees('中午一起吃饭吗')
+  expect(await phone.page.getByText('点击 说话').count()).toBe(0)
 })
 
 journey(
@@ -167,7 +171,7 @@ journey('a file from another app goes to two chats', async ({ phone, school }) =
   await comeBackAs(phone, 'teacher', CONTACTS)
   await shareIntoApp(phone, '提示音.mp3', 'ID3')
   const before = school.school.chat.messages.length
-  await phone.sees('最近聊天')
+  await phone.sees('请选择接收人，分享“提示音.mp3”')
   await phone.tap('多选')
   await phone.tap(homeClass(school).username)
   await phone.tap('晚自习值班')
