@@ -38,6 +38,20 @@ async function press(name: string): Promise<void> {
   throw new Error(`no button "${name}"`)
 }
 
+it('withdraws a question, open or waiting, without touching the others', async () => {
+  const [first, second] = [new AbortController(), new AbortController()]
+  const answers = [
+    feedback.modal({ title: '一', signal: first.signal }),
+    feedback.modal({ title: '二', signal: second.signal }),
+    feedback.modal({ title: '三' }),
+  ]
+  second.abort()
+  expect(board.dialogs.map((dialog) => dialog.title)).toEqual(['一', '三'])
+  first.abort()
+  await press('确定')
+  expect((await Promise.all(answers)).map(({ confirm }) => confirm)).toEqual([false, false, true])
+})
+
 describe('toast and loading', () => {
   it('shows each for its own time, whatever the other does', () => {
     feedback.loading({ title: '加载中...', mask: true })

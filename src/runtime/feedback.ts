@@ -17,7 +17,10 @@ interface LoadingOptions {
   duration?: number
 }
 
-export type ModalOptions = Partial<Omit<ModalLook, 'kind'>>
+export interface ModalOptions extends Partial<Omit<ModalLook, 'kind'>> {
+  /** Cancels the dialog when what it asks about no longer holds. */
+  signal?: AbortSignal
+}
 
 export interface ModalResult {
   errMsg: string
@@ -87,12 +90,21 @@ function hideLoading(): void {
   board.loading = undefined
 }
 
-function ask(look: ModalLook | SheetLook): Promise<DialogAnswer> {
+function ask(look: ModalLook | SheetLook, signal?: AbortSignal): Promise<DialogAnswer> {
   needHost()
   return new Promise((settle) => {
-    board.dialogs.push({ ...look, id: ++lastDialog, settle })
+    const id = ++lastDialog
+    board.dialogs.push({ ...look, id, settle })
     if (board.dialogs.length === 1) openFirstDialog()
+    signal?.addEventListener('abort', () => withdraw(id))
   })
+}
+
+/** Also one that still waits behind another. */
+function withdraw(id: number): void {
+  const place = board.dialogs.findIndex((dialog) => dialog.id === id)
+  if (place > 0) board.dialogs.splice(place, 1)[0].settle({ chosen: -1 })
+  else answer(id, { chosen: -1 })
 }
 
 function openFirstDialog(): void {
@@ -117,10 +129,11 @@ async function modal({
   confirmText = '确定',
   editable = false,
   placeholderText = '',
+  signal,
   ...colors
 }: ModalOptions): Promise<ModalResult> {
   const texts = { title, content, cancelText, confirmText, placeholderText }
-  const { chosen, text } = await ask({ kind: 'modal', ...texts, showCancel, editable, ...colors })
+  const { chosen, text } = await ask({ kind: 'modal', ...texts, showCancel, editable, ...colors }, signal)
   const confirm = chosen >= 0
   return {
     errMsg: 'showModal:ok',

@@ -1,15 +1,15 @@
 import { defineComponent } from 'vue'
-import { confirm } from '@/common/dialogs'
 import { openFile } from '@/common/files'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
 import { linkedTab, type Linked } from '@/common/notices'
+import { confirmRecord } from '@/common/record-question'
 import { sending } from '@/common/sending'
 import { rowsIn } from '@/common/stored'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './record'
-import { hasLeft } from './texts'
+import { aboutLeave, factsOf, hasLeft } from './texts'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
@@ -87,6 +87,13 @@ export const leaveMixin = defineComponent({
       return this.dataList.find(({ id }) => sameId(id, row.id)) ?? row
     },
 
+    /** Asks about a leave as it stands now; the question closes when that changes. */
+    confirmLeave(row: LeaveRow, question: string, { atGate = false, warning = '' } = {}): Promise<boolean> {
+      const content = [aboutLeave(this.latest(row), atGate), warning].filter(Boolean).join('\n')
+      const facts = () => factsOf(this.dataList.find(({ id }) => sameId(id, row.id)))
+      return confirmRecord(this, question, content, facts)
+    },
+
     mergeRow(row: LeaveRow, changes: LeaveRecord) {
       replaceRow(this.dataList, getItemData({ ...this.latest(row), ...changes, id: row.id }))
     },
@@ -112,8 +119,9 @@ export const leaveMixin = defineComponent({
 
     /** Ends or revokes a leave after asking. Gives the changed fields when it worked. */
     async closeLeave(row: LeaveRow, operation: keyof typeof CLOSINGS): Promise<LeaveRecord | undefined> {
-      const warning = operation === 'revokeLeave' && hasLeft(row) ? `门卫已放行，${row.name}可能已经离校` : ''
-      if (!(await confirm(`确认${CLOSINGS[operation]}`, warning))) return undefined
+      const isLate = operation === 'revokeLeave' && hasLeft(this.latest(row))
+      const warning = isLate ? '门卫已放行，可能已经离校' : ''
+      if (!(await this.confirmLeave(row, `确认${CLOSINGS[operation]}`, { warning }))) return undefined
       const mid = this.vuex_user.userInfo?.uniquecode
       const reply = await this.send(() => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid }))
       const changes = succeeded(reply) && !this.$fn.empty(reply.data) ? reply.data : undefined

@@ -1,7 +1,9 @@
 /** What a leave's card says. */
 import { minuteText } from '@/common/times'
+import { date } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
+import { getTimetxt } from './duration'
 import { hasExtension, STATUS, type Entry, type LeaveRow } from './record'
 
 /** Whose list a card stands in: the `flag` that the list is requested with. */
@@ -73,6 +75,30 @@ export function tagsOf(row: LeaveRow, view: View): Look[] {
 /** Whether the gate has let the person out. */
 export const hasLeft = ({ ccer }: LeaveRow): boolean =>
   ccer.some(({ name, result }) => name.startsWith(GATE) && result === 1)
+
+/** Whom and what a question is about. The gate hears that a leave of a later day would be used up. */
+export function aboutLeave(row: LeaveRow, atGate = false): string {
+  const isExtension = hasExtension(row) && !atGate
+  const length = getTimetxt(isExtension ? row.durationtext2 : row.durationtext)
+  const start = minuteText(row.start_time)
+  const isLater = start.split(' ')[0] > date('yy-mm-dd')
+  const text = `${row.name} ${isExtension ? '续假' : '请假'}${length}`
+  return atGate && isLater ? `${text}\n不是今天的请假，${start} 才开始` : text
+}
+
+/** What an answer depends on, by its name; a leave that left the list has another status. */
+export function factsOf(row?: LeaveRow) {
+  if (!row) return { 请假状态: '' }
+  const { status, status2, durationtext, durationnotext, durationtext2, durationno2text } = row
+  return {
+    请假状态: `${status} ${status2}`,
+    开始时间: minuteText(row.start_time),
+    请假时长: [durationtext, durationnotext, durationtext2, durationno2text].join(),
+    请假原因: [row.reason, row.reason2].join(),
+    请假地点: row.location,
+    放行情况: hasLeft(row) ? 1 : 0,
+  }
+}
 
 export const departmentText = ({ shortname, departpidname, departname }: LeaveRow): string =>
   shortname || [departpidname, departname].join('')

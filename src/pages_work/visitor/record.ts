@@ -1,7 +1,7 @@
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText, writeAttachText } from '@/kit/attach/text'
-import { getDate } from '@/lib/time'
+import { date, getDate } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 
@@ -60,4 +60,18 @@ export function factsOf(visit: Omit<VisitRecord, 'photo'>, side: 'host' | 'visit
     number: { label: `${word}人数:`, text: `${visit.number ?? 1}人` },
     time: { label: `${word}时间:`, text: minuteText(visit.start_time) },
   }
+}
+
+/** Whom a question is about. The gate hears that a visit of a later day would be used up. */
+export function aboutVisit({ name, start_time }: VisitRow, atGate: boolean): string {
+  const start = minuteText(start_time)
+  const isLater = start.split(' ')[0] > date('yy-mm-dd')
+  return atGate && isLater ? `${name}\n不是今天的来访，预约时间是 ${start}` : `${name} ${start}`
+}
+
+/** What an answer depends on, by its name; a visit that left the list has another status. */
+export function decidedFacts(row?: VisitRow) {
+  if (!row) return { 来访状态: '' }
+  const { status, result, start_time, visittype, number } = row
+  return { 来访状态: `${status} ${result}`, 来访时间: start_time, 来访事由: visittype, 来访人数: number }
 }

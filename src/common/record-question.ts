@@ -1,0 +1,38 @@
+/**
+ * Questions about a record that others may change while they are open. The answer would then count for something that
+ * nobody read, so the question closes and says what has changed:
+ *
+ *   await confirmRecord(this, '同意来访吗', '魏青 3月5日', () => ({ 来访时间: this.latest(row)?.start_time }))
+ *
+ * `factsOf` gives the values that matter, by the name that the person knows them under.
+ */
+import type { ComponentPublicInstance } from 'vue'
+import { toast } from '@/lib/uniapi'
+import { toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { confirm } from './dialogs'
+
+type Facts = Record<string, Loose | undefined>
+
+const NOTICE_TIME = 3000
+
+export async function confirmRecord(
+  page: Pick<ComponentPublicInstance, '$watch'>,
+  question: string,
+  content: string,
+  factsOf: () => Facts,
+): Promise<boolean> {
+  const read = factsOf()
+  const changes = () =>
+    Object.entries(factsOf()).flatMap(([name, value]) => (toText(value) === toText(read[name]) ? [] : name))
+  const closing = new AbortController()
+  const unwatch = page.$watch(
+    () => changes().length > 0,
+    () => closing.abort(),
+  )
+  const isConfirmed = await confirm(question, content, { signal: closing.signal })
+  unwatch()
+  const changed = changes()
+  if (changed.length) toast(`${changed.join('、')}有变动，请重新查看`, NOTICE_TIME)
+  return isConfirmed && !changed.length
+}
