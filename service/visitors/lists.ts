@@ -1,6 +1,6 @@
-import { memberOf, ofMySchool, pageOfTab, passes, startOfDay, text } from '../core/index.ts'
+import { ofMySchool, pageOfTab, passes, startOfDay, text } from '../core/index.ts'
 import type { Fields, Member, OpenCall, School } from '../core/index.ts'
-import { isExpected, keepsGate, ownerOf, STATUS, visitRow } from './visits.ts'
+import { isExpected, keepsGate, ownerOf, STATUS, visitRecord, visitRow } from './visits.ts'
 import type { Visit } from './visits.ts'
 
 export function ownVisits(call: OpenCall): Visit[] {
@@ -65,9 +65,9 @@ export function approvalList(call: OpenCall) {
 export function appointmentList(call: OpenCall) {
   const { school, params } = call
   const visits = ownVisits(call)
-  const isSought = ({ receptcode }: Visit) => {
-    const { name = '', mobile = '' } = memberOf(school, receptcode) ?? {}
-    return name.includes(text(params.recept)) && mobile.includes(text(params.recepttel))
+  const isSought = (visit: Visit) => {
+    const { recept, recepttel } = visitRecord(school, visit)
+    return recept.includes(text(params.recept)) && recepttel.includes(text(params.recepttel))
   }
   return {
     ...tabPage(call, visits, (visit, { status }) => passes(status, visit.status) && isSought(visit)),

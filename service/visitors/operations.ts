@@ -5,6 +5,7 @@ import {
   Done,
   found,
   isStaff,
+  list,
   memberOf,
   moment,
   nextId,
@@ -89,9 +90,9 @@ export const electronicVisit: Family = {
     const visit = receivedVisit(call)
     if (!awaits(call.member, visit)) refuse('此来访已经处理')
     const result = decision(call.params)
-    // A visit to the gate keeper has no other host to decide it first.
-    if (visit.status === STATUS.pending) visit.status = result
-    if (visit.status === STATUS.agreed) Object.assign(visit, { result, result_time: call.school.clock.now() })
+    // The app takes every `result` for an arrival, so whoever is turned away counts as refused.
+    visit.status = result
+    if (result === STATUS.agreed) Object.assign(visit, { result, result_time: call.school.clock.now() })
     tellHost(call, visit, '来访提醒', result === STATUS.agreed ? '已到校' : '未获门卫放行', 'gate')
     announceChange(call, visit, 'gate')
     return new Done('登记成功', visit.id)
@@ -102,9 +103,11 @@ function register(call: OpenCall) {
   const { params, school } = call
   const owner = ownerOf(call) || refuse('未登录需要授权')
   const place = destination(call)
+  const hasHost = place.status === STATUS.pending
   const visit: Visit = {
     ...place,
-    ...details(call, Boolean(place.receptcode)),
+    ...details(call, hasHost),
+    hasHost,
     id: nextId(school),
     owner,
     create_time: school.clock.now(),
@@ -112,7 +115,7 @@ function register(call: OpenCall) {
     result_time: 0,
   }
   school.visitors.visits.unshift(visit)
-  tellHost(call, visit, '来访待审批', `预约${timeOf(visit)}来访`, 'add')
+  tellHost(call, visit, hasHost ? '来访待审批' : '来访提醒', `预约${timeOf(visit)}来访`, 'add')
   announceChange(call, visit, 'add')
   // After a scan the app has a confirmation of its own, which a message would replace.
   return new Done(params.uniquecode ? '' : '预约成功', visitRecord(school, visit))
@@ -130,10 +133,15 @@ function gateCode(school: School, sent: unknown) {
   return school.visitors.codes.find(({ code }) => code === text(sent)) ?? refuse('单位访问码不存在')
 }
 
-/** A visit without a host has nobody to wait for, so it counts as agreed. */
+const HEAD = '1'
+
+/** Where a visit takes no host, the unit's head hears of it and has nothing to approve. */
 function destination({ params, school }: OpenCall): Pick<Visit, 'school_id' | 'receptcode' | 'status'> {
   const unit = params.uniquecode ? gateCode(school, params.uniquecode) : undefined
-  if (unit?.bureauable) return { school_id: unit.unit_id, receptcode: '', status: STATUS.agreed }
+  if (unit?.bureauable) {
+    const head = staffOf(school, unit.unit_id).find(({ role_id }) => list(role_id).includes(HEAD))
+    return { school_id: unit.unit_id, receptcode: head?.uniquecode ?? '', status: STATUS.agreed }
+  }
   const mobile = text(params.recepttel) || refuse('请输入被访人手机号')
   const staff = unit ? staffOf(school, unit.unit_id) : school.members.filter(isStaff)
   const host = staff.find((member) => member.school_id && member.mobile === mobile) ?? refuse('被访人不存在')

@@ -53,7 +53,7 @@ export function seedVisitors(school: School): VisitorTables {
     [mother, 'teacher', -1, 8, '家长', '给孩子送药', { ...agreed, result: 1 }],
     [stranger(5, '曹立新', 1), 'teacher', -2, 11, '其他', '介绍校外培训课程', refused],
     [father, 'leader', -4, 10, '家长', '旁听数学课', refused],
-    [stranger(6, '马会军', 1), 'admin', -5, 9, '业务', '检修消防设施', { ...agreed, result: 2 }],
+    [stranger(6, '马会军', 1), 'admin', -5, 9, '业务', '检修消防设施', refused],
   ]
   const visits = drafts.map(([person, account, days, hour, reason, visittext, more], at): Visit => {
     const host = named(school, account)
@@ -64,6 +64,7 @@ export function seedVisitors(school: School): VisitorTables {
       school_id: host.school_id,
       owner: person.uniquecode,
       receptcode: host.uniquecode,
+      hasHost: true,
       type: REASONS.find(({ text }) => text === reason)!.value,
       visittext,
       name: person.name,

@@ -56,8 +56,23 @@ test('a visit needs a key and a host, except at a bureauable unit', async () => 
   expect((await announce(key, { recepttel: '19900000000' })).msg).toBe('被访人不存在')
   const elsewhere = { uniquecode: GATE_CODES.school, recepttel: demo.member('bureau').mobile }
   expect((await announce(key, elsewhere)).msg).toBe('被访人不存在')
+  const head = await demo.connect('bureau')
   const { data } = await announce(key, { uniquecode: GATE_CODES.bureau, recepttel: '', photo: '' })
-  expect(data).toMatchObject({ status: 1, number: 1 })
+  expect(data).toMatchObject({ status: 1, number: 1, recept: demo.member('bureau').name, recepttel: '' })
+  expect(await head.hears('notice')).toMatchObject({ title: '来访提醒', query: `msgid=${data.id}&act=add` })
+  const query = { receptcode: 'any', ...TABS[1], tabs: TABS }
+  expect((await demo.as('bureau').get(`${VISIT}/index`, query)).data.rows).toContainEqual(
+    expect.objectContaining({ id: data.id }),
+  )
+})
+
+test('whoever the gate turns away counts as refused, not as arrived', async () => {
+  const { id } = (await announce(await keyOf('wei'))).data
+  await demo.as('teacher').post(`${VISIT}/agree`, { id, status: 1 })
+  await demo.as('gate').post(`${VISIT}/gate`, { id, status: 2 })
+  const visit = demo.school.visitors.visits.find((one) => one.id === id)
+  expect(visit).toMatchObject({ status: 2, result: 0, result_time: 0 })
+  expect((await demo.as('gate').post(`${VISIT}/gate`, { id, status: 1 })).status).toBe(400)
 })
 
 test('the host decides once, then the gate; a link follows the visit from tab to tab', async () => {

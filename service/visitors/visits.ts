@@ -13,8 +13,10 @@ export interface Visit {
   school_id: number
   /** a member's code, or the key of a visitor without an account */
   owner: string
-  /** the host's code; empty at a `bureauable` unit */
+  /** the host's code, or that of the unit's head */
   receptcode: string
+  /** whether the visitor named the host; otherwise the head's number isn't theirs to know */
+  hasHost: boolean
   /** a value of `REASONS` */
   type: string
   visittext: string
@@ -69,7 +71,7 @@ export function visitRecord(school: School, visit: Visit) {
     owner: undefined,
     visittype: visit.type,
     recept: name,
-    recepttel: mobile,
+    recepttel: visit.hasHost ? mobile : '',
     result_time: visit.result_time || '',
   }
 }
