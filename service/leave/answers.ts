@@ -1,6 +1,7 @@
 import { Done, record, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
 import {
+  awaitedGuardians,
   awaitsReader,
   entryOf,
   isGateKeeper,
@@ -25,10 +26,9 @@ function answerFor({ params }: Call, list: 'approver' | 'ccer', forExtension: bo
   return record(params[forExtension ? `${list}2` : list] ?? refuse('请假已有变动，请刷新后再试'))
 }
 
-function checkGate({ status, ccer }: Leave) {
-  if (status !== STATUS.approved) refuse('只能放行审批通过的请假')
-  const guardians = ccer.filter(({ id }) => id.startsWith('par'))
-  if (guardians.length && !guardians.some(({ result }) => result === 1)) refuse('需等待家长确认才可放行')
+function checkGate({ school }: Call, leave: Leave) {
+  if (leave.status !== STATUS.approved) refuse('只能放行审批通过的请假')
+  if (awaitedGuardians(school, leave).length) refuse('需等待家长确认才可放行')
 }
 
 export const answers: Family = {
@@ -56,7 +56,7 @@ export const answers: Family = {
     const entry = entryOf([...stage.ccer, ...leave.ccer], call.member) ?? refuse('您不是该请假的抄送人')
     if (entry.result) refuse('您已经处理过了')
     const result = resultOf(answerFor(call, 'ccer', stage !== leave))
-    if (isGate) checkGate(leave)
+    if (isGate) checkGate(call, leave)
     else if (result < 0) refuse('只有门卫可以拒绝')
     if (!awaitsReader(leave, call.member)) refuse('该请假已拒绝或撤回，不需要确认')
     const answer = { result, shendate: call.school.clock.now() }

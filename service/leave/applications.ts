@@ -1,4 +1,5 @@
 import {
+  dateText,
   DAY,
   DICTIONARY,
   Done,
@@ -11,21 +12,24 @@ import {
   nextId,
   refuse,
   text,
+  timeText,
   whole,
 } from '../core/index.ts'
-import type { Call, Family } from '../core/index.ts'
+import type { Call, Family, School } from '../core/index.ts'
 import { approversOf, readersOf, stageFields, temperatureOf } from './input.ts'
 import {
   endOf,
   entryOf,
   isApplicant,
   isGateKeeper,
+  lastEndOf,
   leaveView,
   membersOf,
   requestedLeave,
   STATUS,
   STUDENT_LEAVE,
   TYPE_GROUPS,
+  typeName,
 } from './leaves.ts'
 import type { Entry, Leave } from './leaves.ts'
 import { begin, changeTerms, refreshLists, tellReaders } from './progress.ts'
@@ -74,6 +78,22 @@ function staffMemberOf({ params, member }: Call) {
   return { memcode: uniquecode, name, unit_id: school_id, class_id: 0, depart_id: whole(params.depart_id) }
 }
 
+/** Nobody is away twice at once. */
+function checkOverlap({ leave: { leaves } }: School, asked: Leave) {
+  const other = leaves.find(
+    (leave) =>
+      leave.id !== asked.id &&
+      leave.memcode === asked.memcode &&
+      leave.leaveclass === asked.leaveclass &&
+      leave.status === STATUS.approved &&
+      leave.start_time < endOf(asked) &&
+      asked.start_time < lastEndOf(leave),
+  )
+  if (!other) return
+  const [start, end] = [other.start_time, lastEndOf(other)].map((at) => `${dateText(at)} ${timeText(at)}`)
+  refuse(`与已批准的请假时间重叠：${typeName(other)}，${start} 至 ${end}`)
+}
+
 function create(call: Call, leaveclass: number): Leave {
   const { params, school, member } = call
   const person = leaveclass === STUDENT_LEAVE ? studentOf(call) : staffMemberOf(call)
@@ -96,6 +116,7 @@ function create(call: Call, leaveclass: number): Leave {
     create_time: now,
     back_time: 0,
   }
+  checkOverlap(school, leave)
   school.leave.leaves.push(leave)
   begin(call, leave)
   return leave
@@ -111,6 +132,7 @@ function edit(call: Call): Leave {
   const leave = ownLeave(call)
   if (leave.status !== STATUS.pending) refuse('请假已在审批，不能修改')
   const fields = formFields(call, leave.leaveclass)
+  checkOverlap(call.school, { ...leave, ...fields })
   const sent = readersOf(call.school, leave, call.params.ccer, leave.ccer)
   const added = sent.filter((entry) => !leave.ccer.includes(entry))
   // Without a first value the form sends no log, and the later reports must stay.
@@ -135,6 +157,8 @@ function extend(call: Call) {
   const { extension } = leave
   if (leave.status !== STATUS.approved) refuse('只有审批通过的请假可以续假')
   if (extension && extension.status !== STATUS.pending) refuse('只能续假一次')
+  // Only an edit sends the extension's approvers.
+  if (extension && !params.approver2) refuse('已有续假在等待审批，请刷新后修改')
   if (!extension && school.clock.now() - endOf(leave) > LAST_CHANCE_TO_EXTEND) refuse('超假七天以上不能续假')
   const fields = stageFields(params, '2')
   leave.temperature = temperatureOf(params.temperature) || leave.temperature

@@ -120,9 +120,11 @@ test('approvers decide in their turn, and each step reaches the next person', as
 
   await agree('leader', id)
   expect(stored(id).status).toBe(2)
+  // The gate waits for the guardian, although he asked himself.
   expect(await parent.hears('notice')).toMatchObject({
-    title: '请假审批通过',
-    query: `leaveclass=1&msgid=${id}`,
+    title: '请假审批通过，等待您确认后放行',
+    url: '/pages_index/leave/ccer',
+    query: `msgid=${id}`,
   })
   expect(await gate.hears('server')).toMatchObject({ action: 'ccer' })
   expect(await lists('gate', 'ccer', 0, id)).toBe(true)
@@ -177,7 +179,12 @@ test('an extension takes only its own fields and goes through the chain again', 
   expect((await index('student', { flag: 'leave', leaveclass: 1, status: '0' })).rows[0].id).toBe(id)
 
   expect((await agree('teacher', id)).status).toBe(400)
+  const family = await demo.connect('parent')
   for (const account of ['teacher', 'leader']) await agree(account, id, 'approver2')
+  expect(await family.hears('notice')).toMatchObject({
+    title: '续假审批通过',
+    query: `leaveclass=1&msgid=${id}`,
+  })
   expect((await post('parent', 'reLeave', fields)).msg).toBe('只能续假一次')
   expect((await post('parent', 'endLeave', { id })).msg).toBe('请找审批人销假')
   expect((await post('leader', 'endLeave', { id })).data).toMatchObject({ status: 4, status2: 2 })
@@ -289,6 +296,23 @@ test('after a refused extension the gate still waits for a guardian, who can sti
   expect((await post('parent', 'ccer', { id, ccer2: { result: 1 } })).status).toBe(200)
   expect(await lists('parent', 'ccer', 1, id)).toBe(true)
   expect((await post('gate', 'ccer', { id, ccer: { result: 1 } })).status).toBe(200)
+})
+
+test('a second new extension, and a leave that overlaps an approved one, are refused', async () => {
+  const id = await approved()
+  const extend = (account: string, reason2: string) =>
+    post(account, 'reLeave', { id, duration2: '1.0d', reason2 })
+  await extend('teacher', '医生建议')
+  expect((await extend('parent', '还没好')).msg).toBe('已有续假在等待审批，请刷新后修改')
+  expect(stored(id).extension).toMatchObject({ reason: '医生建议' })
+  for (const account of ['teacher', 'leader']) await agree(account, id, 'approver2')
+
+  const overlap = '与已批准的请假时间重叠：发热，2026-03-02 09:00 至 2026-03-04 11:00'
+  expect((await ask('parent', { start_time: '2026-03-04 10:59' })).msg).toBe(overlap)
+  const later = { start_time: '2026-03-04 11:00' }
+  const next = (await ask('parent', later)).data.id
+  expect((await ask('parent', { id: next, start_time: '2026-03-04 10:00' })).msg).toBe(overlap)
+  expect(stored(next).start_time).toBe(moment(later.start_time))
 })
 
 test('an approver adjusts and revokes an approved leave; the family cannot', async () => {

@@ -68,6 +68,12 @@ function spanOf({ duration, durationno }: Stage): number {
 
 export const endOf = (leave: Leave): number => leave.start_time + spanOf(leave)
 
+/** With an approved extension. */
+export function lastEndOf(leave: Leave): number {
+  const { extension } = leave
+  return endOf(leave) + (extension?.status === STATUS.approved ? spanOf(extension) : 0)
+}
+
 /** A guardian answers with the member id and is listed under the member code. */
 const isEntryOf = (member: Member, { id }: Pick<Entry, 'id'>) =>
   id === String(member.mem_id) || id === member.uniquecode
@@ -101,6 +107,12 @@ export function awaitsReader(leave: Leave, member: Member): boolean {
   const stage = isGate || isOff(stageOf(leave)) ? leave : stageOf(leave)
   const isDue = isGate ? leave.status === STATUS.approved : !isOff(stage)
   return isDue && entryOf(stage.ccer, member)?.result === 0
+}
+
+/** The guardians among the readers while the gate waits for one of them to confirm. */
+export function awaitedGuardians(school: School, { ccer }: Leave): Member[] {
+  const guardians = ccer.filter(({ id }) => id.startsWith('par'))
+  return guardians.some(({ result }) => result === 1) ? [] : membersOf(school, guardians)
 }
 
 export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memcode'>): Member[] {

@@ -4,6 +4,7 @@ import type { Call, Member } from '../core/index.ts'
 import {
   applicantsOf,
   askedApprovers,
+  awaitedGuardians,
   entryOf,
   isGateKeeper,
   membersOf,
@@ -89,8 +90,12 @@ export function settle(call: Call, leave: Leave) {
     tellEverybody(call, leave, '审批拒绝')
   } else if (stage.approver.every(({ result }) => result > 0)) {
     stage.status = STATUS.approved
-    tellApplicants(call, leave, '审批通过')
-    write(call, leave, membersOf(call.school, stage.ccer).filter(isGateKeeper), 'ccer', '等待放行')
+    const gates = membersOf(call.school, stage.ccer).filter(isGateKeeper)
+    const guardians = gates.length ? awaitedGuardians(call.school, leave) : []
+    const others = applicantsOf(call.school, leave).filter((person) => !guardians.includes(person))
+    write(call, leave, others, 'leave', '审批通过')
+    write(call, leave, guardians, 'ccer', '审批通过，等待您确认后放行')
+    write(call, leave, gates, 'ccer', '等待放行')
   }
 }
 

@@ -146,15 +146,15 @@ function studentLeaves(school: School, now: number) {
     [
       own,
       {
-        ...APPROVED,
+        ...ENDED,
         type: '发热',
-        start_time: at(-1),
+        start_time: at(-4),
         duration: '1.0d',
-        read: [1],
+        back_time: at(-1),
         reason: '夜里发烧，在家休息',
-        temperature: `38.6,${at(-1, 0)}|38.1,${at(0, 0)}|37.4`,
-        annex: `image|${SAMPLES.picture}|${at(-1)}|,pdf|${SAMPLES.pdf}|${at(-1)}|门诊病历.pdf`,
-        extension: extensionOf(own, longer, [1, 1], at(-1, 18)),
+        temperature: `38.6,${at(-4, 0)}|38.1,${at(-3, 0)}|37.4`,
+        annex: `image|${SAMPLES.picture}|${at(-4)}|,pdf|${SAMPLES.pdf}|${at(-4)}|门诊病历.pdf`,
+        extension: extensionOf(own, longer, [1, 1], at(-4, 18)),
       },
     ],
     [
@@ -319,6 +319,6 @@ function boarderLeave(school: School, now: number) {
 
 export function seedLeaves(school: School): Leave[] {
   const now = school.clock.now()
-  const leaves = [...studentLeaves(school, now), ...staffLeaves(school, now), boarderLeave(school, now)]
+  const leaves = [boarderLeave(school, now), ...studentLeaves(school, now), ...staffLeaves(school, now)]
   return leaves.map((leave, at) => ({ id: at + 1, ...leave }))
 }

@@ -4,7 +4,7 @@ import type { Letter, School } from '../core/index.ts'
 type Draft = [title: string, content: string, address?: string, query?: Letter['query']]
 
 /** The id of that leave in the leaves' seed. */
-const FEVER_LEAVE = 2
+const FEVER_LEAVE = 3
 
 /** By account; the newest first. */
 const PENDING: Record<string, Draft[]> = {
@@ -14,8 +14,8 @@ const PENDING: Record<string, Draft[]> = {
   ],
   parent: [
     [
-      '请假已批准',
-      '林晓琳老师已批准陆子墨发热的请假，祝孩子早日康复。',
+      '请假已销假',
+      '林晓琳老师已为陆子墨发热的请假销假，欢迎孩子返校。',
       '/pages_index/leave/leave',
       { leaveclass: 1, msgid: FEVER_LEAVE },
     ],

@@ -1,18 +1,18 @@
 import { defineComponent } from 'vue'
-import { NEWEST, recentRecord, type Arrival } from '@/common/arrival'
+import { recentRecord, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { openFile } from '@/common/files'
 import { sameId } from '@/common/list'
 import { canSend } from '@/common/sending'
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
-import type { Paged, Reply } from '@/lib/http'
+import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { LEAVE_CLASSES, STAFF_LEAVE, STATUS, type LeaveClass, type LeaveRecord } from './record'
+import { mergedAnnex } from './annex'
+import { ownLeaves, type FieldsOf } from './newest'
+import { getItemData, LEAVE_CLASSES, STAFF_LEAVE, type LeaveClass, type LeaveRecord } from './record'
 
 export const SENDING = { btnText: '正在提交...', busy: '请不要频繁操作' }
-
-const OPEN_OR_APPROVED = [STATUS.pending, STATUS.running, STATUS.approved].join()
 
 /** What the forms for a leave and for its extension share. */
 export const formMixin = defineComponent({
@@ -20,6 +20,8 @@ export const formMixin = defineComponent({
     action: 'add' as 'add' | 'update',
     leaveclass: STAFF_LEAVE as LeaveClass,
     annexList: [] as AttachItem[],
+    /** The stored files that `annexList` started with. */
+    openedAnnex: [] as AttachItem[],
   }),
   computed: {
     isNew(): boolean {
@@ -42,21 +44,16 @@ export const formMixin = defineComponent({
       return (await confirm('确认提交')) && Boolean(await this.validateForm())
     },
 
-    ownLeaves(): Promise<Reply<Paged<LeaveRecord>>> {
-      return this.$fn.api.leaveIndex({
-        ...NEWEST,
-        flag: 'leave',
-        leaveclass: this.leaveclass,
-        status: OPEN_OR_APPROVED,
-        memcode: this.vuex_user.userInfo?.uniquecode,
-        cachetime: 0,
-      })
+    /** What was typed onto an older list of files is laid over the leave's present one. */
+    renewAnnex(annex: AttachItem[]) {
+      this.annexList = mergedAnnex(annex, this.openedAnnex, this.annexList)
+      this.openedAnnex = [...annex]
     },
 
     /** Finds a new leave of that person whose answer was lost. */
     newLeave(memcode: unknown, isSame: (leave: LeaveRecord) => boolean): Arrival<LeaveRecord> {
       return recentRecord({
-        list: this.ownLeaves,
+        list: () => ownLeaves(this.leaveclass),
         time: ({ create_time }) => create_time,
         isOwn: (leave) => leave.memcode === memcode,
         isSame,
@@ -64,11 +61,16 @@ export const formMixin = defineComponent({
     },
 
     /** Finds a change whose answer was lost: made again, it might be refused because the approval has begun. */
-    changedLeave(id: Loose | undefined, isSame: (leave: LeaveRecord) => boolean): Arrival<LeaveRecord> {
+    changedLeave(
+      id: Loose | undefined,
+      fieldsOf: FieldsOf,
+      holds: (leave: LeaveRecord, sent: Row) => boolean,
+    ): Arrival<LeaveRecord> {
       return async () => {
-        const { data } = await this.ownLeaves()
-        const leave = rowsIn(data?.rows).find((row) => sameId(row.id, id) && isSame(row))
-        return leave && { status: 200, data: leave }
+        const { data } = await ownLeaves(this.leaveclass)
+        const leave = rowsIn(data?.rows).find((row) => sameId(row.id, id))
+        const fields = leave && fieldsOf(getItemData(leave))
+        return typeof fields === 'object' && holds(leave!, fields) ? { status: 200, data: leave } : undefined
       }
     },
   },

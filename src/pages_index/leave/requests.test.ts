@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { adjustedFields, adjustment } from './adjustment'
+import { mergedAnnex } from './annex'
 import { holdsLeave, leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
+import { mergedForm } from './newest'
 import { getItemData, type LeaveRecord } from './record'
 import { extensionForm, extensionRequest } from './releave'
 import { CLASS, enterSchool, STUDENT } from './school.fixture'
@@ -130,5 +132,26 @@ describe('an extension', () => {
       durationno2: 0,
       end_time2: 9,
     })
+  })
+})
+
+describe('a form whose record was edited elsewhere meanwhile', () => {
+  it('applies its own additions, removals and names to the newest files', () => {
+    const file = (url: string, name = url) => ({ type: 'image', url, name })
+    const opened = [file('a'), file('b'), file('c')]
+    const edited = [file('a', '处方'), file('c'), file('own')]
+    const newest = [file('a'), file('b'), file('letter')]
+    expect(mergedAnnex(newest, opened, edited)).toEqual([file('a', '处方'), file('letter'), file('own')])
+    // Sent again after a lost answer, it changes nothing.
+    const sent = [file('a', '处方'), file('letter'), file('own')]
+    expect(mergedAnnex(sent, opened, edited)).toEqual(sent)
+  })
+
+  it('leaves alone what it did not change; a length goes with its unit', () => {
+    const opened = { unitday: true, duration: [1, 0], durationno: [0, 0], reason: '发烧', location: '' }
+    const newest = { ...opened, unitday: false, duration: [3, 0], location: '医院' }
+    expect(mergedForm(newest, opened, { ...opened, reason: '咳嗽' })).toEqual({ ...newest, reason: '咳嗽' })
+    const longer = { ...opened, duration: [2, 0] }
+    expect(mergedForm(newest, opened, longer)).toEqual({ ...longer, location: '医院' })
   })
 })

@@ -102,3 +102,18 @@ journey('an extension whose answer was lost is found again', async ({ phone, sch
   await submit(phone)
   await phone.sees('续假申请成功，等待审批')
 })
+
+journey(
+  'an edited extension keeps the file that somebody else added meanwhile',
+  async ({ phone, school }) => {
+    const reason = '阑尾手术'
+    const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+    await openAs(phone, 'office', 'leave?leaveclass=2')
+    await act(phone, reason, '修改续假', '修改续假吗?')
+    await phone.type('请描述续假事由', TYPED)
+    leave.annex = 'image|/uploads/letter.png|5|诊断书'
+    await submit(phone)
+    await phone.sees('修改成功')
+    expect(leave).toMatchObject({ annex: 'image|/uploads/letter.png|5|诊断书', extension: { reason: TYPED } })
+  },
+)

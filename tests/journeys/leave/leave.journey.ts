@@ -63,6 +63,8 @@ journey(
 journey('the second approver waits for the first, and refuses with a comment', async (scene) => {
   const { phone: office, school } = scene
   const reason = '办理房产过户'
+  // A leave that is still running would refuse another.
+  school.school.leave.leaves.find((leave) => leave.reason === '阑尾手术')!.status = 4
   await openAs(office, 'office', 'leave')
   await office.tap('请假')
   await fillLeave(office, '事假', reason)
