@@ -39,7 +39,10 @@ beforeEach(() => {
   })
 })
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
 
 it('answers at once from the last look, and looks again on the return to the app', async () => {
   const permissions = await fresh()
@@ -106,6 +109,13 @@ it('keeps a yes to camera and microphone, which a shell’s web view calls open 
     expect(await permissions.request(kind)).toBe('granted')
     expect(await permissions.check(kind)).toBe('granted')
   }
+  const nextRun = await fresh()
+  ;(await import('./device')).device.isNative = true
+  expect(await nextRun.check('camera')).toBe('granted')
+  // It may have been withdrawn in the phone's settings.
+  getUserMedia.mockRejectedValue(new DOMException('', 'NotAllowedError'))
+  expect(await nextRun.request('camera')).toBe('prompt')
+  expect(await (await fresh()).check('camera')).toBe('prompt')
 })
 
 it('puts no question between a tap and the camera on iOS 15, which would then stay closed', async () => {

@@ -1,6 +1,7 @@
 import { device } from './device'
 import { browserSources } from './permissions/browser'
 import type { PermissionKind, PermissionState } from './permissions/sources'
+import { storage } from './storage'
 
 export { canAsk } from './permissions/sources'
 export type { PermissionKind, PermissionState }
@@ -16,9 +17,12 @@ const native = () => import('./permissions/native')
 
 const sources = async () => (device.isNative ? (await native()).nativeSources : browserSources)
 
+/** Where a phone keeps a state to itself, the yes of an earlier run is remembered. */
+const memoryOf = (kind: PermissionKind) => `allowed-${kind}`
+
 /** The last known state, for callers that can't wait. */
 function state(kind: PermissionKind): PermissionState {
-  return snapshot.get(kind) ?? 'prompt'
+  return snapshot.get(kind) ?? (storage.getText(memoryOf(kind)) ? 'granted' : 'prompt')
 }
 
 let lastQuestion: Promise<unknown> = Promise.resolve()
@@ -34,11 +38,14 @@ function inTurn(question: () => Promise<PermissionState>): Promise<PermissionSta
 /** Puts the question to the person, unless the answer is known to be yes. */
 async function request(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
-  const known = await check(kind)
+  await check(kind)
+  // A yes of an earlier run may have been withdrawn since.
+  const known = snapshot.get(kind)
   if (known === 'granted' || known === 'unsupported') return known
   // A plugin that can't ask (positioning is off, say) leaves the question open.
   const answer = await inTurn(() => source.ask().catch((): PermissionState => 'prompt'))
   snapshot.set(kind, answer)
+  if (device.isNative) storage.setText(memoryOf(kind), answer === 'granted' ? '1' : '')
   return answer
 }
 

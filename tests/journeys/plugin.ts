@@ -27,8 +27,12 @@ export async function bringPlugin(phone: Phone, name: string, answers: Record<st
         Capacitor: {
           ...earlier,
           PluginHeaders: [...(earlier?.PluginHeaders ?? []), header],
-          nativePromise: async (plugin: string, method: string, options?: object) =>
-            plugin === name ? answer(method, options) : earlier.nativePromise(plugin, method, options),
+          async nativePromise(plugin: string, method: string, options?: object) {
+            if (plugin !== name) return earlier.nativePromise(plugin, method, options)
+            return answer(method, options).catch((refusal: Error) => {
+              throw refusal instanceof Error ? refusal : Object.assign(new Error(), refusal)
+            })
+          },
           nativeCallback(
             plugin: string,
             _method: string,

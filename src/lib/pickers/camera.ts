@@ -29,7 +29,8 @@ async function pickFrom(
 ): Promise<PickedFile[]> {
   const isCamera = options.sourceType?.[0] === 'camera'
   // A browser's chooser opens the camera by itself: no leave is needed, and the question would turn the camera on.
-  if (device.isNative && !options.success) await $native.offerPermission(isCamera ? 'camera' : 'album')
+  if (device.isNative && !options.success)
+    await (isCamera ? $native.judgePermission('camera') : $native.offerPermission('album'))
   const facing = options.camera === 'front' ? 'user' : 'environment'
   const picked = await media.pick({
     accept: `${kind}/*`,

@@ -87,6 +87,8 @@ journey('the camera stays allowed', async ({ phone }) => {
   await phone.back()
   await phone.tap('设置')
   await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
+  await phone.page.reload()
+  await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
 })
 
 journey('the phone’s id waits for consent, and a missing app store is told', async ({ phone }) => {
