@@ -53,6 +53,7 @@ describe('the editor', () => {
     params?: Article,
     mark: object = { menuid: 843 },
     editor: typeof articleEditor | typeof newsEditor = articleEditor,
+    fields: object = {},
   ) {
     const send = vi.fn(async (action: string, _params: object): Promise<Reply<unknown>> =>
       action === 'view' ? { status: 200, data: RECORD } : { status: 400, msg: '稍后再试' },
@@ -64,7 +65,7 @@ describe('the editor', () => {
       events,
       mark: { ...mark },
       hasAttachments: true,
-      fields: {},
+      fields: { ...fields },
       types: [{ value: 31, text: '通知' }],
     }
     const mounted = mountPage(defineComponent({ extends: editor, render: () => null }))
@@ -111,6 +112,29 @@ describe('the editor', () => {
       'update',
       expect.objectContaining({ id: 5, attach: '', upfrom: 41 }),
     )
+  })
+
+  test('what is begun for one department stays out of the others', async () => {
+    const begin = (depart: number) => open(undefined, {}, articleEditor, { depart })
+    const { page, close } = await begin(51)
+    dispatchEvent(new Event('keydown'))
+    page.title = '述职安排'
+    await nextTick()
+    close()
+    expect((await begin(52)).page.title).toBe('')
+    expect((await begin(51)).page.title).toBe('述职安排')
+  })
+
+  test('an article that is gone although the answer got lost leaves the list', async () => {
+    vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
+    const { page, send } = await open({ id: 5 })
+    const leaveWith = vi.spyOn(page, 'leaveWith').mockReturnValue()
+    send.mockResolvedValueOnce({ isLost: true })
+    await page.delitem()
+    expect(leaveWith).not.toHaveBeenCalled()
+    send.mockResolvedValue({ status: 400, msg: '记录不存在' })
+    await page.delitem()
+    await vi.waitFor(() => expect(leaveWith).toHaveBeenCalledWith('deleted', { ids: 5 }))
   })
 
   test('a bureau notice of the same number reloads the news, and no other article', async () => {

@@ -127,7 +127,9 @@ export const articleEditor = defineComponent({
 
     keepTyped(): boolean {
       const { mark, fields } = this.kind ?? {}
-      const about = [toText(mark?.menuid ?? fields?.evaluate), this.params?.id]
+      // What is begun for one type of notice or one department isn't meant for another.
+      const target = this.params ? '' : (mark?.typeid ?? fields?.depart)
+      const about = [mark?.menuid ?? fields?.evaluate, this.params?.id, target].map(toText)
       return keepUnsent(this, ['title', 'content', 'choices', 'attach'], { about })
     },
 
@@ -139,6 +141,7 @@ export const articleEditor = defineComponent({
       this.isLoading = false
       this.hasFailed = reply.status === undefined
       if (isDone(reply)) this.getDataDeal(reply.data as Article)
+      else toast(reply.msg)
     },
 
     getDataDeal(record: Article) {
@@ -225,10 +228,19 @@ export const articleEditor = defineComponent({
       const ids = this.detaildata?.id
       if (!kind || empty(ids)) return toast('无法删除')
       if (!(await confirm('确认删除'))) return
-      const reply = await sending(this, () => kind.send('delete', { ids }), WAITING)
+      const reply = await sending(this, () => kind.send('delete', { ids }), {
+        ...WAITING,
+        reread: () => this.leaveDeleted(kind, ids),
+      })
       if (!reply) return
       if (succeeded(reply)) this.leaveWith(kind.events.delete, { ids })
       toast(reply.msg)
+    },
+
+    /** After a lost answer, the record may be gone already. */
+    async leaveDeleted(kind: ArticleKind, ids?: Loose) {
+      const reply = await kind.send('view', { ...this.params, refresh: 1 })
+      if (reply.status !== undefined && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })
     },
 
     leaveWith(event: string, record: object) {
