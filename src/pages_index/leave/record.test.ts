@@ -4,7 +4,7 @@ import { getDuration, getDurationtime, getTimetxt, lengthText } from './duration
 import { getResume } from './leave'
 import { getEndtime, getItemData, type LeaveRecord } from './record'
 import { getTemperatureArr, withoutReport } from './temperature'
-import { getSendResult, getStatus, tagsOf } from './texts'
+import { aboutLeave, getSendResult, getStatus, tagsOf } from './texts'
 
 const HOUR = 3600
 const DAY = 24 * HOUR
@@ -96,6 +96,14 @@ describe('a row', () => {
     expect(getStatus(9, 'text')).toBe('')
     const refusals = ['门卫田', '宿管'].map((name) => getSendResult({ id: '1', name, result: -1 }, 'text'))
     expect(refusals).toEqual(['拒绝放行', ''])
+  })
+
+  it('is named in a question, which tells the gate when it is for a later day', () => {
+    const leave = { name: '陆子墨', duration: '1.0d', start_time: Math.floor(Date.now() / 1000) }
+    const later = getItemData({ ...leave, start_time: leave.start_time + 2 * 86_400, duration2: '2.0d' })
+    expect(aboutLeave(getItemData(leave), true)).toBe('陆子墨 请假1天')
+    expect(aboutLeave(later)).toBe('陆子墨 续假2天')
+    expect(aboutLeave(later, true)).toMatch(/^陆子墨 请假1天\n不是今天，.+ 开始$/)
   })
 
   it('is tagged as revoked in every list', () => {

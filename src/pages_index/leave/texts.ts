@@ -83,7 +83,7 @@ export function aboutLeave(row: LeaveRow, atGate = false): string {
   const start = minuteText(row.start_time)
   const isLater = start.split(' ')[0] > date('yy-mm-dd')
   const text = `${row.name} ${isExtension ? '续假' : '请假'}${length}`
-  return atGate && isLater ? `${text}\n不是今天的请假，${start} 才开始` : text
+  return atGate && isLater ? `${text}\n不是今天，${start} 开始` : text
 }
 
 /** What an answer depends on, by its name; a leave that left the list has another status. */

@@ -66,7 +66,7 @@ export function factsOf(visit: Omit<VisitRecord, 'photo'>, side: 'host' | 'visit
 export function aboutVisit({ name, start_time }: VisitRow, atGate: boolean): string {
   const start = minuteText(start_time)
   const isLater = start.split(' ')[0] > date('yy-mm-dd')
-  return atGate && isLater ? `${name}\n不是今天的来访，预约时间是 ${start}` : `${name} ${start}`
+  return atGate && isLater ? `${name}\n不是今天，${start} 来访` : `${name} ${start}`
 }
 
 /** What an answer depends on, by its name; a visit that left the list has another status. */
