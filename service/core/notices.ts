@@ -1,6 +1,6 @@
 import type { School } from '../school.ts'
 import type { Member } from '../seed/index.ts'
-import { inGroup } from './contacts.ts'
+import { inGroup, memberOf } from './contacts.ts'
 import type { Fields } from './fields.ts'
 import type { OpenCall } from './operation.ts'
 import { nextId } from './rows.ts'
@@ -18,6 +18,8 @@ export interface SystemMessage {
   reader: string[]
   deleter: string[]
   timestamp: number
+  /** see `Letter` */
+  task: string
 }
 
 export interface Letter {
@@ -27,6 +29,8 @@ export interface Letter {
   /** such as `{ msgid: leave.id }` */
   query?: Record<string, string | number>
   send?: string
+  /** What the receivers have to decide, such as "leave 12". Reading isn't deciding: it stays pending until `settleTask`. */
+  task?: string
 }
 
 type Sender = Pick<OpenCall, 'school' | 'live' | 'member'>
@@ -45,6 +49,7 @@ export function fileLetter(
     reader: [],
     deleter: [],
     timestamp: school.clock.now(),
+    task: '',
     ...letter,
     query: pairs.join('&'),
     receive,
@@ -74,6 +79,19 @@ export function announce({ school, live }: Sender, receivers: Member[], notice: 
   }
 }
 
+/** Files the messages about a task as handled for all who have nothing left to decide, and corrects their count. */
+export function settleTask(sender: Sender, task: string, isAwaited: (member: Member) => boolean) {
+  const { school } = sender
+  const receivers = school.notices.flatMap((message) => {
+    const receiver = message.task === task && memberOf(school, message.receive)
+    if (!receiver || isAwaited(receiver)) return []
+    message.task = ''
+    if (!message.reader.includes(receiver.uniquecode)) message.reader.push(receiver.uniquecode)
+    return receiver
+  })
+  announce(sender, receivers, { type: 'Message' })
+}
+
 /** The system messages of a member and of the member's groups, the newest first. */
 export function messagesFor(school: School, member: Member): SystemMessage[] {
   const { uniquecode } = member
@@ -86,6 +104,7 @@ export function messagesFor(school: School, member: Member): SystemMessage[] {
 export function messageView({ reader, deleter, ...message }: SystemMessage) {
   return {
     ...message,
+    task: undefined,
     reader: reader.join(','),
     deleter: deleter.join(','),
     msgstatus: reader.includes(message.receive) ? 1 : 0,

@@ -315,6 +315,29 @@ test('a second new extension, and a leave that overlaps an approved one, are ref
   expect(stored(next).start_time).toBe(moment(later.start_time))
 })
 
+test('a message that asks for an answer stays pending until the leave is decided', async () => {
+  const { id } = (await ask('parent')).data
+  const phone = await demo.connect('teacher')
+  const messages = async (msgstatus: number): Promise<Json[]> =>
+    (await demo.as('teacher').get('/Message/index', { msgstatus, limit: 50 })).data.receive
+  const asks = (rows: Json[]) => rows.filter(({ title, query }) => title && query === `msgid=${id}`)
+  const [letter] = asks(await messages(0))
+  const read = () =>
+    demo.as('teacher').post('/Message/update', { id: letter.id, reader: 'any', msg_status: 2 })
+  await read()
+  expect(await phone.hears('server')).toMatchObject({ type: 'Message', total: expect.any(Number) })
+  expect([asks(await messages(0)).length, asks(await messages(1)).length]).toEqual([1, 0])
+
+  await agree('teacher', id)
+  expect([asks(await messages(0)).length, asks(await messages(1)).length]).toEqual([0, 1])
+  expect(await phone.hears('server', 2)).toMatchObject({ type: 'Message' })
+
+  const other = (await ask('parent', { start_time: '2026-03-09 09:00' })).data.id
+  const next = (await messages(0)).find(({ query }) => query === `msgid=${other}`)!
+  await demo.as('teacher').post('/Message/delete', { id: next.id })
+  expect((await messages(0)).some(({ query }) => query === `msgid=${other}`)).toBe(false)
+})
+
 test('an approver adjusts and revokes an approved leave; the family cannot', async () => {
   const id = await approved()
   const adjustment = { id, start_time: '2026-03-03 09:00', durationno: '1.0' }

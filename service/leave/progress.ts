@@ -1,10 +1,11 @@
 // Moves a leave along its chain, and tells the people concerned.
-import { announce, notify } from '../core/index.ts'
+import { announce, notify, settleTask } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 import {
   applicantsOf,
   askedApprovers,
   awaitedGuardians,
+  awaitsReader,
   entryOf,
   isGateKeeper,
   membersOf,
@@ -21,7 +22,9 @@ const PAGES = '/pages_index/leave'
 /** Ending or revoking concerns the leave as a whole. */
 const kindOf = ({ extension, status }: Leave) => (extension && status < STATUS.revoked ? '续假' : '请假')
 
-function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string) {
+const taskOf = ({ id }: Leave) => `leave ${id}`
+
+function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string, task = '') {
   notify(
     call,
     receivers.filter((receiver) => receiver !== call.member),
@@ -30,8 +33,14 @@ function write(call: Call, leave: Leave, receivers: Member[], page: string, news
       content: `${leave.name}的${kindOf(leave)}申请（${typeName(leave)}）${news}`,
       url: `${PAGES}/${page}`,
       query: { ...(page === 'leave' && { leaveclass: leave.leaveclass }), msgid: leave.id },
+      task,
     },
   )
+}
+
+/** For a message that waits for its receivers' answer. */
+function ask(call: Call, leave: Leave, receivers: Member[], page: 'approval' | 'ccer', news: string) {
+  write(call, leave, receivers, page, news, taskOf(leave))
 }
 
 export function tellApplicants(call: Call, leave: Leave, news: string) {
@@ -40,7 +49,7 @@ export function tellApplicants(call: Call, leave: Leave, news: string) {
 
 export function askNextApprover(call: Call, leave: Leave) {
   const next = nextApprover(stageOf(leave))
-  if (next) write(call, leave, membersOf(call.school, [next]), 'approval', '等待您审批')
+  if (next) ask(call, leave, membersOf(call.school, [next]), 'approval', '等待您审批')
 }
 
 /** Only approved leaves notify the gate. */
@@ -49,7 +58,7 @@ function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Mem
 }
 
 export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
-  write(call, leave, readersInTheKnow(call, leave, entries), 'ccer', '抄送给您')
+  ask(call, leave, readersInTheKnow(call, leave, entries), 'ccer', '抄送给您')
 }
 
 /** For a refusal or a revocation: everybody who was asked hears of it, each once. */
@@ -80,6 +89,10 @@ export function refreshLists(call: Call, leave: Leave) {
   announce(call, others(membersOf(school, approvers)), { type: 'Leave', action: 'approve' })
   const readers = readersInTheKnow(call, leave, [...leave.ccer, ...stage.ccer])
   announce(call, others(readers), { type: 'Leave', action: 'ccer' })
+  const approver = nextApprover(stage)
+  const isAwaited = (person: Member) =>
+    awaitsReader(leave, person) || Boolean(approver && entryOf([approver], person))
+  settleTask(call, taskOf(leave), isAwaited)
 }
 
 /** Closes the stage after a refusal or when nobody is left to ask. */
@@ -94,8 +107,8 @@ export function settle(call: Call, leave: Leave) {
     const guardians = gates.length ? awaitedGuardians(call.school, leave) : []
     const others = applicantsOf(call.school, leave).filter((person) => !guardians.includes(person))
     write(call, leave, others, 'leave', '审批通过')
-    write(call, leave, guardians, 'ccer', '审批通过，等待您确认后放行')
-    write(call, leave, gates, 'ccer', '等待放行')
+    ask(call, leave, guardians, 'ccer', '审批通过，等待您确认后放行')
+    ask(call, leave, gates, 'ccer', '等待放行')
   }
 }
 

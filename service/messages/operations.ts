@@ -1,4 +1,5 @@
 import {
+  announce,
   knows,
   list,
   memberOf,
@@ -13,6 +14,8 @@ import {
 import type { Family } from '../core/index.ts'
 
 const HANDLED = 1
+/** In ms. */
+const AFTER_REPLY = 300
 
 export const message: Family = {
   'GET /Message/index': ({ params, member, school }) => {
@@ -37,12 +40,18 @@ export const message: Family = {
     notify(call, receivers, { title: `${member.name}的消息`, content })
   },
 
-  'POST /Message/update': ({ params, member, school }) => {
+  'POST /Message/update': (call) => {
+    const { params, member, school } = call
     const ids = list(params.id)
-    for (const letter of messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))) {
-      const marks = text(params.deleter) ? letter.deleter : letter.reader
+    const letters = messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))
+    const isDeleted = Boolean(text(params.deleter))
+    const undecided = isDeleted ? [] : letters.filter(({ task }) => task)
+    for (const letter of letters.filter((one) => !undecided.includes(one))) {
+      const marks = isDeleted ? letter.deleter : letter.reader
       if (!marks.includes(member.uniquecode)) marks.push(member.uniquecode)
     }
+    // The app takes them out of its list once it has the reply, and reads the list again on this notice.
+    if (undecided.length) setTimeout(() => announce(call, [member], { type: 'Message' }), AFTER_REPLY)
   },
 
   'POST /Message/delete': ({ params, member, school }) => {

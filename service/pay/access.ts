@@ -1,7 +1,16 @@
 // Who may see and change a collection or a bill, and who is notified of a change.
-import { announce, childrenOf, found, guardiansOf, ofMySchool, refuse, whole } from '../core/index.ts'
+import {
+  announce,
+  childrenOf,
+  found,
+  guardiansOf,
+  ofMySchool,
+  refuse,
+  settleTask,
+  whole,
+} from '../core/index.ts'
 import type { Call, Member, OpenCall, School } from '../core/index.ts'
-import { billsOf } from './tables.ts'
+import { billsOf, whyUnpayable } from './tables.ts'
 import type { Bill, Collection } from './tables.ts'
 
 export const headsClass = (school: School, member: Member, classid: number): boolean =>
@@ -43,6 +52,8 @@ export function familiesOf(school: School, bills: Bill[]): Member[] {
   return [...students, ...guardiansOf(school, students)]
 }
 
+export const taskOf = ({ id }: Bill) => `bill ${id}`
+
 /** Refreshes the open pages of those who manage the collection and of the families of these bills. */
 export function announceChange(
   call: OpenCall,
@@ -54,4 +65,6 @@ export function announceChange(
   const managers = school.members.filter((member) => manages(school, member, collection))
   const notice = { type, _type: `Electronic.${type}`, collection_id: collection.collection_id }
   announce(call, [...managers, ...familiesOf(school, bills)], notice)
+  const isPayable = (bill: Bill) => school.pay.bills.includes(bill) && !whyUnpayable(school, collection, bill)
+  for (const bill of bills) if (!isPayable(bill)) settleTask(call, taskOf(bill), () => false)
 }

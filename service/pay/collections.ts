@@ -20,6 +20,7 @@ import {
   managedCollection,
   manages,
   ownBills,
+  taskOf,
 } from './access.ts'
 import { billsOf, isPaid, isUnpaid, newBill, PAY_HOME, reprice, STATUS, TYPE } from './tables.ts'
 import type { Bill, Collection, Debt } from './tables.ts'
@@ -39,6 +40,7 @@ function issueBills(call: Call, collection: Collection, debts: Debt[]) {
       title: '缴费通知',
       content: `${memberOf(school, bill.memcode)?.name}有一笔新的账单：${collection.collection_name}`,
       url: PAY_HOME,
+      task: taskOf(bill),
     })
   }
 }

@@ -65,6 +65,20 @@ test('a bill is settled once, for the amount that the service works out, and ref
   expect(await own(collection_id)).toMatchObject({ order_status: 2003, refund_status: 1004 })
 })
 
+test('the message about a fee stays pending for the family until it is paid', async () => {
+  const { id } = await raise()
+  const pending = async (account: string): Promise<Json[]> =>
+    (await demo.as(account).get('/Message/index', { msgstatus: 0, limit: 50 })).data.receive.filter(
+      ({ title, content }: Json) =>
+        title === '缴费通知' && content === `${demo.member('student').name}有一笔新的账单：春游`,
+    )
+  const [letter] = await pending('parent')
+  await demo.as('parent').post('/Message/update', { id: letter.id, reader: 'any' })
+  expect(await pending('parent')).toHaveLength(1)
+  await confirm(await cashierFor(id))
+  expect([await pending('parent'), await pending('student')]).toEqual([[], []])
+})
+
 test('a form that bills nobody or has a bad price is refused', async () => {
   const faults = [
     { type: 2 },

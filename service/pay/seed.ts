@@ -10,7 +10,8 @@ import {
   studentsOf,
 } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
-import { costOf, JOIN, newBill, ORDER, PAY_HOME, REFUND, STATUS, TYPE } from './tables.ts'
+import { taskOf } from './access.ts'
+import { costOf, isUnpaid, JOIN, newBill, ORDER, PAY_HOME, REFUND, STATUS, TYPE } from './tables.ts'
 import type { Bill, Collection, PayTables } from './tables.ts'
 
 type Fate = 'unpaid' | 'paid' | 'marked' | 'refunding' | 'refunded' | 'declined'
@@ -162,10 +163,11 @@ function seedBill(school: School, collection: Collection, student: Member, at: n
   return { ...asked, order_status: ORDER.refunded, refund_status: REFUND.done, refunded: bill.pay_amount }
 }
 
-function seedLetters(school: School, { collection_name, memcode, create_time }: Collection) {
+function seedLetters(school: School, { collection_name, memcode, create_time }: Collection, bill: Bill) {
   const letter = { url: PAY_HOME, send: memcode, timestamp: create_time }
   const content = `${named(school, 'student').name}有一笔新的账单：${collection_name}`
-  fileLetter(school, named(school, 'parent').uniquecode, { ...letter, title: '缴费通知', content })
+  const task = isUnpaid(bill) ? taskOf(bill) : ''
+  fileLetter(school, named(school, 'parent').uniquecode, { ...letter, title: '缴费通知', content, task })
   fileLetter(school, memcode, {
     ...letter,
     reader: [memcode],
@@ -185,6 +187,6 @@ export function seedPayments(school: School): PayTables {
     tables.collections.push(collection)
     tables.bills.push(...students.map((one, at) => seedBill(school, collection, one, at, fates[at] ?? rest)))
   }
-  seedLetters(school, tables.collections[0])
+  seedLetters(school, tables.collections[0], tables.bills[0])
   return tables
 }
