@@ -254,7 +254,8 @@ test.each([
   ['a guest', () => undefined, true],
   ['nobody', () => undefined],
 ])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {
-  expect(await findings(find, isGuest)).toEqual({ read: {}, changed: [] })
+  const hint = 'These are for others, unless READERS says who else reads the table'
+  expect(await findings(find, isGuest), hint).toEqual({ read: {}, changed: [] })
 })
 
 test('with the same requests a teacher reads and changes what a class needs', PATIENCE, async () => {

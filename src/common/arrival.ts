@@ -12,7 +12,7 @@ import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
-import type { Loose } from '@/store'
+import type { Loose, Open } from '@/store'
 import { confirm } from './dialogs'
 import { rowsIn } from './stored'
 
@@ -42,7 +42,7 @@ const TOLERANCE = 120_000
 const SAME_TOLERANCE = 3_600_000
 
 /** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
-export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row>
+export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row & Open>
 export function recentRecord<Row, Data>(lookup: Lookup<Row>, answerOf: (row: Row) => Data): Arrival<Data>
 export function recentRecord<Row>(
   { list, time = () => undefined, isOwn = () => true, isSame }: Lookup<Row>,

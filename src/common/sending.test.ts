@@ -7,7 +7,7 @@ import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
-import { sending } from './sending'
+import { saveRecord, sending } from './sending'
 
 const accepted = async () => ({ status: 200 })
 
@@ -48,6 +48,23 @@ it.each<[Reply, string]>([
   feedback.toast({ title: 'before' })
   await sending(mountPage().page, async () => reply)
   expect(board.toast?.title).toBe(text)
+})
+
+it.each([
+  ['tells the opener and closes', { note: '三年级' }, ['三年级']],
+  ['stays open and can be sent again', undefined, []],
+])('a form that needs data %s after a success with %j', async (_, data, told) => {
+  const { page } = mountPage()
+  const emit = vi.fn()
+  Object.assign(page, { eventChannel: { emit } })
+  await saveRecord(page, async () => ({ status: 200, msg: '没有修改', data }), {
+    event: 'update',
+    payload: (reply) => reply.data?.note,
+    needsData: true,
+  })
+  expect(emit.mock.calls).toEqual(told.map((note) => ['update', note]))
+  expect(page.isSending).toBe(told.length > 0)
+  expect(board.toast?.title).toBe('没有修改')
 })
 
 it('loads the list of its page again when a change is refused whose answer was lost before', async () => {

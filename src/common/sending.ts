@@ -47,6 +47,8 @@ interface SendOptions<Data> extends Refusals {
   loading?: string
   /** The page stays open after a success and may send again: a pop-up, a comment box, a row's action. */
   stays?: boolean
+  /** The service sends no `data` for what it didn't do: such a reply counts as a refusal, whatever its status. */
+  needsData?: boolean
   /** Another request than the form's own: what is typed stays kept. */
   isAside?: boolean
   /** For a request that makes a record: looked for before it is made again, when an answer was lost. */
@@ -75,6 +77,9 @@ function refreshListAround(part: Part): void {
   else refreshListAround(part.$parent)
 }
 
+const isAccepted = (reply: Reply<unknown>, { needsData }: { needsData?: boolean }) =>
+  succeeded(reply) && !(needsData && empty(reply.data))
+
 /** Components whose last request went out and had no answer. */
 const withoutAnswer = new WeakSet<object>()
 
@@ -96,9 +101,10 @@ export async function sending<Data>(
     if (former === 'unwanted') return undefined
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, Boolean(options.arrived)))
-    if (former || !succeeded(reply)) toast(reply.msg)
-    isLocked = succeeded(reply) && !options.stays
-    if (succeeded(reply)) unsent?.settle()
+    const isDone = isAccepted(reply, options)
+    if (former || !isDone) toast(reply.msg)
+    isLocked = isDone && !options.stays
+    if (isDone) unsent?.settle()
     else if (!reply.isLost && withoutAnswer.has(page)) {
       if (options.reread) options.reread()
       else refreshListAround(page)
@@ -130,7 +136,7 @@ async function sendOnce<Data>(
 
 interface SaveOptions<Data> extends SendOptions<Data> {
   /** Tells the opener, with the whole reply unless `payload` makes something else of it. */
-  event: string
+  event?: string
   payload?: (reply: Reply<Data>) => unknown
   /** Further values for the opener. */
   more?: unknown[]
@@ -158,9 +164,9 @@ export async function saveRecord<Data>(
 ): Promise<void> {
   const reply = await sending(page, request, options)
   if (!reply) return
-  if (!succeeded(reply)) return toast(reply.msg)
+  if (!isAccepted(reply, options)) return toast(reply.msg)
   if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
-  if (!empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more)
+  if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more)
   if (noticeTime) clock.setTimeout(() => closePage(page), noticeTime)
   else closePage(page)
 }

@@ -26,12 +26,6 @@ export const ownAuthor = (): Author => state.vuex_lecturer
 export const hasData = <Data>(reply?: Reply<Data>): reply is Reply<Data> & { data: Data } =>
   !!reply && succeeded(reply) && Boolean(reply.data)
 
-/** As `hasData`, and says why something was refused. */
-export function isDone(reply?: Reply): boolean {
-  if (!hasData(reply)) toast(reply?.msg)
-  return hasData(reply)
-}
-
 export function changeOwnAuthor(changes: Author): void {
   if (!empty(ownAuthor())) $uStore('vuex_lecturer', { ...ownAuthor(), ...changes })
 }

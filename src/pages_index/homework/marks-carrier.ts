@@ -1,5 +1,6 @@
 import { effectScope, watch } from 'vue'
 import { uploadConfig } from '@/common/files'
+import { api } from '@/lib/api'
 import { currentMember, succeeded } from '@/lib/http'
 import { upload } from '@/lib/uniapi'
 import { events } from '@/runtime/events'
@@ -25,7 +26,7 @@ export function serviceCarrier(): Pick<Carrier, 'upload' | 'send'> {
     },
     async send({ id }, checkes) {
       needChecker()
-      return $fn.api.homeworkStudentCheck({ id, checker, checkes })
+      return api.homeworkStudentCheck({ id, checker, checkes })
     },
   }
 }

@@ -101,7 +101,7 @@ export type LeaveRow = Omit<LeaveRecord, ListName | 'annex' | 'status' | 'status
 
 /** Coming back up to so many seconds late is on time. */
 const GRACE = 600
-const MINUTE = 60
+const SECONDS_A_MINUTE = 60
 
 export const hasExtension = ({ duration2 }: LeaveRecord): boolean => !empty(duration2)
 
@@ -127,10 +127,10 @@ export function getEndtime(record: LeaveRecord): number {
   const late = (back || getServerUnixTime()) - end
   if (late > 0) return late > GRACE ? -late : full
   if (!back) return full
-  if (Math.floor(back / MINUTE) === Math.floor(start / MINUTE)) return 0
+  if (Math.floor(back / SECONDS_A_MINUTE) === Math.floor(start / SECONDS_A_MINUTE)) return 0
   const taken = back - start
   if (taken <= 0) return full
-  if (taken <= full) return Math.max(taken, MINUTE)
+  if (taken <= full) return Math.max(taken, SECONDS_A_MINUTE)
 
   const uncounted =
     getDurationtime(duration, record.durationno) +

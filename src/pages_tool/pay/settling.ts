@@ -1,16 +1,14 @@
 // What the forms for a refund and for a payment by other means share.
 import { recentRecord, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
-import { isDone } from '@/common/editing'
 import { sameId } from '@/common/list'
-import { canSend, closePage, sending } from '@/common/sending'
+import { canSend, saveRecord } from '@/common/sending'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
-import { toast } from '@/lib/uniapi'
 import type { Loose } from '@/store'
 import { listOf, type Bill, type Collection } from './record'
 
-type Page = Parameters<typeof sending>[0] & Parameters<typeof closePage>[0]
+type Page = Parameters<typeof saveRecord>[0]
 
 export const isFree = (page: Page): boolean => canSend(page, { busy: '请勿重复提交!' })
 
@@ -36,9 +34,5 @@ export async function confirmAndSend(
   arrived: Arrival<unknown>,
 ): Promise<void> {
   if (!(await confirm(page.btnText))) return
-  const reply = await sending(page, request, { btnText: busyText, loading: busyText, arrived })
-  if (!reply) return
-  toast(reply.msg)
-  if (isDone(reply)) closePage(page)
-  else page.isSending = false
+  await saveRecord(page, request, { btnText: busyText, loading: busyText, arrived, needsData: true })
 }
