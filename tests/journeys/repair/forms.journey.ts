@@ -22,6 +22,8 @@ journey('what was written about a repair waits in its own report', async ({ phon
   await comeBackAs(phone, 'caretaker', '/pages_work/repair/repair')
   const notes = phone.page.getByPlaceholder('请输入维修详情')
   const open = async (place: string) => {
+    // The first reply brings the badges, which move the tabs.
+    await phone.sees('紧急电话')
     await phone.tap('维修完')
     await tapInCard(phone, place, '修理详情')
     await notes.waitFor()
