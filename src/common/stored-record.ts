@@ -17,7 +17,7 @@ import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { closePage } from './sending'
 
-type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later'>
+type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later' | '$watch'>
 
 /** Each page's last request. An earlier one may answer later. */
 const latest = new WeakMap<object, Promise<unknown>>()
@@ -41,6 +41,16 @@ export async function readRecord<Row>(
     toast(reply.msg)
     page.recordState = 'failed'
   }
+}
+
+/** Lays something over the record. What a page answers after a reload may come before it. */
+export function whenRead(page: Page, fn: () => void): void {
+  if (!page.recordState) return fn()
+  const stop = page.$watch('recordState', (state: Page['recordState']) => {
+    if (state) return
+    stop()
+    fn()
+  })
 }
 
 /** For a record that the opener hands over. A page opened without one closes: saved, it would empty the record. */

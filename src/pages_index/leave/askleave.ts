@@ -27,6 +27,7 @@ export interface Flow {
 /** The user's own lists in place of the proposed ones, and what they were picked for. */
 export interface Picked {
   chain?: string
+  /** Those who are asked in any case come before them. */
   approvers?: Entry[]
   applicant?: string
   readers?: Entry[]

@@ -4,30 +4,39 @@ import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
 import { split } from '@/lib/text'
 import { parse, toText, type Row } from '@/lib/utils'
-import { entriesOf, type Entry } from './record'
+import type { Loose } from '@/store'
+import type { Entry } from './record'
 
 export const APPROVERS = 1
 export const READERS = 2
 
-interface Choice {
+interface Question {
   id: typeof APPROVERS | typeof READERS
+  /** Comes back with the answer, which may reach a page that was reloaded meanwhile. */
+  about: Loose | undefined
   candidates: Entry[]
   ticked: Entry[]
 }
 
-/** `onAnswer` isn't called when the user goes back without confirming. */
+/** What the opener's page gets as `dataList`, among its `answers`, when the user confirms. */
+export interface Choice {
+  id: number
+  about: string
+  offered: Row[]
+  data: Row[]
+}
+
 export function openChooser(
   opener: Pick<ComponentPublicInstance, 'go'>,
-  { id, candidates, ticked }: Choice,
-  onAnswer: (chosen: Entry[]) => unknown,
+  { id, about, candidates, ticked }: Question,
 ): void {
   opener.go('/pages_index/leave/list', {
     query: {
       id,
+      about,
       ...(candidates.length > 0 && { data: JSON.stringify(candidates) }),
       idx: ticked.length ? JSON.stringify(ticked.map((entry) => entry.id)) : 0,
     },
-    events: { dataList: ({ data }: { data?: unknown }) => onAnswer(entriesOf(data)) },
   })
 }
 

@@ -2,7 +2,8 @@ import { expect } from 'vitest'
 import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { loseReply } from '../network.ts'
-import { act, card, field, fillLeave, openAs, submit, turnWheels } from './steps.ts'
+import type { Phone } from '../phone.ts'
+import { act, another, card, field, fillLeave, openAs, submit, turnWheels } from './steps.ts'
 
 formJourneys([
   {
@@ -117,3 +118,27 @@ journey(
     expect(leave).toMatchObject({ annex: 'image|/uploads/letter.png|5|诊断书', extension: { reason: TYPED } })
   },
 )
+
+journey('who approves and who reads a leave can be chosen through a reload', async (scene) => {
+  const { phone } = scene
+  const choose = async ({ page }: Phone, name: string) => {
+    await page.getByRole('checkbox', { name }).waitFor()
+    await page.reload()
+    await page.getByRole('checkbox', { name }).check()
+    await page.getByRole('button', { name: '确定' }).click()
+  }
+  await openAs(phone, 'parent', 'askleave?leaveclass=1')
+  const readers = phone.page.getByRole('group', { name: '抄送人' })
+  await phone.tap('添加抄送人')
+  await choose(phone, '宿管')
+  await readers.getByText('宿管').waitFor()
+  await phone.page.reload()
+  await readers.getByText('宿管').waitFor()
+
+  const reason = '回老家参加姐姐的婚礼'
+  const leader = await another(scene, 'leader', 'approval')
+  await act(leader, reason, '同意', '需要添加审批人或抄送人')
+  await leader.tap('+ 审批人')
+  await choose(leader, '校长室沈静怡')
+  await card(leader, reason).getByText('校长室沈静怡').waitFor()
+})

@@ -63,3 +63,22 @@ journey('a draft whose answer got lost can be published', async ({ phone, school
   const filed = school.school.lessons.lessons.filter(({ description }) => description === TYPED)
   expect(filed.map(({ draft }) => draft)).toEqual([1])
 })
+
+journey('the tags and the album of a stored lesson can be chosen through a reload', async ({ phone }) => {
+  const { page } = phone
+  await comeBackAs(phone, 'teacher', '/pages_index/lesson/publish?id=1')
+  await phone.tap('视频标签')
+  await phone.sees('已选标签')
+  await page.reload()
+  await phone.type('输入个性标签', '期末复习')
+  await phone.tap('确定')
+  await phone.sees('期末复习')
+  await phone.tap('视频合集')
+  await phone.sees('已选合集')
+  await page.reload()
+  await phone.type('输入合集名称', '暑假专辑')
+  await page.keyboard.press('Enter')
+  await phone.tap('确定')
+  await page.getByRole('button', { name: /视频合集.*暑假专辑/ }).waitFor()
+  await phone.sees('期末复习')
+})
