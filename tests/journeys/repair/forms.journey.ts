@@ -2,7 +2,8 @@ import { expect } from 'vitest'
 import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { tapInCard } from '../steps.ts'
+import { loseReply } from '../network.ts'
+import { card, tapInCard } from '../steps.ts'
 
 formJourneys([
   {
@@ -36,3 +37,21 @@ journey('what was written about a repair waits in its own report', async ({ phon
   await open('八年级教室')
   expect([before, await notes.inputValue()]).toEqual(['门锁已更换，钥匙在总务处领取。', TYPED])
 })
+
+journey(
+  'an order that was taken although the answer got lost is told as taken',
+  async ({ phone, school }) => {
+    await comeBackAs(phone, 'caretaker', '/pages_work/repair/repair')
+    const order = card(phone, '操场南侧')
+    await order.getByRole('button', { name: '接取此单' }).click()
+    await loseReply(phone, '/Logistic.Repair/updateRepair')
+    await phone.tap('提交')
+    await phone.sees('请检查网络是否正常')
+    // The school's message about the change has refreshed the list.
+    await order.waitFor({ state: 'detached' })
+    await phone.tap('提交')
+    await phone.sees('接取此单成功')
+    await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
+    expect(school.school.repair.reports.find(({ location }) => location === '操场南侧')?.status).toBe(2)
+  },
+)
