@@ -79,3 +79,25 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await phone.tap('确定')
   await isThere()
 })
+
+journey('an answer that was changed after a lost reply is still to be sent', async ({ phone, school }) => {
+  const handIn = async () => {
+    await phone.tap('提交')
+    await phone.tap('确定')
+  }
+  await comeBackAs(phone, 'student', LIST)
+  await tapInCard(phone, '古诗抄写', '去提交')
+  await phone.type('写备注或说明', '第一稿')
+  await phone.pickFile('上传', [picture('古诗.svg')])
+  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await loseReply(phone, '/Course.HomeworkStudent/submit')
+  await handIn()
+  await phone.sees('请检查网络是否正常')
+  await phone.type('写备注或说明', TYPED)
+  await handIn()
+  await phone.sees('刚才的内容已经提交成功')
+  await holds(phone, '写备注或说明', TYPED)
+  await handIn()
+  const { submissions } = school.school.homework
+  await vi.waitUntil(() => submissions.some(({ content }) => content === TYPED), PATIENCE)
+})
