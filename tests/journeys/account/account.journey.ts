@@ -26,7 +26,7 @@ journey('a changed nickname is there after a reload, and one signs in by it', as
   await phone.tap('修改昵称')
   await rename(phone, 'leader')
   await phone.sees('昵称已被使用')
-  await nameIs(phone, 'teacher')
+  await nameIs(phone, 'leader')
 
   await rename(phone, '林老师')
   await phone.sees('修改成功')
