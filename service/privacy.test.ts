@@ -1,61 +1,48 @@
 // @vitest-environment node
 // All sorts of people call every operation with the fields of rows from every table, and must neither get back a text
 // of a row that isn't for them nor change it. A new operation is tried without a word in this file; a new table is
-// private to the people whom its rows name, until READERS says who else reads it.
+// private to the people whom its rows name, until its subject's `readers` say who else reads it.
 import type { IncomingMessage } from 'node:http'
 import { isDeepStrictEqual } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   childrenOf,
   classesOf,
+  everybody,
   guardiansOf,
   isRecord,
   isStaff,
   list,
   named,
+  ownSchool,
   staffOf,
   studentsOf,
   unitOf,
 } from './core/index.ts'
-import type { Fields, Member, School, SchoolClass } from './core/index.ts'
+import type { Fields, Member, School, Subject } from './core/index.ts'
+import type { Asker } from './core/readers.ts'
 import { run } from './core/rest.ts'
 import { operations } from './core/routes.ts'
 import { SchoolService } from './core/service.ts'
 import { openSession } from './core/sessions.ts'
 import { seedSchool } from './school.ts'
+import * as subjects from './subjects.ts'
 
-interface Reader {
+interface Reader extends Asker {
   /** codes and ids of oneself, one's children and their guardians */
   family: string[]
-  classes: SchoolClass[]
-  /** the own school; for staff also the bureaus above it */
-  units: unknown[]
   isStaff: boolean
   /** ids of those whom the whole school may call about a repair */
   repairers: number[]
 }
 type Rule = (row: Fields, reader: Reader) => boolean
 
-const everybody: Rule = () => true
-const ownSchool: Rule = ({ school_id, unit_id }, { units }) => units.includes(school_id ?? unit_id)
-const ownGrade: Rule = (row, reader) =>
-  ownSchool(row, reader) &&
-  reader.classes.some(({ grade_id }) =>
-    list(row.gradeids || row.gradeid || row.grade_id).includes(String(grade_id)),
-  )
-/** For the classes that the row names, else for its grades, else for the school. */
-const ownClass: Rule = (row, reader) => {
-  const ids = list(row.classids || row.classid)
-  if (ids.length) return reader.classes.some(({ id }) => ids.includes(String(id)))
-  return row.gradeids || row.gradeid || row.grade_id ? ownGrade(row, reader) : ownSchool(row, reader)
-}
 const classmatesAndTeachers: Rule = ({ classes }, reader) =>
   (classes as Fields[]).some(({ class_id }) => reader.classes.some(({ id }) => id === class_id))
 const employee: Rule = ({ uniquecode }) => String(uniquecode).startsWith('usr')
-const MAIL = 9
 
-/** Who reads a table, or a field of it, besides the people whom the row names. */
-const READERS: Record<string, Rule> = {
+/** Who reads a common table, or a field of it, besides the people whom the row names. */
+const COMMON: Record<string, Rule> = {
   bureaus: everybody,
   schools: everybody,
   datatypes: everybody,
@@ -68,34 +55,12 @@ const READERS: Record<string, Rule> = {
   'members.name': employee,
   'members.role_name': employee,
   'members.mobile': ({ mem_id }, { repairers }) => repairers.includes(Number(mem_id)),
-  'chat.messages': ({ toId, msg }, { classes }) =>
-    msg !== MAIL && classes.some(({ fromid }) => fromid === toId),
-  'classTools.countdays': ownClass,
-  'classTools.enrollWindows': everybody,
-  'enroll.notices': ownSchool,
-  'evaluation.projects': ownSchool,
-  'homework.tasks': ownClass,
-  // Parts that name others come and go with their record, which has marks of its own.
-  'leave.leaves.ccer': everybody,
-  'leave.leaves.extension.ccer': everybody,
-  'study.timetables.items': everybody,
-  'lessons.authors': everybody,
-  'lessons.lessons': everybody,
-  'news.announcements': ({ open }) => open === true,
-  'news.posts': everybody,
-  'news.bureauNotices': ownSchool,
-  'office.classNotices': ownClass,
-  'office.plans': ownClass,
-  'office.resources': ownClass,
-  'office.topics': ownClass,
-  'pay.collections': ownClass,
-  'scores.exams': ownGrade,
-  'study.courses': everybody,
-  'study.papers': everybody,
-  'study.titles': everybody,
-  'study.timetables': ownGrade,
-  'support.questions': everybody,
 }
+
+const ofSubjects = Object.entries<Subject<unknown>>(subjects).flatMap(([key, { readers = {} }]) =>
+  Object.entries<Rule>(readers).map(([table, rule]) => [`${key}.${table}`, rule]),
+)
+const READERS: Record<string, Rule> = { ...COMMON, ...Object.fromEntries(ofSubjects) }
 
 const CODE = /^(usr|stu|par)\d+$/
 const ID_FIELD = /^(mem_?id|(first|second)parent|owner|repaierid)$/
@@ -254,7 +219,7 @@ test.each([
   ['a guest', () => undefined, true],
   ['nobody', () => undefined],
 ])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {
-  const hint = 'These are for others, unless READERS says who else reads the table'
+  const hint = 'These are for others, unless the subject’s `readers` say who else reads the table'
   expect(await findings(find, isGuest), hint).toEqual({ read: {}, changed: [] })
 })
 

@@ -1,3 +1,4 @@
+import { everybody, ownClass } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { classes } from './classes.ts'
 import { countdays } from './countdays.ts'
@@ -14,4 +15,5 @@ import type { ClassTables } from './tables.ts'
 export const classTools: Subject<ClassTables> = {
   seed: seedClassTools,
   operations: [classes, joining, members, registration, importing, reports, passwords, semesters, countdays],
+  readers: { countdays: ownClass, enrollWindows: everybody },
 }

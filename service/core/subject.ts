@@ -1,9 +1,12 @@
 import type { School } from '../school.ts'
 import type { CommonTables } from '../seed/index.ts'
 import type { Family, OpenCall } from './operation.ts'
+import type { ReadRule } from './readers.ts'
 
 /** HTML pages outside the app, by method and path: `'GET /docs/teacher'`. Their `params` are the query's. */
 export type Pages = Record<`${'GET' | 'POST'} /${string}`, (call: OpenCall) => string>
+
+type Key<Tables> = keyof Tables & string
 
 /** What a folder of the service brings: `export const leave: Subject<LeaveTables> = …` */
 export interface Subject<Tables = undefined> {
@@ -11,6 +14,11 @@ export interface Subject<Tables = undefined> {
   seed?: (school: School) => Tables
   operations: Family[]
   pages?: Pages
+  /**
+   * Who reads a table besides the people whom its rows name: `{ finds: ownSchool }`. A record in a row that names
+   * others, such as 'leaves.extension.ccer', takes a line of its own. `privacy.test.ts` holds the operations to it.
+   */
+  readers?: Partial<Record<Key<Tables> | `${Key<Tables>}.${string}`, ReadRule>>
 }
 
 /** Gives each subject its key. A table that a seed reads is seeded first, so the subjects' order doesn't matter. */

@@ -1,3 +1,4 @@
+import { ownSchool } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { applications, notices } from './operations.ts'
 import { seedEnrolment } from './seed.ts'
@@ -6,4 +7,5 @@ import type { EnrollTables } from './tables.ts'
 export const enroll: Subject<EnrollTables> = {
   seed: seedEnrolment,
   operations: [applications, notices],
+  readers: { notices: ownSchool },
 }

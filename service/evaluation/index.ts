@@ -1,3 +1,4 @@
+import { ownSchool } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { electronicEvaluateResource } from './evidence.ts'
 import { electronicEvaluate } from './projects.ts'
@@ -8,4 +9,5 @@ import type { EvaluationTables } from './tables.ts'
 export const evaluation: Subject<EvaluationTables> = {
   seed: seedEvaluation,
   operations: [electronicEvaluate, electronicEvaluateResource, electronicEvaluateRule],
+  readers: { projects: ownSchool },
 }

@@ -1,3 +1,4 @@
+import { ownClass } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { quickComments } from './quick-comments.ts'
 import type { HomeworkTables } from './records.ts'
@@ -9,4 +10,5 @@ import { tasks } from './tasks.ts'
 export const homework: Subject<HomeworkTables> = {
   seed: seedHomework,
   operations: [tasks, submissions, quickComments, statistics],
+  readers: { tasks: ownClass },
 }

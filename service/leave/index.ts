@@ -1,3 +1,4 @@
+import { everybody } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { answers } from './answers.ts'
 import { applications } from './applications.ts'
@@ -9,4 +10,5 @@ import { seedLeaves } from './seed.ts'
 export const leave: Subject<{ leaves: Leave[] }> = {
   seed: (school) => ({ leaves: seedLeaves(school) }),
   operations: [lists, applications, answers, changes],
+  readers: { 'leaves.ccer': everybody, 'leaves.extension.ccer': everybody },
 }

@@ -1,3 +1,4 @@
+import { everybody } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { courseLecturer } from './authors.ts'
 import { courseLesson } from './lessons.ts'
@@ -8,4 +9,5 @@ import { viewerRecords } from './viewers.ts'
 export const lessons: Subject<LessonTables> = {
   seed: seedLessons,
   operations: [courseLecturer, courseLesson, viewerRecords],
+  readers: { authors: everybody, lessons: everybody },
 }

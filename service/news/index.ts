@@ -1,3 +1,4 @@
+import { everybody, ownSchool } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { boards } from './boards.ts'
 import { electronicBureauNotice } from './bureau-notices.ts'
@@ -7,4 +8,5 @@ import type { NewsTables } from './tables.ts'
 export const news: Subject<NewsTables> = {
   seed: seedNews,
   operations: [...boards, electronicBureauNotice],
+  readers: { announcements: ({ open }) => open === true, posts: everybody, bureauNotices: ownSchool },
 }

@@ -1,3 +1,4 @@
+import { ownClass } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { electronicTasklist } from './checklist.ts'
 import { electronicClassNotice } from './class-notices.ts'
@@ -40,4 +41,5 @@ export const office: Subject<OfficeTables> = {
     coursePlan,
     coursePlanRes,
   ],
+  readers: { classNotices: ownClass, plans: ownClass, resources: ownClass, topics: ownClass },
 }

@@ -1,3 +1,4 @@
+import { ownClass } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { bills } from './bills.ts'
 import { cashier } from './cashier.ts'
@@ -9,4 +10,5 @@ export const pay: Subject<PayTables> = {
   seed: seedPayments,
   operations: [collections, bills],
   pages: cashier,
+  readers: { collections: ownClass },
 }

@@ -1,3 +1,4 @@
+import { everybody, ownGrade } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { baseConvert } from './convert.ts'
 import { seedCourses } from './course-seed.ts'
@@ -24,4 +25,11 @@ export const study: Subject<{
     papers: seedPapers(school),
   }),
   operations: [courseTimetable, schoolCourses, courseTitle, schoolPapers, baseConvert],
+  readers: {
+    timetables: ownGrade,
+    'timetables.items': everybody,
+    courses: everybody,
+    papers: everybody,
+    titles: everybody,
+  },
 }

@@ -1,3 +1,4 @@
+import { everybody } from '../core/index.ts'
 import type { Subject } from '../core/index.ts'
 import { softBug } from './bugs.ts'
 import { documents } from './documents.ts'
@@ -9,4 +10,5 @@ export const support: Subject<SupportTables> = {
   seed: seedSupport,
   operations: [softBug, customerService],
   pages: documents,
+  readers: { questions: everybody },
 }
