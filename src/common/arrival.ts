@@ -20,20 +20,26 @@ import { rowsIn } from './stored'
  * The answer that was lost. Nothing: the record isn't there. 'unknown': the service doesn't answer. 'unwanted': another
  * one is there, and the person doesn't want a second.
  */
-export type Arrival<Data> = (since: number) => Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+export interface Arrival<Data> {
+  (since: number, record?: unknown): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+  /** What the request holds; kept when its answer is lost. */
+  record?: unknown
+}
 
 /** Asks a list for its newest rows, past the service's cache. */
 export const NEWEST = { page: 1, limit: 10, refresh: 1 }
 
-interface Lookup<Row> {
+interface Lookup<Row, Sent> {
   /** The newest records, with the member's own among them. */
   list: () => Promise<Reply<Paged<Row>>>
-  /** When a record was made. Where the list doesn't tell, only one that is the same counts as the answer. */
+  /** When a record was made. */
   time?: (row: Row) => Loose | undefined
+  /** For a list that tells no times: the form's values, by which the record is found after they were corrected, too. */
+  record?: Sent
   /** For a list that also holds other people's. */
   isOwn?: (row: Row) => boolean
-  /** It holds what the form holds now. */
-  isSame: (row: Row) => boolean
+  /** It holds what the form holds now, or what `record` held when the answer was lost. */
+  isSame: (row: Row, record: Sent) => boolean
 }
 
 /** In ms. The phone's clock and the service's differ, and some records name only their minute. */
@@ -42,13 +48,16 @@ const TOLERANCE = 120_000
 const SAME_TOLERANCE = 3_600_000
 
 /** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
-export function recentRecord<Row>(lookup: Lookup<Row>): Arrival<Row & Open>
-export function recentRecord<Row, Data>(lookup: Lookup<Row>, answerOf: (row: Row) => Data): Arrival<Data>
-export function recentRecord<Row>(
-  { list, time = () => undefined, isOwn = () => true, isSame }: Lookup<Row>,
+export function recentRecord<Row, Sent = unknown>(lookup: Lookup<Row, Sent>): Arrival<Row & Open>
+export function recentRecord<Row, Data, Sent = unknown>(
+  lookup: Lookup<Row, Sent>,
+  answerOf: (row: Row) => Data,
+): Arrival<Data>
+export function recentRecord<Row, Sent>(
+  { list, time = () => undefined, isOwn = () => true, isSame, record }: Lookup<Row, Sent>,
   answerOf: (row: Row) => unknown = (row) => row,
 ): Arrival<unknown> {
-  return async (since) => {
+  const find: Arrival<unknown> = async (since, lost) => {
     const reply = await list()
     if (!succeeded(reply)) {
       toast(reply.msg)
@@ -56,11 +65,18 @@ export function recentRecord<Row>(
     }
     const rows = rowsIn(reply.data?.rows).filter(isOwn)
     const isSince = (row: Row, moment: number) => getUnix(time(row)) * 1000 >= moment
-    const same = rows.find((row) => isSame(row) && (empty(time(row)) || isSince(row, since - SAME_TOLERANCE)))
+    // What was stored has the form of `record`.
+    const holds = (row: Row, values: unknown) => isSame(row, values as Sent)
+    const same = rows.find(
+      (row) => holds(row, record) && (empty(time(row)) || isSince(row, since - SAME_TOLERANCE)),
+    )
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
-    if (!rows.some((row) => !empty(time(row)) && isSince(row, since - TOLERANCE))) return undefined
+    const isFormer = (row: Row) =>
+      empty(time(row)) ? lost !== undefined && holds(row, lost) : isSince(row, since - TOLERANCE)
+    if (!rows.some(isFormer)) return undefined
     const question = '现在的内容与它不同，要另外再提交一份吗？'
     const wantsAnother = await confirm('刚才的内容已经提交成功', question, { confirmText: '再提交' })
     return wantsAnother ? undefined : 'unwanted'
   }
+  return Object.assign(find, { record })
 }

@@ -96,11 +96,13 @@ export async function sending<Data>(
   page.isSending = true
   if (options.btnText) page.btnText = options.btnText
   try {
-    const former = unsent?.lostAt && options.arrived && (await options.arrived(unsent.lostAt))
+    const { arrived } = options
+    const lost = unsent?.lost
+    const former = lost && arrived && (await arrived(lost.at, lost.record))
     if (former === 'unknown') return {}
     if (former === 'unwanted') return undefined
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
-    const reply = former || (await sendOnce(unsent, request, Boolean(options.arrived)))
+    const reply = former || (await sendOnce(unsent, request, arrived))
     const isDone = isAccepted(reply, options)
     if (former || !isDone) toast(reply.msg)
     isLocked = isDone && !options.stays
@@ -123,14 +125,14 @@ export async function sending<Data>(
 async function sendOnce<Data>(
   unsent: ReturnType<typeof unsentOf>,
   request: () => Promise<Reply<Data>>,
-  makesRecord: boolean,
+  arrived?: Arrival<Data>,
 ): Promise<Reply<Data>> {
-  if (!unsent || !makesRecord) return request()
-  const { lostAt } = unsent
-  unsent.lostAt = lostAt ?? clock.now()
+  if (!unsent || !arrived) return request()
+  const { lost } = unsent
+  unsent.lost = { at: lost?.at ?? clock.now(), record: arrived.record }
   const reply = await request()
   // Without a status it never went out, and an earlier one may still have arrived.
-  if (!reply.isLost) unsent.lostAt = reply.status === undefined ? lostAt : undefined
+  if (!reply.isLost) unsent.lost = reply.status === undefined ? lost : undefined
   return reply
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
 import { recentRecord } from './arrival'
@@ -159,8 +160,9 @@ function send(
   request: () => Promise<Reply<Row>>,
 ) {
   const list = async () => (rows ? { status: 200, data: { rows, total: rows.length } } : {})
-  const isSame = ({ content }: Row) => content === form.formData.content
-  return sending(form, request, { arrived: recentRecord({ list, time: ({ time }) => time, isSame }) })
+  const record = form.formData.content
+  const isSame = ({ content }: Row, written: string) => content === written
+  return sending(form, request, { arrived: recentRecord({ list, time: ({ time }) => time, record, isSame }) })
 }
 
 it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
@@ -199,4 +201,16 @@ it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
   )
   expect(reply).toMatchObject(expected.data ? { status: 200, data: { id: expected.data.id } } : expected)
   expect(request).toHaveBeenCalledTimes(requests)
+})
+
+it('asks about a text that was corrected after its answer got lost, also where a list tells no times', async () => {
+  const { form } = openForm()
+  await type(form, '体捡')
+  await send(form, [], async () => ({ isLost: true }))
+  await type(form, '体检')
+  const request = vi.fn(async () => ({ status: 200 }))
+  const confirm = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  await send(form, [{ id: 3, content: '体捡' }], request)
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(request).not.toHaveBeenCalled()
 })

@@ -23,12 +23,18 @@ import { signOutCount, typedItem, typedItems } from './typed-items'
 
 type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch'>
 
+/** A request that went out and had no answer. */
+interface Lost {
+  at: number
+  /** What it held, where only that tells its record from others. */
+  record?: unknown
+}
+
 interface Entry {
   at: number
   /** Only what differs from the start values, by its path: "formData.title". */
   changes: Record<string, unknown>
-  /** When a request went out that has had no answer. */
-  lost?: number
+  lost?: Lost
 }
 
 interface Options {
@@ -77,7 +83,7 @@ class Unsent {
   private start: Map<string, string>
   /** Both hold JSON texts by their path. */
   private readonly changes = new Map<string, string>()
-  private lost?: number
+  private lastLost?: Lost
   /** What changes before the person has touched anything, a default that comes late, belongs to the start values. */
   private isTouched = false
   private timer?: Timer
@@ -95,7 +101,7 @@ class Unsent {
     this.start = this.read()
     const kept = member ? storage.get(item) : unsigned.get(item)
     if (isCurrent(kept)) {
-      this.lost = kept.lost
+      this.lastLost = kept.lost
       const changes = Object.entries(kept.changes)
       // A change whose answer got lost may have arrived. Kept, it would undo what others change later.
       const unsent = changes.filter(([path, value]) => textOf(value) !== this.start.get(path))
@@ -115,13 +121,12 @@ class Unsent {
     return this.changes.size > 0
   }
 
-  /** When the form went out without an answer. */
-  get lostAt(): number | undefined {
-    return this.lost
+  get lost(): Lost | undefined {
+    return this.lastLost
   }
 
-  set lostAt(time: number | undefined) {
-    this.lost = time
+  set lost(request: Lost | undefined) {
+    this.lastLost = request
     this.save()
   }
 
@@ -130,7 +135,7 @@ class Unsent {
     this.start = this.read()
     this.changes.clear()
     this.isTouched = false
-    this.lostAt = undefined
+    this.lost = undefined
   }
 
   onTouch(page?: { id: number }): void {
