@@ -105,6 +105,8 @@ export async function sending<Data>(
     const reply = former || (await sendOnce(unsent, request, arrived))
     const isDone = isAccepted(reply, options)
     if (former || !isDone) toast(reply.msg)
+    // The request may have found the session ended, and the password changed on another phone.
+    if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
     if (isDone) unsent?.settle()
     else if (!reply.isLost && withoutAnswer.has(page)) {

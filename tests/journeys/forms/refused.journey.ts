@@ -1,7 +1,10 @@
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
 
 /** Dialogs and panels that close when they are sent. */
 const FORMS = [
@@ -51,3 +54,23 @@ for (const { name, account, route, operation, open, reopen, buttons } of FORMS)
     await sent
     await field.waitFor({ state: 'detached' })
   })
+
+journey('a report written while the password changed elsewhere waits for a new sign-in', async (scene) => {
+  const { phone, school } = scene
+  const { passwords, sessions } = school.school
+  const { uniquecode } = named(school.school, 'teacher')
+  const place = phone.page.getByPlaceholder('请输入报修地点')
+  await signIn(phone, 'teacher')
+  await phone.open('/pages_work/repair/add')
+  await place.fill('实验楼201')
+  await phone.type('内容', TEXT)
+
+  passwords.set(uniquecode, 'another')
+  sessions.clear()
+  await phone.tap('提交')
+  await phone.page.getByPlaceholder('请输入密码').waitFor()
+  passwords.delete(uniquecode)
+  await phone.type('请输入密码', PASSWORD)
+  await phone.tap('登录')
+  expect(await place.inputValue()).toBe('实验楼201')
+})

@@ -55,3 +55,20 @@ journey(
     expect(school.school.repair.reports.find(({ location }) => location === '操场南侧')?.status).toBe(2)
   },
 )
+
+journey('a rating that was stored although the answer got lost is thanked for', async ({ phone, school }) => {
+  const report = school.school.repair.reports.find(({ location }) => location === '八年级教室')!
+  await comeBackAs(phone, 'teacher', '/pages_work/repair/repair')
+  // The first reply brings the badges, which move the tabs.
+  await phone.sees('您有1条报修未评价')
+  await phone.tap('维修完')
+  await tapInCard(phone, report.location, '评价')
+  await phone.page.getByRole('dialog').getByRole('radio').nth(3).click()
+  await loseReply(phone, '/Logistic.Repair/update')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  expect(report.evaluate).toBe(4)
+  await phone.tap('提交')
+  await phone.sees('非常感谢您的肯定')
+  await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
+})
