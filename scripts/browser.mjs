@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { findChromium } from './chromium.mjs'
+import { findChromium, SHELL } from './chromium.mjs'
 
 // Provides the browser that the journeys drive and a Chinese font for it: Debian's packages, where we may install.
 
@@ -19,7 +19,8 @@ function apt(...args) {
 
 const mayInstall = existsSync('/etc/debian_version') && process.getuid?.() === 0
 const missing = [
-  ...(findChromium() ? [] : ['chromium-headless-shell']),
+  // Also beside a browser with windows: journeys take half the time in the shell.
+  ...(process.env.CHROMIUM || findChromium()?.endsWith(SHELL) ? [] : [SHELL]),
   ...(hasChineseFont() ? [] : ['fontconfig', 'fonts-noto-cjk']),
 ]
 if (missing.length && mayInstall) {

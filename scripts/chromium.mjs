@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-// The headless shell comes first: it opens no window for each phone, at a third of the processor time.
+/** It opens no window for each phone, at a third of the processor time. */
+export const SHELL = 'chromium-headless-shell'
 const NAMES = [
-  'chromium-headless-shell',
+  SHELL,
   'chromium',
   'chromium-browser',
   'google-chrome',
