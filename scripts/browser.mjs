@@ -18,11 +18,10 @@ function apt(...args) {
 }
 
 const mayInstall = existsSync('/etc/debian_version') && process.getuid?.() === 0
-const missing = [
-  // Also beside a browser with windows: journeys take half the time in the shell.
-  ...(process.env.CHROMIUM || findChromium()?.endsWith(SHELL) ? [] : [SHELL]),
-  ...(hasChineseFont() ? [] : ['fontconfig', 'fonts-noto-cjk']),
-]
+const browser = findChromium()
+// A browser that opens windows will do, but journeys take twice the time in it.
+const isChosen = browser && [process.env.CHROMIUM, SHELL].some((name) => name && browser.endsWith(name))
+const missing = [...(isChosen ? [] : [SHELL]), ...(hasChineseFont() ? [] : ['fontconfig', 'fonts-noto-cjk'])]
 if (missing.length && mayInstall) {
   apt('update')
   apt('install', '-y', '--no-install-recommends', ...missing)
