@@ -171,13 +171,12 @@ test('nearby places: a fix is converted, a map position is not, and the fence de
   expect(outside.map(({ title }) => title)).not.toContain(CAMPUS.title)
 })
 
-test("the teacher's two months hold every kind of punch, and none of today", () => {
-  const own = demo.school.clockin.punches.filter(
-    ({ uniquecode }) => uniquecode === demo.member('teacher').uniquecode,
-  )
-  const kinds = new Set(own.map(({ status, maketype }) => `${status}/${maketype}`))
+test("the teacher's two months hold every kind of punch, and none of today", async () => {
+  const { uniquecode } = demo.member('teacher')
+  const { rows } = (await demo.as('teacher').get(`${PUNCHES}/index`, { clockinid: 1, uniquecode })).data
+  const kinds = new Set((rows as Json[]).map(({ status, maketype }) => `${status}/${maketype}`))
   expect([...kinds].sort()).toEqual(['1/0', '1/1', '1/2', '2/0', '3/0', '4/0', '5/0'])
-  expect(own.at(-1)!.clocktime).toBeLessThan(moment('2026-03-18'))
+  expect(rows.at(-1).clocktime).toBeLessThan(moment('2026-03-18'))
 })
 
 test.each(['bureau', 'bureau2'])(
@@ -194,3 +193,31 @@ test.each(['bureau', 'bureau2'])(
     expect(new Set(punches.map((row) => row.uniquecode)).size).toBeGreaterThan(5)
   },
 )
+
+test('approved leave excuses past slots, until the member is back or the leave is revoked', async () => {
+  const { uniquecode } = demo.member('teacher')
+  const leave = demo.school.leave.leaves.find(
+    ({ memcode, status }) => memcode === uniquecode && status === 2,
+  )!
+  Object.assign(leave, { start_time: moment('2026-03-18 08:00'), duration: '1.4d', durationno: '' })
+  const today = { clockinid: 1, uniquecode, starttime: moment('2026-03-18'), endtime: moment('2026-03-20') }
+  const punches = async () =>
+    ((await demo.as('teacher').get(`${PUNCHES}/index`, today)).data.rows as Json[]).map(
+      ({ clockinfo, status }) => `${clockinfo} ${status}`,
+    )
+  expect(await punches()).toEqual([])
+  demo.school.clock.set('2026-03-18 12:00')
+  expect(await punches()).toEqual(['08:00 4'])
+  demo.school.clock.set('2026-03-18 17:00')
+  await punch('teacher', { clockinfo: '17:00' })
+  expect(await punches()).toEqual(['08:00 4', '17:00 1'])
+  // Off until noon of the second day.
+  demo.school.clock.set('2026-03-20 07:00')
+  expect(await punches()).toEqual(['08:00 4', '17:00 1', '08:00 4'])
+
+  const [{ id }] = (await demo.as('teacher').get(`${PUNCHES}/index`, today)).data.rows
+  await demo.as('admin').post(`${PUNCHES}/update`, { id, reason: '当天到岗' })
+  expect(await punches()).toEqual(['08:00 1', '17:00 1', '08:00 4'])
+  Object.assign(leave, { status: 3, back_time: moment('2026-03-18 18:00') })
+  expect(await punches()).toEqual(['08:00 1', '17:00 1'])
+})

@@ -30,7 +30,7 @@ function isInCycle(rule: ClockRule, day: number): boolean {
 
 /** On any of the days from `first` to `last`. */
 export function isInForce(rule: ClockRule, first: number, last = first): boolean {
-  return rule.starttime <= last && (!rule.endtime || startOfDay(first) <= rule.endtime)
+  return rule.since <= last && (!rule.endtime || startOfDay(first) <= rule.endtime)
 }
 
 export function isWorked(rule: ClockRule, time: number): boolean {

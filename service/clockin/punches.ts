@@ -6,36 +6,31 @@ import {
   nextId,
   ofMySchool,
   refuse,
-  startOfDay,
+  removeRow,
   text,
   timeText,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { isWorked } from './days.ts'
+import { excusedSlots } from './excused.ts'
+import { ruleOn } from './history.ts'
 import { AWAY, judge, minutesOf, NORMAL, slotsOf } from './periods.ts'
 import { beyond, pointOf } from './places.ts'
 import { ruleOf } from './rules.ts'
-import { MADE, membersOf, mustManage, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
+import { isSameSlot, MADE, membersOf, mustManage, NOWHERE, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
 import type { Punch } from './tables.ts'
 
 /** The slot that the request names, if that member still has to punch it on that day. */
 function openSlot(call: Call, uniquecode: string, clocktime: number) {
-  const rule = ruleOf(call, call.params.clockinid)
+  const rule = ruleOn(call.school, ruleOf(call, call.params.clockinid), clocktime)
   if (!membersOf(rule).includes(uniquecode)) refuse('不在该规则的打卡人员中')
   if (!isWorked(rule, clocktime)) refuse('当天无需打卡')
   const slot =
     slotsOf(rule.times).find(({ clockinfo }) => clockinfo === call.params.clockinfo) ??
     refuse('打卡时间点不存在')
   const { clockinfo, clocktype } = slot
-  const isMade = call.school.clockin.punches.some(
-    (punch) =>
-      punch.uniquecode === uniquecode &&
-      punch.clockinid === rule.id &&
-      punch.clockinfo === clockinfo &&
-      startOfDay(punch.clocktime) === startOfDay(clocktime),
-  )
-  if (isMade) refuse('已打卡')
   const head = { clockinid: rule.id, school_id: rule.school_id, uniquecode, clockinfo, clocktype, clocktime }
+  if (call.school.clockin.punches.some((punch) => isSameSlot(punch, head))) refuse('已打卡')
   return { rule, slot, head }
 }
 
@@ -67,17 +62,19 @@ function remarkOf({ params, member }: Call) {
   return { ...NORMAL, maker: member.uniquecode, reason, makeimage: text(params.makeimage) }
 }
 
-const punchOf = ({ params, member, school }: Call) =>
-  foundInMySchool(school.clockin.punches, params.id, member)
-
 export const punches: Family = {
   'GET /Electronic.Clockinfo/index': ({ params, member, school }) => {
     const code = text(params.uniquecode)
     if (code !== member.uniquecode) mustManage(member)
     const ids = list(params.clockinid).map(Number)
+    // A phone that opened before a change names the rule without its past.
+    const rules = ofMySchool(school.clockin.rules, member).filter(
+      ({ id, past_of }) => ids.includes(id) || ids.includes(past_of),
+    )
+    const clockinids = rules.map(({ id }) => id)
     const [first, last] = [moment(params.starttime), moment(params.endtime) || Infinity]
-    const rows = ofMySchool(school.clockin.punches, member)
-      .filter(({ uniquecode, clockinid }) => (!code || uniquecode === code) && ids.includes(clockinid))
+    const rows = [...school.clockin.punches, ...excusedSlots(school, rules, first, last)]
+      .filter(({ uniquecode, clockinid }) => (!code || uniquecode === code) && clockinids.includes(clockinid))
       .filter(({ clocktime }) => first <= clocktime && clocktime <= last)
       .sort((a, b) => a.clocktime - b.clocktime)
     return { rows, total: rows.length }
@@ -89,13 +86,17 @@ export const punches: Family = {
 
   'POST /Electronic.Clockinfo/update': (call) => {
     const remark = remarkOf(call)
-    Object.assign(punchOf(call), remark)
+    const { punches, excused } = call.school.clockin
+    const punch = foundInMySchool([...punches, ...excused], call.params.id, call.member)
+    Object.assign(punch, remark)
+    if (!punches.includes(punch)) punches.push(punch)
+    removeRow(excused, punch)
     return new Done('更正成功', 1)
   },
 
   'POST /Electronic.Clockinfo/outCheck': (call) => {
     const remark = remarkOf(call)
-    const punch = punchOf(call)
+    const punch = foundInMySchool(call.school.clockin.punches, call.params.id, call.member)
     if (punch.status !== STATUS.out) refuse('该记录不是待审核的外勤')
     Object.assign(punch, remark, { maketype: MADE.approved })
     return new Done('审核成功', 1)
@@ -106,7 +107,6 @@ export const punches: Family = {
     const clocktime = moment(call.params.clocktime) || refuse('请选择打卡时间')
     if (clocktime > call.school.clock.now()) refuse('补卡时间不能晚于现在')
     const { head } = openSlot(call, text(call.params.uniquecode), clocktime)
-    const nowhere = { longitude: 0, latitude: 0, address: '', image: '' }
-    return new Done('补卡成功', store(call, { ...head, ...nowhere, ...remark, maketype: MADE.replaced }))
+    return new Done('补卡成功', store(call, { ...head, ...NOWHERE, ...remark, maketype: MADE.replaced }))
   },
 }

@@ -1,5 +1,6 @@
 import {
   DAY,
+  dateText,
   Done,
   foundInMySchool,
   list,
@@ -7,25 +8,33 @@ import {
   nextId,
   ofMySchool,
   refuse,
-  removeRow,
   staffOf,
   startOfDay,
   text,
   whole,
 } from '../core/index.ts'
-import type { Call, Family } from '../core/index.ts'
+import type { Call, Family, Member, School } from '../core/index.ts'
 import { isInForce, isWorked, spanOf, workedDates } from './days.ts'
+import { endRule, firstFreeDay, isEnded, keepPast, refuseBound, withPast } from './history.ts'
 import { checkedTimes, filledTimes } from './periods.ts'
 import { checkedLocation } from './places.ts'
 import { membersOf, mustManage } from './tables.ts'
 import type { ClockRule } from './tables.ts'
 
 const LONGEST_SPAN = 366 * DAY
+/** What decides who is late or absent. */
+const COUNTED = ['mems', 'times', 'weektime', 'period', 'holiday', 'starttime', 'endtime'] as const
 
 const flag = (value: unknown) => Number(['1', 'true'].includes(text(value)))
 
 export const ruleOf = ({ school, member }: Call, id: unknown): ClockRule =>
   foundInMySchool(school.clockin.rules, id, member, '打卡规则不存在')
+
+const listedRules = (school: School, member: Member) =>
+  ofMySchool(school.clockin.rules, member).filter((rule) => !isEnded(rule))
+
+const listedRule = ({ school, member }: Call, id: unknown): ClockRule =>
+  foundInMySchool(listedRules(school, member), id, member, '打卡规则不存在')
 
 function checkedMembers({ params, member, school }: Call): string {
   const staff = staffOf(school, member.school_id).map(({ uniquecode }) => uniquecode)
@@ -35,7 +44,7 @@ function checkedMembers({ params, member, school }: Call): string {
   return codes.join(',')
 }
 
-function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time'> {
+function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time' | 'since' | 'past_of'> {
   const { params, member } = call
   const starttime = startOfDay(moment(params.starttime) || refuse('请选择开始时间'))
   const endtime = moment(params.endtime) ? startOfDay(moment(params.endtime)) : ''
@@ -59,13 +68,31 @@ function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time'> {
   }
 }
 
+function change(call: Call, rule: ClockRule): string {
+  const { school } = call
+  const fields = checkedRule(call)
+  const isCounted = COUNTED.some((name) => fields[name] !== rule[name])
+  const first = firstFreeDay(school, rule, list(fields.mems))
+  const next = { ...rule, ...fields, since: isCounted ? Math.max(first, fields.starttime) : rule.since }
+  if (isCounted) {
+    refuseBound(school, next)
+    keepPast(school, rule, first)
+  }
+  Object.assign(rule, next)
+  const { location, photoable, downlocation, nodate } = fields
+  for (const one of withPast(school, rule)) Object.assign(one, { location, photoable, downlocation, nodate })
+  const isLater = isCounted && next.since > school.clock.now()
+  return isLater ? `修改成功，${dateText(next.since)}起生效` : '修改成功'
+}
+
 export const rules: Family = {
   // With `memcode` the rules that a member punches under, with `uniquecode` all that an administrator manages.
+  // Ended ones come with the days that are asked for, not with the list.
   'GET /Electronic.Clockin/index': ({ params, member, school }) => {
     const code = text(params.uniquecode) ? '' : text(params.memcode) || member.uniquecode
     if (code !== member.uniquecode) mustManage(member)
     const { first, last, isRange } = spanOf(params.clocktime)
-    const rows = ofMySchool(school.clockin.rules, member)
+    const rows = (first ? ofMySchool(school.clockin.rules, member) : listedRules(school, member))
       .filter((rule) => !code || membersOf(rule).includes(code))
       .filter((rule) => !first || (isRange ? isInForce(rule, first, last) : isWorked(rule, first)))
       .sort((a, b) => b.starttime - a.starttime || b.id - a.id)
@@ -82,29 +109,31 @@ export const rules: Family = {
     const { params, member, school } = call
     mustManage(member)
     if (params.action === 'times') return filledTimes(params.times)
-    const rule = { ...checkedRule(call), id: nextId(school), create_time: school.clock.now() }
+    const fields = checkedRule(call)
+    const create_time = school.clock.now()
+    const rule = { ...fields, id: nextId(school), create_time, since: fields.starttime, past_of: 0 }
+    refuseBound(school, rule)
     school.clockin.rules.push(rule)
     return new Done('添加成功', rule.id)
   },
 
   'POST /Electronic.Clockin/update': (call) => {
     mustManage(call.member)
-    Object.assign(ruleOf(call, call.params.id), checkedRule(call))
-    return new Done('修改成功', 1)
+    return new Done(change(call, listedRule(call, call.params.id)), 1)
   },
 
   'POST /Electronic.Clockin/delete': (call) => {
     mustManage(call.member)
-    const doomed = list(call.params.ids).map((id) => ruleOf(call, id))
+    const doomed = list(call.params.ids).map((id) => listedRule(call, id))
     if (!doomed.length) refuse('请选择要删除的规则')
-    for (const rule of doomed) removeRow(call.school.clockin.rules, rule)
+    for (const rule of doomed) endRule(call.school, rule)
     return new Done('删除成功', doomed.length)
   },
 
   // Whoever is under a rule that hasn't ended can't be chosen for another.
   'GET /Electronic.Clockin/getMems': ({ member, school }) => {
     mustManage(member)
-    const bound = ofMySchool(school.clockin.rules, member)
+    const bound = listedRules(school, member)
       .filter((rule) => isInForce(rule, school.clock.now(), Infinity))
       .flatMap(membersOf)
     return staffOf(school, member.school_id)

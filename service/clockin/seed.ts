@@ -12,10 +12,11 @@ import {
 } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { workedDays } from './days.ts'
+import { isOnLeave } from './excused.ts'
 import { AWAY, judge, minutesOf, NORMAL, slotsOf } from './periods.ts'
 import type { Slot } from './periods.ts'
 import { CAMPUS, CITY_BUREAU, DISTRICT_BUREAU, INSTITUTE } from './places.ts'
-import { MADE, membersOf, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
+import { MADE, membersOf, ON_DUTY, UNTOUCHED } from './tables.ts'
 import type { ClockinTables, ClockRule, Punch } from './tables.ts'
 
 const HISTORY = 62 * DAY
@@ -86,6 +87,8 @@ function seedRules(school: School): ClockRule[] {
       photoable: 0,
       downlocation: 0,
       create_time: starttime - 2 * DAY + (600 + 7 * id) * MINUTE,
+      since: starttime,
+      past_of: 0,
       ...own,
     }
   }
@@ -135,7 +138,6 @@ function incidents(maker: string): Record<number, (Partial<Punch> & { off?: numb
     8: 'forgotten',
     14: { off: 12 },
     19: { ...away, ...AWAY },
-    25: { status: STATUS.leave, detail: '请假' },
     30: { ...away, ...NORMAL, maketype: MADE.approved, maker, reason: '参加市级教研活动', makeimage: proof },
     36: { off: 6, ...NORMAL, maker, reason: '协助处理突发情况' },
     42: { maketype: MADE.replaced, maker, reason: '手机没电，门岗已核实', address: '' },
@@ -154,6 +156,7 @@ function seedPunches(school: School, rules: ClockRule[]): Punch[] {
     const incident = incidents(rule.uniquecode)[turn % CYCLE] ?? {}
     if (incident === 'forgotten') return
     const { off = -2 - (turn % 17), ...own } = incident
+    if (isOnLeave(school.leave.leaves, uniquecode, slot, day + minutesOf(slot.clockinfo) * MINUTE)) return
     const minute = minutesOf(slot.clockinfo) + (slot.clocktype === ON_DUTY ? off : -off)
     const clocktime = day + minute * MINUTE
     if (clocktime > now) return
@@ -192,5 +195,5 @@ function seedPunches(school: School, rules: ClockRule[]): Punch[] {
 
 export function seedClockin(school: School): ClockinTables {
   const rules = seedRules(school)
-  return { rules, punches: seedPunches(school, rules) }
+  return { rules, punches: seedPunches(school, rules), excused: [] }
 }

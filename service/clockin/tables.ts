@@ -1,4 +1,4 @@
-import { hasPosition, refuse } from '../core/index.ts'
+import { hasPosition, refuse, startOfDay } from '../core/index.ts'
 import type { Member } from '../core/index.ts'
 
 /** Which days, times and places count for a punch. `times` and `location` are JSON texts. */
@@ -21,6 +21,10 @@ export interface ClockRule {
   photoable: number
   downlocation: number
   create_time: number
+  /** The first day of these settings. The days before keep theirs in ended rules. */
+  since: number
+  /** On an ended rule the id of the one whose past it keeps, its own after a deletion; else 0. */
+  past_of: number
 }
 
 export interface Punch {
@@ -44,15 +48,20 @@ export interface Punch {
   makeimage: string
 }
 
+type SlotOfDay = Pick<Punch, 'uniquecode' | 'clockinid' | 'clockinfo' | 'clocktime'>
+
 export interface ClockinTables {
   rules: ClockRule[]
   punches: Punch[]
+  /** Slots spent on leave, once somebody has asked for them. */
+  excused: Punch[]
 }
 
 export const STATUS = { normal: 1, late: 2, early: 3, leave: 4, out: 5 }
 export const MADE = { punched: 0, replaced: 1, approved: 2 }
 export const ON_DUTY = 1
 export const OFF_DUTY = 2
+export const NOWHERE = { longitude: 0, latitude: 0, address: '', image: '' }
 export const UNTOUCHED = { maketype: MADE.punched, maker: '', reason: '', makeimage: '' }
 
 const CLOCK_ADMIN = 255
@@ -60,5 +69,12 @@ const CLOCK_ADMIN = 255
 export function mustManage(member: Member) {
   if (!hasPosition(member, CLOCK_ADMIN)) refuse('没有考勤管理权限')
 }
+
+/** Whether both answer the same slot of the same day. */
+export const isSameSlot = (one: SlotOfDay, other: SlotOfDay): boolean =>
+  one.uniquecode === other.uniquecode &&
+  one.clockinid === other.clockinid &&
+  one.clockinfo === other.clockinfo &&
+  startOfDay(one.clocktime) === startOfDay(other.clocktime)
 
 export const membersOf = (rule: ClockRule): string[] => rule.mems.split(',')

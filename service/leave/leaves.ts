@@ -99,6 +99,10 @@ export function askedApprovers({ approver, status }: Stage): Entry[] {
 export const wasApproved = ({ approver, status }: Stage): boolean =>
   status >= STATUS.approved && approver.every(({ result }) => result > 0)
 
+/** Until the person was back, or the leave was called off. */
+export const awayUntil = (leave: Leave): number =>
+  wasApproved(leave) ? Math.min(lastEndOf(leave), leave.back_time || Infinity) : 0
+
 const isOff = ({ status }: Stage) => status === STATUS.refused || status === STATUS.revoked
 
 /** Whether the leave waits for that reader's answer. After a refused extension the leave itself still does. */

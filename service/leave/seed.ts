@@ -266,7 +266,7 @@ function staffLeaves(school: School, now: number) {
         ...ENDED,
         type: '病假',
         start_time: at(-30, 13),
-        duration: '3.30h',
+        duration: '4.0h',
         back_time: at(-30, 17),
         reason: '咽喉炎复查',
       },

@@ -53,10 +53,10 @@ test.each([
   ).toBe(index)
 })
 
-test('only a punch before its time is called early', () => {
-  expect(punchQuestion('in', '17:00', '16:59')).toBe('未到打卡时间，是否提前打卡?')
-  expect(punchQuestion('in', '17:00', '17:00')).toBe('确认打卡')
-  expect(punchQuestion('out', '17:00', '16:59')).toBe('外勤打卡?')
+test('only a punch before its time is called early, with the slot that it is for', () => {
+  expect(punchQuestion('in', '下班', '17:00', '16:59')).toEqual(['未到打卡时间，是否提前打卡?', '下班 17:00'])
+  expect(punchQuestion('in', '下班', '17:00', '17:00')).toEqual(['确认打卡'])
+  expect(punchQuestion('out', '下班', '17:00', '16:59')).toEqual(['外勤打卡?'])
 })
 
 test('weeks and months are encoded and moved', () => {
@@ -97,13 +97,21 @@ test('counts and the rate', () => {
   ]
   const report = {
     ...emptyReport(),
-    clockinfoList: [punch(4), punch(4, '17:00'), punch(5), punch(6), ...out],
+    clockinfoList: [
+      punch(4),
+      punch(4, '17:00'),
+      punch(5),
+      punch(6),
+      ...out,
+      punch(9, '08:00', { status: 4 }),
+    ],
   }
   expect([countOf(report, STATUS.out), countOf(report, STATUS.late)]).toEqual([2, 1])
   expect(getArcData(report, week)).toMatchObject({ title: '5天', data: { series: [{ data: '0.71' }] } })
   expect(getArcData(emptyReport(), week)).toMatchObject({ title: '-', data: { series: [{ data: 0 }] } })
 })
 
+// The second rule keeps what held before a change.
 test.each([
   [200, 200, 1],
   [200, 500, 0],
@@ -111,13 +119,15 @@ test.each([
 ])(
   'with status %i for the rules and %i for the punches, %i days are absent',
   async (rules, status, absent) => {
-    const rule = { id: 1, times }
-    vi.spyOn(api, 'clockinIndex').mockResolvedValue({ status: rules, data: { rows: [rule] } })
+    const rows = [2, 1].map((id) => ({ id, times }))
+    vi.spyOn(api, 'clockinIndex').mockResolvedValue({ status: rules, data: { rows } })
     vi.spyOn(api, 'clockinfoIndex').mockResolvedValue({ status, data: { rows: [] } })
-    vi.spyOn(api, 'clockinGetClocktime').mockResolvedValue({
-      status: 200,
-      data: [{ id: 1, clocktime: ['2024-03-04'] }],
-    })
+    vi.spyOn(api, 'clockinGetClocktime').mockImplementation((query) =>
+      Promise.resolve({
+        status: 200,
+        data: Reflect.get(query ?? {}, 'ids') === '2,1' ? [{ id: 1, clocktime: ['2024-03-04'] }] : [],
+      }),
+    )
     let last = emptyReport()
     for await (last of loadReport({ kind: 'own', uniquecode: 'usr1' }, week));
     expect([countOf(last, STATUS.absent), !last.hasFailed]).toEqual([absent, absent > 0])

@@ -17,7 +17,7 @@ import {
   type WorkingDates,
 } from './analysis'
 import { datesOf, encode, PERIOD, type Span } from './period'
-import { getDetailText, punchesWith, STATUS } from './status'
+import { getDetailText, isOnLeave, punchesWith, STATUS } from './status'
 
 /** Whose attendance: one's own, that of all whom one manages, or one member's as an administrator sees it. */
 export interface Scope {
@@ -71,8 +71,7 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   yield report
   if (!isTeam && span.typeIndex === PERIOD.day) return
 
-  const ids = kind === 'own' ? rules[0].id : ruleAllId
-  const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids, clocktimes: clocktime })
+  const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids: ruleAllId, clocktimes: clocktime })
   if (!succeeded(checkDate) || !Array.isArray(checkDate.data)) return
   const ruleConfigs = isTeam ? rules : rules.map((rule) => ({ ...rule, mems: uniquecode }))
   const ruleDates = pastDates(checkDate.data, span.typeIndex === PERIOD.day)
@@ -122,9 +121,11 @@ function rateChart(title: string, subtitle: string, part: number, whole: number,
   return { title: part ? title : '-', subtitle, data }
 }
 
+const made = (punches: Punch[]) => punches.filter((punch) => !isOnLeave(punch))
+
 /** The days with a punch, out of all days of the week or month. */
 export function getArcData({ clockinfoList }: Report, span: Span) {
-  const days = new Set(clockinfoList.map(({ clocktime }) => date('yy-mm-dd', clocktime))).size
+  const days = new Set(made(clockinfoList).map(({ clocktime }) => date('yy-mm-dd', clocktime))).size
   return rateChart(
     `${days}天`,
     span.typeIndex === PERIOD.week ? '本周出勤' : '本月出勤',
@@ -135,7 +136,7 @@ export function getArcData({ clockinfoList }: Report, span: Span) {
 
 /** The members who punched, out of all. A member of two rules counts twice. */
 export function getCircleData({ clockinfoList, rules }: Report) {
-  const num = new Set(clockinfoList.map(({ uniquecode }) => uniquecode)).size
+  const num = new Set(made(clockinfoList).map(({ uniquecode }) => uniquecode)).size
   const total = rules.flatMap(({ mems }) => split(mems)).length
   return rateChart(`${num}/${total}`, '打卡/全部', num, total, '打卡/全部')
 }

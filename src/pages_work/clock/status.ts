@@ -21,6 +21,8 @@ export const getStatusColor = (status: Loose) =>
 export const dutyText = (clocktype: Loose) => (Number(clocktype) === ON_DUTY ? '上班' : '下班')
 export const unitOf = (statusIndex: number) => (statusIndex === STATUS.absent ? '天' : '次')
 
+/** The service excuses a slot of the leave's time; nobody punched. */
+export const isOnLeave = (punch: Punch) => Number(punch.status) === STATUS.leave
 export const isApproved = (punch: Punch) => Number(punch.maketype) === APPROVED
 export const isOut = (punch: Punch) => Number(punch.status) === STATUS.out || isApproved(punch)
 export const isWaiting = (punch: Punch) => isOut(punch) && !Number(punch.maketype)
