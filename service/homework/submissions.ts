@@ -4,7 +4,9 @@ import {
   DAY,
   Done,
   found,
+  nameOf,
   nextId,
+  notify,
   records,
   refuse,
   teachersOf,
@@ -120,6 +122,18 @@ function toFamily(call: Call, work: Submission, action: string, msg: string) {
   return new Done(msg, work.id)
 }
 
+function tellReturned(call: Call, { homeworkid, stuid, repulse }: Submission) {
+  const { school, member } = call
+  const student = school.members.filter(({ uniquecode }) => uniquecode === stuid)
+  const about = `${member.name}老师打回了${nameOf(school, stuid)}的作业「${taskOf(call, homeworkid).title}」`
+  notify(call, withGuardians(school, student), {
+    title: '作业被打回',
+    content: repulse ? `${about}：${repulse}` : about,
+    url: '/pages_index/homework/homework',
+    query: { msgid: homeworkid },
+  })
+}
+
 export const submissions: Family = {
   'GET /Course.HomeworkStudent/index': (call) => {
     const { school, member, params } = call
@@ -200,6 +214,7 @@ export const submissions: Family = {
     need(work, [submitted, corrected, graded], '只能打回已提交的作业')
     const ungraded = { status: returned, level: null, praise: 0, checker: call.member.uniquecode }
     Object.assign(work, givenTexts(call.params, 'repulse', 'checkes'), ungraded)
+    tellReturned(call, work)
     return toFamily(call, work, 'repulse', '打回成功')
   },
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { messagesFor } from '../core/index.ts'
 import { useService, type Json } from '../core/testing.ts'
 
 const demo = useService('2026-12-29 09:00')
@@ -8,12 +9,13 @@ const step = (account: string, name: string, fields: object) =>
 const board = async (account: string, params = {}): Promise<Json[]> =>
   (await demo.as(account).get('/Electronic.Task/index', { status: 0, ...params })).data.rows
 
+const lastLetter = (account: string) => messagesFor(demo.school, demo.member(account))[0]
+const managerOf = (account: string) =>
+  demo.school.office.taskManagers.find(({ uniquecode }) => uniquecode === demo.member(account).uniquecode)!
+
 function order(account: string) {
-  const manager = demo.school.office.taskManagers.find(
-    ({ uniquecode }) => uniquecode === demo.member(account).uniquecode,
-  )
   const multiArr = [[0, '', '<p>写总结</p>', '2026-12-29 08:00', '2026-12-31 18:00', '']]
-  return { title: '期末总结', tasktype: 1, receiver: manager?.id, multiArr, publishable: 1 }
+  return { title: '期末总结', tasktype: 1, receiver: managerOf(account).id, multiArr, publishable: 1 }
 }
 
 it('a task goes down two levels, and each step belongs to one person', async () => {
@@ -32,9 +34,45 @@ it('a task goes down two levels, and each step belongs to one person', async () 
   expect((await step('leader', 'uploadTask', work)).msg).toBe('只能操作分配给自己的任务')
   await step('office', 'uploadTask', work)
   expect((await step('office', 'finishTask', { id, pid: id, rate: 5 })).msg).toBe('只能检查自己分配的任务')
-  await step('leader', 'finishTask', { id, pid: id, rate: 4 })
+  expect((await step('leader', 'finishTask', { id, pid: id, rate: 4, note: '已写' })).msg).toBe(
+    '提交内容已变化，请重新查看',
+  )
+  await step('leader', 'finishTask', { ...work, pid: id, rate: 4, backinfo: '数据翔实' })
+  expect(lastLetter('office')).toMatchObject({
+    title: '任务已完成',
+    content: expect.stringContaining('数据翔实'),
+  })
   expect(await board('office', { id })).toEqual([])
   expect(await board('office', { id, status: 1 })).toMatchObject([{ children: [{ rate: 4 }] }])
+})
+
+it.each([
+  [false, [5, 5]],
+  [true, [3, 3]],
+])('ending all credits a leader whose office has delivered: %s', async (isDelivered, statuses) => {
+  const { id: teacher } = managerOf('teacher')
+  const { data: id } = await step('admin', 'add', {
+    ...order('leader'),
+    receiver: `${managerOf('leader').id},${teacher}`,
+  })
+  const { tasks } = demo.school.office
+  const [led, own] = tasks.filter(({ pid }) => pid === id)
+  await step('leader', 'distribute', { ...order('office'), id: led.id })
+  const below = tasks.find(({ pid }) => pid === led.id)!
+  if (isDelivered) await step('office', 'uploadTask', { id: below.id, note: '已写好', flag: 1 })
+  await step('teacher', 'uploadTask', { id: own.id, note: '已写好', flag: 1 })
+  await step('admin', 'finishTask', { id })
+  expect([led.status, below.status]).toEqual(statuses)
+  expect(own.status).toBe(3)
+})
+
+it('a changed task is told to those whom the change concerns', async () => {
+  const [leader, teacher] = ['leader', 'teacher'].map((account) => managerOf(account).id)
+  const sent = { ...order('leader'), receiver: `${leader},${teacher}` }
+  const { data: id } = await step('admin', 'add', sent)
+  const multiArr = [...sent.multiArr, [teacher, '', '<p>另附照片</p>', '', '', '']]
+  await step('admin', 'update', { ...sent, id, multiArr })
+  expect([lastLetter('leader').title, lastLetter('teacher').title]).toEqual(['新任务', '任务已修改'])
 })
 
 it('the checklist is for staff', async () => {

@@ -1,6 +1,6 @@
-import { dateText, Done, pageOf, passes, record, refuse, text, whole } from '../core/index.ts'
+import { dateText, Done, nameOf, notify, pageOf, passes, record, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
-import { announceChange, collectionOf, managedBill, ownBill, ownBills } from './access.ts'
+import { announceChange, collectionOf, familiesOf, managedBill, ownBill, ownBills } from './access.ts'
 import { openCashier } from './cashier.ts'
 import {
   costOf,
@@ -8,6 +8,7 @@ import {
   isUnpaid,
   JOIN,
   ORDER,
+  PAY_HOME,
   REFUND,
   reprice,
   STATUS,
@@ -135,6 +136,11 @@ export const bills: Family = {
       refund_remark: text(call.params.refund_remark).trim() || refuse('请输入退款说明!'),
       refunded: bill.pay_amount,
     }
+    notify(call, familiesOf(call.school, [bill]), {
+      title: '退款通知',
+      content: `${nameOf(call.school, bill.memcode)}的“${collection.collection_name}”已退款：${refund.refund_remark}`,
+      url: PAY_HOME,
+    })
     return change(call, collection, bill, refund, '退款成功')
   },
 

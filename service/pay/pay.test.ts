@@ -57,6 +57,7 @@ test('a bill is settled once, for the amount that the service works out, and ref
   expect((await collection('teacher', 'delete', { collection_ids: collection_id })).status).toBe(400)
 
   expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(200)
+  expect(await parent.hears('notice', 2)).toMatchObject({ title: '退款通知' })
   expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(400)
   expect(await confirm(second)).toContain('该账单已退款')
   await bill('teacher', 'otherPay', { id })

@@ -1,5 +1,5 @@
 import { Done, list, mine, moment, nextId, refuse, removeRow, text, whole } from '../../core/index.ts'
-import type { Call, Family, Fields } from '../../core/index.ts'
+import type { Call, Family, Fields, School } from '../../core/index.ts'
 import { required } from '../checks.ts'
 import { activeManagers, requirePublisher } from './managers.ts'
 import {
@@ -95,7 +95,14 @@ function readOrder(call: Call, above: Task) {
   if (taskers.some((id) => !allowed.includes(id))) refuse('负责人不存在')
   const dropped = present.filter(({ tasker }) => !taskers.includes(tasker))
   if (dropped.some(({ status }) => status !== STATUS.fresh)) refuse('已开始的负责人不能移除')
-  return { heading, overall, taskers, dropped }
+  const informed = isSent(above) ? present.map((child) => ({ child, asked: askedOf(school, child) })) : []
+  return { heading, overall, taskers, dropped, informed }
+}
+
+/** What the receiver is asked for, to see whether a change concerns them. */
+function askedOf(school: School, task: Task): string {
+  const { title, tasktype, insist, starttime, endtime, downattach } = filledIn(school, task)
+  return JSON.stringify([title, tasktype, insist, starttime, endtime, downattach])
 }
 
 type Order = ReturnType<typeof readOrder>
@@ -109,13 +116,16 @@ function saveTask(call: Call, task: Task, order: Order) {
 function giveOut(call: Call, above: Task, order: Order, common: Partial<Task>) {
   const { params, school } = call
   const before = peopleOf(school, above)
-  const informed = isSent(above) ? liveChildren(school, above) : []
   for (const child of order.dropped) removeRow(school.office.tasks, child)
   for (const tasker of order.taskers) assign(call, above, tasker, common)
   const isPublishing = whole(params.publishable) === 1 && !isSent(above)
   if (isPublishing) send(above, school.clock.now())
 
-  const added = liveChildren(school, above).filter((child) => !informed.includes(child))
+  const present = liveChildren(school, above)
+  for (const { child, asked } of order.informed)
+    if (present.includes(child) && !isClosed(child) && askedOf(school, child) !== asked)
+      sendMessage(call, receiverOf(school, child), '任务已修改', child)
+  const added = present.filter((one) => !order.informed.some(({ child }) => child === one))
   if (isSent(above)) for (const child of added) sendMessage(call, receiverOf(school, child), '新任务', child)
   if (added.length) announceNew(call, [...before, ...peopleOf(school, above)])
   else announceChange(call, above, before)

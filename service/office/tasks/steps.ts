@@ -4,6 +4,7 @@ import {
   announceChange,
   announceNew,
   childrenOf,
+  descendantsOf,
   foundTask,
   isClosed,
   isGiver,
@@ -18,6 +19,7 @@ import {
 } from './tree.ts'
 import type { Task } from './tree.ts'
 
+const NOT_AS_READ = '提交内容已变化，请重新查看'
 const STALE = '任务状态已变化，请刷新'
 const MOST_STARS = 5
 
@@ -56,14 +58,24 @@ export const taskSteps: Family = {
 
   // With `pid` the giver accepts one submission; without, all that the caller gave out ends.
   'POST /Electronic.Task/finishTask': (call) => {
-    if (!whole(call.params.pid)) return closeAll(call, STATUS.finished, '已全部完成')
+    const { params } = call
+    if (!whole(params.pid)) return closeAll(call, STATUS.finished, '已全部完成')
     const task = given(call)
-    const rate = whole(call.params.rate)
+    const rate = whole(params.rate)
+    // An earlier return's reason comes along unless it was written over.
+    const comment = text(params.backinfo).trim()
     if (![STATUS.submitted, STATUS.finished].includes(task.status) || !task.finishtime) refuse(STALE)
+    if (text(params.note) !== task.note || text(params.upattach) !== task.upattach) refuse(NOT_AS_READ)
     if (rate < 0 || rate > MOST_STARS) refuse('评价应为0到5个星')
     task.rate = rate
     close(call.school, task, STATUS.finished)
-    sendMessage(call, receiverOf(call.school, task), '任务已完成', task)
+    sendMessage(
+      call,
+      receiverOf(call.school, task),
+      '任务已完成',
+      task,
+      comment === task.backinfo ? '' : comment,
+    )
     return changed(call, task, '完成成功')
   },
 
@@ -115,10 +127,16 @@ function changed(call: Call, task: Task, message: string) {
   return new Done(message, task.id)
 }
 
-/** Ends the record, and with it whatever still runs below. */
+/** Handed in by the receiver, or by anybody to whom the work was passed on. */
+const isDelivered = (school: School, task: Task) =>
+  [task, ...descendantsOf(school, task)].some(
+    ({ status }) => status === STATUS.submitted || status === STATUS.finished,
+  )
+
+/** Ends the record, and with it whatever still runs below. An assignment without any work is stopped, never finished. */
 function close(school: School, task: Task, status: number) {
-  task.status = status
-  closeBelow(school, task, status)
+  task.status = task.pid && !isDelivered(school, task) ? STATUS.stopped : status
+  closeBelow(school, task, task.status)
 }
 
 function closeBelow(school: School, task: Task, status: number) {

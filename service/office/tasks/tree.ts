@@ -124,10 +124,17 @@ export function announceChange(call: Call, task: Task, people = peopleOf(call.sc
 }
 
 /** A system message that opens the board at the record's row. */
-export function sendMessage(call: Call, receiver: Member | undefined, title: string, task: Task) {
+export function sendMessage(
+  call: Call,
+  receiver: Member | undefined,
+  title: string,
+  task: Task,
+  comment = '',
+) {
+  const about = `${call.member.name}：${filledIn(call.school, task).title}`
   notify(call, receiver ? [receiver] : [], {
     title,
-    content: `${call.member.name}：${filledIn(call.school, task).title}`,
+    content: comment ? `${about}（${comment}）` : about,
     url: '/pages_teach/task/index',
     query: { msgid: task.id },
   })

@@ -134,12 +134,18 @@ export function getTime(R: Task, P: Task | undefined, now: number): Label & { co
   const start = num(R.starttime) || num(P?.starttime)
   const end = num(R.endtime) || num(P?.endtime)
   if (hasStatus(R, STATUS.stopped)) return { ...none, code: TIME.stopped }
+  const used = (finish: number) => ({ text: `用时:${duration(finish - start)}`, color: COLOR.green })
   if (hasStatus(R, STATUS.finished)) {
-    const finish = num(R.dfinishtime) || num(R.finishtime) || end
-    return start ? { text: `用时:${duration(finish - start)}`, color: COLOR.green, code: TIME.used } : none
+    const finish = num(R.dfinishtime) || num(R.finishtime)
+    return start && finish ? { ...used(finish), code: TIME.used } : none
   }
   if (!end) return none
-  if (now > end) return { text: `超时:${duration(now - end)}`, color: COLOR.red, code: TIME.overdue }
+  if (now > end) {
+    // Waiting for the check is no delay of the receiver's.
+    const done = (hasStatus(R, STATUS.submitted) && num(R.finishtime)) || now
+    const overdue = { text: `超时:${duration(done - end)}`, color: COLOR.red }
+    return { ...(done > end ? overdue : used(done)), code: TIME.overdue }
+  }
   return { text: `剩余:${duration(end - now)}`, color: COLOR.orange, code: TIME.left }
 }
 

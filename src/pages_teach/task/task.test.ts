@@ -3,7 +3,7 @@ import { $uStore } from '@/store'
 import { getTaskidByindex, getTaskUpdate, getTotaltime, menuOf } from './board'
 import { getGroupData } from './managers'
 import { demandOf, getLockdata, getMultiArr, getMultiFlag, setMultiArr } from './publish'
-import { getFlag, getStatus, getTaskrole, getTime, getTitle, type Task } from './record'
+import { COLOR, getFlag, getStatus, getTaskrole, getTime, getTitle, TIME, type Task } from './record'
 
 const ME = 'usr1'
 const task = (fields: Partial<Task> = {}): Task => ({ id: 1, ...fields })
@@ -38,6 +38,11 @@ it('times count down to the end, which an assignment takes from its task', () =>
   const texts = [100, 7600, 7601].map((now) => getTime(task(), P, now).text)
   expect(texts).toEqual(['剩余:0天2时5分', '剩余:0天0时0分', '超时:0天0时0分'])
   expect(getTime(task({ status: 3, finishtime: 400 }), P, 9000).text).toBe('用时:0天0时5分')
+  expect(getTime(task({ status: 3 }), P, 9000).text).toBe('')
+  expect([400, 7660].map((finishtime) => getTime(task({ status: 2, finishtime }), P, 9000))).toMatchObject([
+    { text: '用时:0天0时5分', color: COLOR.green, code: TIME.overdue },
+    { text: '超时:0天0时1分', color: COLOR.red },
+  ])
   expect([100, 7600, 7660].map((now) => getTotaltime(P, now))).toEqual(['2时5分', '', '1分'])
 })
 
