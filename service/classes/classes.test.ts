@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { classCode, studentsOf, zipOf } from '../core/index.ts'
+import { classCode, currentSemester, studentsOf, zipOf } from '../core/index.ts'
 import { useService } from '../core/testing.ts'
 import type { Json } from '../core/testing.ts'
 import { COLUMNS, TEMPLATE } from './import.ts'
@@ -154,6 +154,20 @@ test('a semester is saved once, and all come back', async () => {
   await demo.as('teacher').post('/Unit.Semester/add', term)
   await demo.as('teacher').post('/Unit.Semester/add', term)
   expect((await demo.as('teacher').get('/Unit.Semester/index', { limit: 1 })).data.rows).toHaveLength(4)
+})
+
+test('a semester that has dates is changed by the head alone, overlaps no other, and counts until the next begins', async () => {
+  const [running, past] = demo.school.semesters
+  const save = async (account: string, fields: object) =>
+    (await demo.as(account).post('/Unit.Semester/add', { ...running, ...fields })).msg
+  const endtime = running.starttime + 60 * 86400
+  expect(await save('teacher', { endtime })).toBe('学期时间已设置，请找校长或教务主任修改')
+  expect(await save('admin', { starttime: past.endtime })).toMatch(`${past.year}学年`)
+  expect(await save('admin', { endtime })).toBe('设置成功')
+  demo.school.clock.set(endtime + 10 * 86400)
+  expect(currentSemester(demo.school, running.school_id)).toBe(running)
+  demo.school.clock.set(running.starttime - 1)
+  expect(currentSemester(demo.school, running.school_id)).toBe(past)
 })
 
 test('a class sees its own countdowns, its grade’s and the school’s', async () => {

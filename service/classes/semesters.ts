@@ -1,5 +1,6 @@
 import {
   Done,
+  hasPosition,
   isStaff,
   moment,
   nextId,
@@ -11,6 +12,9 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Family } from '../core/index.ts'
+
+/** The positions that may change a semester's dates, on which everybody's figures depend. */
+const KEEPERS = [1, 2]
 
 export const semesters: Family = {
   // All of them, the newest first: the app sends `limit` 1, yet chooses among the rows.
@@ -25,9 +29,12 @@ export const semesters: Family = {
     const year = /^\d{4}-\d{4}$/.test(text(params.year)) ? text(params.year) : refuse('学年格式不正确')
     const semester = whole(params.semester) ? 1 : 0
     const [starttime, endtime] = period(params.starttime, params.endtime)
-    const known = ofMySchool(school.semesters, member).find(
-      (row) => row.year === year && row.semester === semester,
-    )
+    const own = ofMySchool(school.semesters, member)
+    const known = own.find((row) => row.year === year && row.semester === semester)
+    const isSame = known?.starttime === starttime && known.endtime === endtime
+    if (known && !isSame && !hasPosition(member, ...KEEPERS)) refuse('学期时间已设置，请找校长或教务主任修改')
+    const other = own.find((row) => row !== known && row.starttime <= endtime && starttime <= row.endtime)
+    if (other) refuse(`与${other.year}学年${other.semester ? '下' : '上'}学期的时间重叠`)
     const id = known?.id ?? nextId(school)
     if (known) Object.assign(known, { starttime, endtime })
     else school.semesters.push({ id, school_id: member.school_id, year, semester, starttime, endtime })

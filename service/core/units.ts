@@ -1,6 +1,5 @@
 import type { School } from '../school.ts'
 import type { Bureau, Semester, Unit } from '../seed/index.ts'
-import { termAt } from './clock.ts'
 
 export function unitOf(school: School, id: number): Unit | Bureau | undefined {
   return [...school.bureaus, ...school.schools].find((unit) => unit.id === id)
@@ -14,10 +13,10 @@ export function schoolsBelow(school: School, bureau: number): Unit[] {
   return school.schools.filter((unit) => [bureau, ...districts].includes(unit.bureau))
 }
 
-/** The dates of the running semester; nothing for a unit that hasn't set them. */
+/** The last semester that began, also in the holidays after it; nothing for a unit that hasn't set any. */
 export function currentSemester(school: School, school_id: number): Semester | undefined {
-  const { year, semester } = termAt(school.clock.now())
-  return school.semesters.find(
-    (row) => row.school_id === school_id && row.year === year && row.semester === semester,
-  )
+  const now = school.clock.now()
+  return school.semesters
+    .filter((row) => row.school_id === school_id && row.starttime <= now)
+    .sort((a, b) => b.starttime - a.starttime)[0]
 }

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
@@ -68,6 +69,8 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('已结束')
   await phone.sees('诗歌朗诵')
 
+  // A school's figures depend on its semesters, so only the head and the dean change them.
+  named(school.school, 'teacher').role_id += ',2'
   await comeBackAs(phone, 'teacher', '/pages_tool/sharepwd')
   await phone.sees('(已分享3人次)')
   await phone.sees('班级密码：')
