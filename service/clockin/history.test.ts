@@ -104,7 +104,7 @@ test('before the first punch a change counts today; places, photo and excluded d
 test('a deleted rule keeps its days, and is in no list', async () => {
   await punch()
   const admin = demo.as('admin')
-  await admin.post(`${RULES}/delete`, { ids: 1 })
+  expect((await admin.post(`${RULES}/delete`, { ids: 1 })).msg).toBe('删除成功，2026-03-19起生效')
   expect([await timesOn('2026-03-17'), await timesOn('2026-03-18'), await timesOn('2026-03-19')]).toEqual([
     ['08:00'],
     ['08:00'],

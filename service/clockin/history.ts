@@ -41,10 +41,12 @@ export function keepPast(school: School, rule: ClockRule, first: number) {
     if (punch.clockinid === rule.id && punch.clocktime < first) punch.clockinid = past.id
 }
 
-export function endRule(school: School, rule: ClockRule) {
+/** Gives the first day without it. */
+export function endRule(school: School, rule: ClockRule): number {
   const first = firstFreeDay(school, rule)
   if (rule.since >= first) removeRow(school.clockin.rules, rule)
   else Object.assign(rule, endedBefore(rule, first), { past_of: rule.id })
+  return first
 }
 
 const endedBefore = (rule: ClockRule, first: number): ClockRule => ({

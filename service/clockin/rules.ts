@@ -68,6 +68,10 @@ function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time' | 'since'
   }
 }
 
+/** Tells an administrator that the day which has begun ends under the old rule. */
+const startText = ({ school }: Call, first: number) =>
+  first > school.clock.now() ? `，${dateText(first)}起生效` : ''
+
 function change(call: Call, rule: ClockRule): string {
   const { school } = call
   const fields = checkedRule(call)
@@ -81,8 +85,7 @@ function change(call: Call, rule: ClockRule): string {
   Object.assign(rule, next)
   const { location, photoable, downlocation, nodate } = fields
   for (const one of withPast(school, rule)) Object.assign(one, { location, photoable, downlocation, nodate })
-  const isLater = isCounted && next.since > school.clock.now()
-  return isLater ? `修改成功，${dateText(next.since)}起生效` : '修改成功'
+  return `修改成功${isCounted ? startText(call, next.since) : ''}`
 }
 
 export const rules: Family = {
@@ -126,8 +129,8 @@ export const rules: Family = {
     mustManage(call.member)
     const doomed = list(call.params.ids).map((id) => listedRule(call, id))
     if (!doomed.length) refuse('请选择要删除的规则')
-    for (const rule of doomed) endRule(call.school, rule)
-    return new Done('删除成功', doomed.length)
+    const first = Math.max(...doomed.map((rule) => endRule(call.school, rule)))
+    return new Done(`删除成功${startText(call, first)}`, doomed.length)
   },
 
   // Whoever is under a rule that hasn't ended can't be chosen for another.
