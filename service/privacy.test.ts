@@ -219,7 +219,7 @@ test.each([
   ['a guest', () => undefined, true],
   ['nobody', () => undefined],
 ])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {
-  const hint = 'These are for others, unless the subject’s `readers` say who else reads the table'
+  const hint = 'These are for others. A subject’s `readers` let more in, but not to pupils’ names and numbers'
   expect(await findings(find, isGuest), hint).toEqual({ read: {}, changed: [] })
 })
 

@@ -5,6 +5,7 @@ import * as ble from '@/bluetooth/ble'
 import { hasAddress } from '@/common/device-status'
 import { choose, confirm } from '@/common/dialogs'
 import { loading, toast } from '@/lib/uniapi'
+import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { device as phone } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
@@ -89,7 +90,7 @@ export default defineComponent({
       const code = await this.$app.scan().catch(() => undefined)
       if (!code) return
       const named = this.$app.getQCode(code.result)
-      if (this.$fn.empty(named)) return toast('无法识别设备')
+      if (empty(named)) return toast('无法识别设备')
       const device = this.$app.getDeviceitem(named)
       if (!device.name) return toast('不支持的二维码')
       if (device.type !== kind) return toast(BOXES[kind].wrongCode)
