@@ -58,7 +58,7 @@ function reportRetries(name) {
   }
 }
 
-console.log('Types, lint, unit tests and build side by side, then the journeys …')
+console.log('Types, lint, format, unit tests and build side by side, then the journeys …')
 const build = step('build', 'scripts/build.mjs')
 const checks = [
   // The build writes the declarations of the kit's tags, which the types need whole.
@@ -71,6 +71,7 @@ const checks = [
     '--cache-location',
     'node_modules/.cache/eslint/',
   ),
+  step('format', 'node_modules/prettier/bin/prettier.cjs', '--check', '.', '--cache'),
 ]
 // Journeys walk a browser through the build, and the heavy steps would slow it down.
 const [built, hasBrowser] = await Promise.all([
