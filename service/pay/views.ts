@@ -17,6 +17,7 @@ export function billView(school: School, bill: Bill) {
     isHidden: undefined,
     goods: goodsText(bill.goods),
     pay_status: bill.order_status,
+    stuname: nameOf(school, bill.memcode),
     pay_name: nameOf(school, bill.paycode),
     pay_expire_time: bill.pay_time,
     gender: memberOf(school, bill.memcode)?.gender,

@@ -82,9 +82,9 @@ export const formOf = (record: Collection): PayForm => ({
   goods: Object.fromEntries(goodsOf(record.goods).map(([name, price]) => [name, toYuan(price)])),
 })
 
-const personOf = ({ memcode = '', gender, order_status, pay_amount }: Bill): Person => ({
+const personOf = ({ memcode = '', stuname, gender, order_status, pay_amount }: Bill): Person => ({
   uniquecode: memcode,
-  username: studentName(memcode),
+  username: studentName({ memcode, stuname }),
   gender,
   order_status,
   checked: true,

@@ -31,7 +31,7 @@ export function memberRows(collection: Collection): MemberRow[] {
   const prices = new Map(goodsOf(collection.goods))
   return listOf(collection.mems).map((bill) => ({
     ...bill,
-    username: studentName(bill.memcode),
+    username: studentName(bill),
     pay_amount: toYuan(bill.pay_amount),
     goods: goodsOf(bill.goods).map(([text, num]) => ({ text, num, price: toYuan(prices.get(text)) })),
   }))

@@ -138,13 +138,15 @@ it('sorts bills into the teacher’s tabs, and counts only paid items', () => {
     goods: '{"书本":1250,"校服":8000}',
     mems: [
       bill({ id: 1, ...paid, refund_status: 2002 }),
-      bill({ id: 2, goods: '{"书本":9}', update_time: PAST }),
+      // He has left the class, so no contact book names him.
+      bill({ id: 2, goods: '{"书本":9}', update_time: PAST, stuname: '周子轩' }),
       bill({ id: 3, order_status: 1006, refund_status: 1004, update_time: PAST + 1 }),
       bill({ id: 4, ...paid, order_status: 2003, refund_status: 1004, joinable: 2 }),
     ],
   })
   const rows = memberRows(record)
   expect([0, 1, 2].map((tab) => rowsOfTab(rows, tab).map(({ id }) => id))).toEqual([[1], [3, 2], [4]])
+  expect(rows[1].username).toBe('周子轩')
   expect(salesTable(getGoodsList(record, rows))).toMatchObject([
     { total: '37.50' },
     { total: '80.00' },

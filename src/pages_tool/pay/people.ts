@@ -2,6 +2,7 @@
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
+import type { Bill } from './record'
 
 const STUDENT = 9
 
@@ -15,8 +16,9 @@ export const classNames = (ids?: Loose): string[] =>
     .filter(({ id }) => split(ids).includes(String(id)))
     .map(({ username = '' }) => username)
 
-export const studentName = (code?: string): string =>
-  state.vuex_contact.stumem?.find(({ fromid }) => fromid === code)?.username ?? ''
+/** Who has left the class is in no contact book, but the bill still has the name. */
+export const studentName = ({ memcode, stuname }: Pick<Bill, 'memcode' | 'stuname'>): string =>
+  state.vuex_contact.stumem?.find(({ fromid }) => fromid === memcode)?.username || (stuname ?? '')
 
 export const staffName = (code?: string): string =>
   state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === code)?.username ?? ''

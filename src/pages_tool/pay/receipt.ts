@@ -42,7 +42,7 @@ export interface Receipt {
 export type Line = [label: string, value?: string]
 
 export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
-  ['姓名：', studentName(bill.memcode)],
+  ['姓名：', studentName(bill)],
   ['支付金额：', amount && `￥${amount}`],
   ['支付时间：', minuteText(paidAt(bill))],
   ['支付项目：', items],
@@ -54,7 +54,7 @@ export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] =>
 ]
 
 export const refundLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
-  ['姓名：', studentName(bill.memcode)],
+  ['姓名：', studentName(bill)],
   ['退款金额：', amount && `￥${amount}`],
   ['退款时间：', minuteText(bill.refund_time)],
   ['退款项目：', items],

@@ -21,6 +21,7 @@ export type Bill = {
   id: Loose
   collection_id?: Loose
   memcode?: string
+  stuname?: string
   classid?: Loose
   /** Who settled it. */
   paycode?: string
