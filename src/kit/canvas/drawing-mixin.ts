@@ -84,12 +84,31 @@ export const drawingMixin = defineComponent({
     },
 
     erase({ x, y }: Point) {
-      const { ctx } = this
-      if (!ctx || !this.drawShape) return
+      if (!this.ctx || !this.drawShape) return
       const side = this.eraseinfo.size || USUAL_ERASER
+      this.$emit('erasing', { x: x - side / 2, y: y - side / 2 })
+      this.eraseSquare({ x, y }, side)
+    },
+
+    /** Wipes all the way from the last point: of a fast finger there are few. */
+    eraseTo(point: Point) {
+      const side = this.eraseinfo.size || USUAL_ERASER
+      const [width, height] = [point.x - this.startX, point.y - this.startY]
+      const steps = Math.ceil((4 * Math.hypot(width, height)) / side)
+      for (let step = 1; step < steps; step++) {
+        const part = step / steps
+        this.eraseSquare({ x: this.startX + part * width, y: this.startY + part * height }, side)
+      }
+      this.erase(point)
+      this.startX = point.x
+      this.startY = point.y
+    },
+
+    eraseSquare({ x, y }: Point, side: number) {
+      const { ctx } = this
+      if (!ctx) return
       const corner = { x: x - side / 2, y: y - side / 2 }
       const trace = this.eraseinfo.shape === 'circle' ? traceCircle : traceRect
-      this.$emit('erasing', corner)
       ctx.save()
       trace(ctx, corner, { x: corner.x + side, y: corner.y + side }, 'path')
       ctx.clip()
@@ -108,9 +127,9 @@ export const drawingMixin = defineComponent({
         points: [point],
         ...(this.eraseable && { hide: true }),
       })
-      if (this.eraseable) return
       this.startX = point.x
       this.startY = point.y
+      if (this.eraseable) return
       if (shape === 'curve') this.drawCurve(point)
       else if (isMark(shape)) this.drawMark(shape, point)
     },
@@ -127,7 +146,7 @@ export const drawingMixin = defineComponent({
 
     drawSwitch(point: Point, isMoving: boolean) {
       const figure = this.drawFigures.at(-1)
-      if (this.eraseable) return this.erase(point)
+      if (this.eraseable) return this.eraseTo(point)
       if (!figure || isMark(figure.shape)) return
       if (figure.shape === 'curve') {
         figure.points.push(point)
