@@ -12,10 +12,12 @@ export class EventChannel {
   private waiting: Message[] = []
   private closed = false
   private deliver: (message: Message) => void = () => {}
+  private keep: (message: Message) => void = () => {}
 
   /** Gives the opener's end and the page's; `onHanded` sees what the opener sends. */
   static pair(onHanded: (message: Message) => void = () => {}): [opener: EventChannel, page: EventChannel] {
     const [opener, page] = [new EventChannel(), new EventChannel()]
+    page.keep = onHanded
     page.deliver = (message) => opener.receive(message)
     opener.deliver = (message) => {
       onHanded(message)
@@ -26,6 +28,11 @@ export class EventChannel {
 
   emit(name: string, ...values: unknown[]): void {
     this.deliver([name, values.map((value) => copyOf(value))])
+  }
+
+  /** The page has changed what its opener handed over under this name: after a reload it gets these values. */
+  renew(name: string, ...values: unknown[]): void {
+    this.keep([name, copyOf(values)])
   }
 
   /** Gives the function that ends this one listening. */

@@ -332,6 +332,7 @@ describe('browser history', () => {
     eventChannel.emit('task', { name: 'old' })
     eventChannel.emit('task', { name: 'new' })
     eventChannel.emit('callback', () => {})
+    app.stack.current?.channel.renew('task', { name: 'saved' })
     await settle()
     expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list', '#/office/detail'])
 
@@ -348,7 +349,7 @@ describe('browser history', () => {
       new FakeWindow('#/office/detail', app.window.history.state),
     )
     expect(reloaded.stack.current?.options).toEqual({ id: '7' })
-    expect(task.mock.calls).toEqual([[{ name: 'new' }]])
+    expect(task.mock.calls).toEqual([[{ name: 'saved' }]])
     reloaded.read()
     await reloaded.stack.goBack()
     expect(reloaded.read()).toEqual(['detail unload', 'list load', 'list show', 'list ready'])
