@@ -59,6 +59,7 @@ it('work goes from handing in over a return to a grade, and each side hears of t
   await onWork('colleague', 'check', { id, level: 0, reviewlist: '/uploads/e.jpg', checker: 'usr0' })
   expect(stored(id)).toMatchObject({
     status: 4,
+    repulse: '',
     level: 0,
     checkes: MARKS,
     checker: demo.member('colleague').uniquecode,
@@ -120,6 +121,19 @@ it.each([
     1,
     '见附页',
   ])
+})
+
+it('a class that leaves a task hides its works, and brings them back', async () => {
+  const own = demo.member('student').classes[0].class_id
+  const other = demo.member('teacher').classes.find(({ class_id }) => class_id !== own)!.class_id
+  const id = await publish({ classids: `${own},${other}` })
+  await handIn(id)
+  const countsAfter = async (classids: string) => {
+    await onTask('teacher', 'update', { id, classids })
+    return (await listed('teacher', {})).rows.find((task: Json) => task.id === id).student
+  }
+  expect(await countsAfter(`${other}`)).toEqual([])
+  expect(await countsAfter(`${own},${other}`)).toEqual([{ classid: own, status: 1, total: 1 }])
 })
 
 it('a reminder links to the task and its tab, until the task is deleted', async () => {

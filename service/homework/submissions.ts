@@ -203,6 +203,7 @@ export const submissions: Family = {
       Object.assign(work, givenTexts(params, 'review', 'reviewlist', 'reviewaudio'), {
         level,
         status: graded,
+        repulse: '',
       })
     }
     Object.assign(work, givenTexts(params, 'checkes'), { checker: member.uniquecode })

@@ -84,15 +84,16 @@ interface Reader {
 
 function teacherReader({ school, member }: Call): Reader {
   const own = classesOf(school, member)
+  const ownOf = (task: Task) => classesOfTask(school, task).filter((row) => own.includes(row))
   return {
-    sees: (task) =>
-      task.sender === member.uniquecode || classesOfTask(school, task).some((row) => own.includes(row)),
+    sees: (task) => task.sender === member.uniquecode || ownOf(task).length > 0,
     isInTab: (task, status) => passes(status, task.status),
     tabOf: (task) => (task.status === FINISHED ? 2 : Number(task.starttime <= school.clock.now())),
     student(task) {
+      const classes = ownOf(task)
       const counts = new Map<string, { classid: number; status: number; total: number }>()
       for (const { homeworkid, classid, status } of school.homework.submissions) {
-        if (homeworkid !== task.id || !own.some(({ id }) => id === classid)) continue
+        if (homeworkid !== task.id || !classes.some(({ id }) => id === classid)) continue
         const key = `${classid}-${status}`
         counts.set(key, { classid, status, total: (counts.get(key)?.total ?? 0) + 1 })
       }

@@ -99,7 +99,7 @@ function seedNamedStaff(register: Register) {
     initials: 'sjy',
     gender: 2,
     depart_id: '1',
-    role_id: '1,10,255',
+    role_id: '1,3,10,255',
     grade_ids: GRADES.map(({ value }) => value).join(),
     nodes: ALL_NODES,
   })
