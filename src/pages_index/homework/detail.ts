@@ -1,7 +1,5 @@
-import { isFileType } from '@/lib/file'
-import type { AttachItem } from '@/kit/attach/item'
 import { toText } from '@/lib/utils'
-import type { Handover } from './marks'
+import { picturesIn, type Handover } from './marks'
 import {
   getDelay,
   isGraded,
@@ -47,9 +45,9 @@ export const NO_FILTER = '全部'
 
 export const filtersOf = (tab: number): string[] => [...FILTERS[tab].keys()]
 
-function isOnTab(work: Work, tab: number): boolean {
-  if (tab === TAB.missing) return !isWaiting(work) && !isGraded(work)
-  return tab === TAB.graded ? isGraded(work) : isWaiting(work)
+export function tabOf(work: Work): number {
+  if (isGraded(work)) return TAB.graded
+  return isWaiting(work) ? TAB.waiting : TAB.missing
 }
 
 /** The rows to show. A search looks through all tabs; the missing ones are listed whole, without a search bar. */
@@ -60,7 +58,7 @@ export function getDataIndex(
   if (view.search && view.tab !== TAB.missing)
     return rows.filter(({ username }) => username?.includes(view.search))
   const passes = FILTERS[view.tab].get(view.filter)
-  return rows.filter((work) => isOnTab(work, view.tab) && (passes?.(work, view.endtime) ?? true))
+  return rows.filter((work) => tabOf(work) === view.tab && (passes?.(work, view.endtime) ?? true))
 }
 
 export function sortedRows(rows: Work[], isAscending: boolean): Work[] {
@@ -80,12 +78,10 @@ export function endidsOf(classes: TaskClass[]): string {
   return items.some(Boolean) ? items.join() : ''
 }
 
-const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
-
 export function goEditable(work: Work): boolean {
   return (
     Boolean(work.username) &&
-    !isOnTab(work, TAB.missing) &&
+    tabOf(work) !== TAB.missing &&
     picturesIn([...work.annexlist, ...work.annexlist1]).length > 0
   )
 }
@@ -93,7 +89,7 @@ export function goEditable(work: Work): boolean {
 /** The tab's students who have pictures, whatever search and filter hide. */
 export function markingList(rows: Work[], tab: number): Handover[] {
   return rows
-    .filter((work) => isOnTab(work, tab) && goEditable(work))
+    .filter((work) => tabOf(work) === tab && goEditable(work))
     .map(
       ({
         id,

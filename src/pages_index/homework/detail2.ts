@@ -24,6 +24,13 @@ export function getSubmit(task: Task, status: number): boolean {
   )
 }
 
+/** What the question before a withdrawal adds: work that can't be handed in again is lost. */
+export function withdrawalLoss(task: Task, status: number): string {
+  const isFinal = status === WORK.submitted && getSubmit(task, WORK.opened)
+  if (!isFinal) return ''
+  return `${Number(task.status) === FINISHED ? '任务已结束' : '已过截止时间'}，撤回后不能再提交`
+}
+
 export function getAnswer({ answerflag, answertime }: Task, status: number): boolean {
   if (Number(answerflag) === ANSWER.timed) return clock.now() >= timeOf(answertime)
   if (Number(answerflag) === ANSWER.submitted) return isWaiting({ status }) || isGraded({ status })

@@ -1,12 +1,23 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { minuteText } from '@/common/times'
+import { $uStore } from '@/store'
 import { advancedTab, endidsOf, getDataIndex } from './detail'
-import { answerOf, getAnswer, getSubmit } from './detail2'
-import { concernsList, detailLink, getRate, getState, getTime, timeBounds, withCounts } from './homework'
+import { answerOf, getAnswer, getSubmit, withdrawalLoss } from './detail2'
+import {
+  concernsList,
+  deletionLoss,
+  detailLink,
+  getRate,
+  getState,
+  getTime,
+  timeBounds,
+  withCounts,
+} from './homework'
 import { getTimeList, lessonTimes } from './lessons'
+import { checkerName, studentName } from './people'
 import { getAnnexList, getNum, isRecording, MINUTE, readWorkFiles, type Task } from './record'
 import { rankingOf, timeFields } from './stat'
-import { emptyForm, getTitle, recordOf, withTime, type Extras, type TaskForm } from './submit'
+import { emptyForm, getTitle, hidingQuestion, recordOf, withTime, type Extras, type TaskForm } from './submit'
 
 const at = (day: number, hour: number, minute = 0) => new Date(2024, 2, day, hour, minute).getTime()
 const NOW = at(5, 10)
@@ -96,6 +107,26 @@ describe('the list', () => {
     expect(detailLink(task({ type: 2, gradeid: 9 }), CLASSES, 0, true)).toBe('没有班级信息')
   })
 
+  const student = [
+    { classid: 12, status: 0, total: 9 },
+    { classid: 12, status: 1, total: 8 },
+    { classid: '13', status: 4, total: '4' },
+  ]
+  it.each<[Partial<Task>, string]>([
+    [{}, ''],
+    [{ student }, '12名学生的作业将一并删除，无法恢复'],
+    [{ student, classids: '13' }, '4名学生的作业将一并删除，无法恢复'],
+    [{ student, type: 2, classids: '' }, '至少12名学生的作业将一并删除，无法恢复'],
+    [{ type: 2 }, '其他班级的作业也会一并删除，无法恢复'],
+    [{ type: 2, starttime: at(6, 8) }, ''],
+  ])('deleting %o takes along: %s', (fields, text) => expect(deletionLoss(task(fields))).toBe(text))
+
+  it('a class that left the task counts no longer', () => {
+    const row = withCounts(task({ student, classids: '13' }), CLASSES)
+    expect(row.getNum).toEqual([0, 24, 4])
+    expect(detailLink(row, CLASSES, 0, true)).toMatchObject({ query: { classid: '13' } })
+  })
+
   it("follows only the other side's notices about its rows", () => {
     const hears = (action: string, homeworkid: number, isTeacher: boolean) =>
       concernsList({ _type: 'Course.HomeworkStudent', action, homeworkid }, [task()], isTeacher, 1)
@@ -142,6 +173,24 @@ describe('publishing', () => {
   ])('refuses %o %o', (fields, more, text) =>
     expect(recordOf(form(fields), { ...extras, ...more })).toBe(text),
   )
+
+  it('asks before the works of a class disappear', () => {
+    const classes = CLASSES.map((one, place) => ({ ...one, username: `${place + 1}班` }))
+    const student = [
+      { classid: 12, status: 1, total: 4 },
+      { classid: 12, status: 4, total: 4 },
+      { classid: 13, status: 0, total: 3 },
+    ]
+    const ordinary = form({ classids: '12,13', student })
+    expect(hidingQuestion(ordinary, { classids: '13' }, classes)).toEqual([
+      '确认取消1班吗？',
+      '已有8份作业，其中4份已批改，取消后将看不到',
+    ])
+    expect(hidingQuestion(ordinary, { classids: '12' }, classes)).toBeUndefined()
+    const collective = form({ type: 2, gradeid: '8', student })
+    expect(hidingQuestion(collective, { gradeid: 9 }, classes)?.[1]).toMatch('至少已有8份')
+    expect(hidingQuestion(collective, { gradeid: 8 }, classes)).toBeUndefined()
+  })
 
   it('later times move along with an earlier one', () => {
     const timed = form({ answerflag: 2, answertime: at(5, 21) })
@@ -201,6 +250,16 @@ describe("the student's page", () => {
     ])
   })
 
+  it.each<[Partial<Task>, number, string]>([
+    [{}, 1, ''],
+    [{ endtime: at(5, 9) }, 1, '已过截止时间，撤回后不能再提交'],
+    [{ endtime: at(5, 9), delay: 1 }, 1, ''],
+    [{ status: 1 }, 1, '任务已结束，撤回后不能再提交'],
+    [{ status: 1 }, 3, ''],
+  ])('withdrawing from %o in status %i says: %s', (fields, status, text) =>
+    expect(withdrawalLoss(task(fields), status)).toBe(text),
+  )
+
   it('closes a day after the deadline when late work is taken; a return locks the answer again', () => {
     expect([at(4, 10), at(4, 9, 59)].map((endtime) => getSubmit(task({ endtime, delay: 1 }), 0))).toEqual([
       false,
@@ -214,6 +273,21 @@ describe("the student's page", () => {
       true,
     ])
   })
+})
+
+it('a work names its student after he has left, and the teacher who graded it', () => {
+  $uStore('vuex_contact', {
+    stumem: [{ fromid: 'stu1', username: '甲' }],
+    mems: [{ fromid: 'usr2', username: '王敏' }],
+  })
+  expect([
+    studentName({ stuid: 'stu1', stuname: '旧名' }),
+    studentName({ stuid: 'stu2', stuname: '乙' }),
+  ]).toEqual(['甲', '乙'])
+  const teachers = [{ checker: 'usr2' }, { checker: 'usr3', checkname: '李强' }, {}].map((work) =>
+    checkerName(work, task({ sendername: '林晓琳' })),
+  )
+  expect(teachers).toEqual(['王敏', '李强', '林晓琳'])
 })
 
 it("statistics: a teacher's rows add up, and ranges cover whole days", () => {

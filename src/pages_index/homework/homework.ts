@@ -10,6 +10,7 @@ import { clock } from '@/runtime/clock'
 import type { Loose, Open } from '@/store'
 import {
   COLLECTIVE,
+  countWorks,
   DAY,
   FINISHED,
   getDelay,
@@ -76,6 +77,14 @@ export function classFields(classes: TaskClass[], chosen: number) {
   const asked = chosen ? classes.filter(({ id }) => sameId(id, chosen)) : classes
   if (!asked.length) return {}
   return { classid: asked.map(({ id }) => id).join(), gradeid: asked.map(({ grade_id }) => grade_id).join() }
+}
+
+/** What goes with a task that is deleted. Of a grade the row only knows the works of one's own classes. */
+export function deletionLoss(row: Task): string {
+  const hasOthers = Number(row.type) === COLLECTIVE && !isUpcoming(row)
+  const { works } = countWorks(talliesOf(row))
+  if (works) return `${hasOthers ? '至少' : ''}${works}名学生的作业将一并删除，无法恢复`
+  return hasOthers ? '其他班级的作业也会一并删除，无法恢复' : ''
 }
 
 export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Task {

@@ -23,7 +23,7 @@ export interface Carrier {
 /** Uploads marked pictures one by one and sends each student's marks, while the teacher goes on. It outlives its page. */
 export class MarksQueue {
   private readonly imageQueue = new Set<Entry>()
-  /** Students whose marks were to be sent and haven't all arrived. */
+  /** Students whose marks haven't all arrived. */
   private readonly unsent = new Set<Entry>()
   private chain?: Promise<void>
   private lastRequest: Promise<unknown> = Promise.resolve()
@@ -38,10 +38,9 @@ export class MarksQueue {
     return this.unsent.size > 0
   }
 
-  /** Uploads the student's changed pictures, and with `sends` then records the marks. What failed before goes again. */
-  imageAddQueue(entry: Entry, sends: boolean): void {
-    if (sends) this.unsent.add(entry)
-    this.imageQueue.add(entry)
+  /** Uploads the student's changed pictures and records the marks. What failed before goes again. */
+  imageAddQueue(entry: Entry): void {
+    this.unsent.add(entry)
     void this.retry()
   }
 
@@ -76,8 +75,7 @@ export class MarksQueue {
     for (const entry of this.imageQueue) {
       this.imageQueue.delete(entry)
       for (const picture of entry.imageData) await this.imageUpload(picture).catch(() => undefined)
-      if (this.unsent.has(entry) && !this.imageQueue.has(entry))
-        await this.checkUpload(entry).catch(() => undefined)
+      if (!this.imageQueue.has(entry)) await this.checkUpload(entry).catch(() => undefined)
     }
     this.chain = undefined
   }

@@ -1,6 +1,7 @@
 import type { AttachItem } from '@/kit/attach/item'
 import type { Handle } from '@/kit/canvas/pixels'
-import { marksOf, WORK, type Mark, type Submission } from './record'
+import { isFileType } from '@/lib/file'
+import { marksOf, WORK, type Mark, type Submission, type Work } from './record'
 
 /** A student in the list that the teacher's page hands over; the files are pictures. */
 export type Handover = Omit<Submission, 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'> & {
@@ -24,7 +25,8 @@ export type Picture = Mark & {
 
 export const MARKING = { pending: -1, untouched: 0, recorded: 1, decided: 2 }
 
-export type Entry = Handover & {
+/** A student's work while it is marked. */
+export type Entry = Work & {
   imageData: Picture[]
   current: number
   /** One of `MARKING`. */
@@ -35,18 +37,31 @@ export type Entry = Handover & {
   pop?: 1
 }
 
-export function entryOf(student: Handover): Entry {
-  const checkes = marksOf(student.checkes)
-  const imageData = [...student.annexlist, ...student.annexlist1].map(({ url = '' }): Picture => ({
+export const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
+
+export function entryOf(work: Work, cururl?: string): Entry {
+  const checkes = marksOf(work.checkes)
+  const pictures = picturesIn([...work.annexlist, ...work.annexlist1])
+  const imageData = pictures.map(({ url = '' }): Picture => ({
     url,
     data: '',
     dataurl: checkes.find((mark) => mark.url === url)?.check,
   }))
   const current = Math.max(
     0,
-    imageData.findIndex(({ url }) => url === student.cururl),
+    imageData.findIndex(({ url }) => url === cururl),
   )
-  return { ...student, checkes, imageData, current, success: MARKING.untouched, error: '' }
+  return { ...work, checkes, imageData, current, success: MARKING.untouched, error: '' }
+}
+
+/** Takes over what somebody else has changed. Strokes stay on the pictures that are still there. */
+export function renew(entry: Entry, stored: Work): void {
+  const { checkes, imageData } = entryOf(stored)
+  const pictures = imageData.map(
+    (picture) => entry.imageData.find(({ url }) => url === picture.url) ?? picture,
+  )
+  const current = Math.max(0, Math.min(entry.current, pictures.length - 1))
+  Object.assign(entry, stored, { checkes, imageData: pictures, current })
 }
 
 /** The stored marks with this visit's changes. A picture that isn't uploaded yet keeps what it had. */

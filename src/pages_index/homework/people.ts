@@ -3,7 +3,7 @@ import { sameId } from '@/common/list'
 import { sort } from '@/lib/arr'
 import { toText } from '@/lib/utils'
 import { state, type ContactMember, type Loose } from '@/store'
-import type { Task, TaskClass } from './record'
+import type { Submission, Task, TaskClass } from './record'
 
 const CLASS_GROUP = 2
 
@@ -22,10 +22,18 @@ export const teacherClasses = (): TaskClass[] =>
 const nameIn = (people: ContactMember[] = [], code?: string) =>
   people.find(({ fromid }) => fromid === code)?.username ?? ''
 
-export const studentName = (stuid?: string): string => nameIn(state.vuex_contact.stumem, stuid)
+/** Who has left the class is in no contact book, but the record still has the name. */
+export const studentName = ({ stuid, stuname }: Pick<Submission, 'stuid' | 'stuname'>): string =>
+  nameIn(state.vuex_contact.stumem, stuid) || (stuname ?? '')
 
 export const senderName = ({ sender, sendername = '' }: Task): string =>
   nameIn(state.vuex_contact.mems, sender) || sendername
+
+/** Who has graded the work; the task's own teacher where that isn't told. */
+export const checkerName = (
+  { checker, checkname }: Pick<Submission, 'checker' | 'checkname'>,
+  task?: Task,
+): string => nameIn(state.vuex_contact.mems, checker) || checkname || (task ? senderName(task) : '')
 
 export const staffName = (id: Loose): string =>
   state.vuex_contact.mems?.find(({ memid }) => sameId(memid, id))?.username ?? ''

@@ -125,6 +125,8 @@ export type Submission = Partial<Record<FileField, Text>> & {
   create_time?: Loose
   username?: string
   stuname?: string
+  /** The code of the teacher who graded or marked it last. */
+  checker?: string
   checkname?: string
   classname?: string
   goods?: Submission[]
@@ -171,7 +173,20 @@ export function getDelay({ status, create_time }: Tally, endtime: unknown): bool
   return Number(status) > WORK.opened && !empty(endtime) && secondsOf(create_time) > secondsOf(endtime)
 }
 
-export const talliesOf = ({ student }: Pick<Task, 'student'>): Tally[] => Object.values(student ?? [])
+/** A class that was taken out of the task keeps its works, but counts no longer. */
+export const talliesOf = ({ student, classids }: Pick<Task, 'student' | 'classids'>): Tally[] =>
+  Object.values(student ?? []).filter(
+    ({ classid }) => empty(classid) || empty(classids) || holds(classids, classid),
+  )
+
+/** The works that students have handed in, and how many of these are graded. Opened ones hold nothing yet. */
+export function countWorks(tallies: Tally[]): { works: number; graded: number } {
+  const sum = (rows: Tally[]) => rows.reduce((all, { total }) => all + (Math.trunc(Number(total)) || 0), 0)
+  return {
+    works: sum(tallies.filter(({ status }) => Number(status) > WORK.opened)),
+    graded: sum(tallies.filter(isGraded)),
+  }
+}
 
 /** The number of students in those of the classes that have the task, or in one of them. */
 export function getstuNum(

@@ -1,3 +1,4 @@
+import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
@@ -5,7 +6,17 @@ import { date, getDays } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
-import { ANSWER, COLLECTIVE, timeOf, type Task } from './record'
+import {
+  ANSWER,
+  COLLECTIVE,
+  countWorks,
+  holds,
+  talliesOf,
+  timeOf,
+  type Tally,
+  type Task,
+  type TaskClass,
+} from './record'
 
 export type TimeField = 'starttime' | 'endtime' | 'answertime'
 
@@ -116,6 +127,25 @@ export function recordOf(form: TaskForm, extras: Extras) {
     annexlist: writeAttachText(extras.annexlist, {}) || null,
     answerlist: writeAttachText(extras.answerlist, {}) || null,
   }
+}
+
+/** Title and text of the question before works disappear with their class, or nothing. */
+export function hidingQuestion(
+  form: TaskForm,
+  record: Pick<Task, 'classids' | 'gradeid'>,
+  classes: TaskClass[],
+): [title: string, content: string] | undefined {
+  const isCollective = Number(form.type) === COLLECTIVE
+  const stays = ({ classid }: Tally) =>
+    isCollective ? holds(form.gradeid, record.gradeid) : holds(record.classids, classid)
+  const hidden = talliesOf(form).filter((tally) => !stays(tally))
+  const { works, graded } = countWorks(hidden)
+  if (!works) return undefined
+  const names = classes.filter(({ id }) => hidden.some(({ classid }) => sameId(classid, id)))
+  return [
+    `确认取消${names.map(({ username }) => username).join('、')}吗？`,
+    `${isCollective ? '至少' : ''}已有${works}份作业${graded ? `，其中${graded}份已批改` : ''}，取消后将看不到`,
+  ]
 }
 
 /** Whether a published task holds what the form holds. */

@@ -1,6 +1,7 @@
 import type { Locator, Route } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import { dateText, DAY, named } from '../../../service/core/index.ts'
+import { dateText, DAY, named, nextId, studentsOf } from '../../../service/core/index.ts'
+import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
@@ -75,7 +76,7 @@ async function startMarking(
   school.homework.submissions = [own, other]
   prepare(own)
   await comeBackAs(phone, 'teacher', LIST)
-  await tapIn(card(phone, task.title), '2 已提交')
+  await tapIn(card(phone, task.title), `${school.homework.submissions.length} 已提交`)
   await tapIn(card(phone, name), '批改')
   await phone.sees(`${name}(1/`)
   return { own, other, name, otherName: named(school, other.stuid).name }
@@ -145,36 +146,81 @@ journey(
   },
 )
 
-journey('a stroke and a grade reach the student, and the next student opens', async (scene) => {
-  const { phone: teacher, school } = scene
-  const { own, name, otherName } = await startMarking(scene)
-  await draw(teacher)
-  await turn(teacher, `${name}(2/2)`)
-  await turn(teacher, `点评(${name})`)
-  await tapInPanel(teacher, '优秀')
-  await tapInPanel(teacher, '提交')
-  await teacher.sees(`${otherName}(1/2)`)
-  await teacher.back()
-  await teacher.sees('批改(1)')
-  await vi.waitUntil(() => own.checkes.includes('result'), PATIENCE)
-
-  const student = await scene.anotherPhone()
-  await comeBackAs(student, 'student', `${LIST}?msgid=${own.homeworkid}`)
-  await tapIn(card(student, '随堂默写'), '已完成')
-  await card(student, '5朵小红花').getByText('优秀', { exact: true }).waitFor()
-  const [{ result }] = JSON.parse(own.checkes)
-  expect(school.school.files.has(result)).toBe(true)
-  const redPixels = await student.page
-    .locator(`img[src*="${result}"]`)
-    .evaluate(async (image: HTMLImageElement) => {
-      await image.decode()
-      const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
-      context.drawImage(image, 0, 0)
-      const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
-      return new Uint32Array(data.buffer).filter((pixel) => pixel === 0xff0000ff).length
+journey(
+  'a class of 48 is marked in a row on a small phone, and strokes and grades reach the students',
+  async (scene) => {
+    const { phone: teacher, school } = scene
+    await teacher.page.setViewportSize({ width: 360, height: 640 })
+    const { homework } = school.school
+    const { own, other, name, otherName } = await startMarking(scene, ({ classid }) => {
+      grow(school.school, { classes: 0, pupils: 48, staff: 0, conversations: 0, messages: 0, leaves: 0 })
+      const present = homework.submissions.map(({ stuid }) => stuid)
+      const classmates = studentsOf(school.school, classid).filter(
+        ({ uniquecode }) => !present.includes(uniquecode),
+      )
+      const [, sample] = homework.submissions
+      for (const { uniquecode: stuid } of classmates)
+        homework.submissions.push({
+          ...sample,
+          id: nextId(school.school),
+          stuid,
+          create_time: sample.create_time - 1,
+        })
     })
-  expect(redPixels).toBeGreaterThan(1000)
-})
+    const hidden = await teacher.page.locator('.tools button').evaluateAll((buttons) =>
+      buttons.filter((button) => {
+        const { x, y, width, height } = button.getBoundingClientRect()
+        return !button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      }),
+    )
+    expect(hidden).toEqual([])
+
+    const marked = () => homework.submissions[0].checkes.split('result').length - 1
+    await draw(teacher)
+    await turn(teacher, `${name}(2/2)`)
+    await vi.waitUntil(() => marked() === 1, PATIENCE)
+    await teacher.page.reload()
+    await teacher.sees(`${name}(1/2)`)
+    await turn(teacher, `${name}(2/2)`)
+    await draw(teacher)
+    await turn(teacher, `点评(${name})`)
+    await tapInPanel(teacher, '优秀')
+    await tapInPanel(teacher, '提交')
+    await teacher.sees(`${otherName}(1/2)`)
+    await vi.waitUntil(() => marked() === 2, PATIENCE)
+
+    // The student changes the photos before the grade goes out.
+    await teacher.tap('点评')
+    await tapInPanel(teacher, '良好')
+    other.annexlist = own.annexlist.split('|')[0]
+    await tapInPanel(teacher, '确定')
+    await answerDialog(teacher, '学生修改了提交的内容', '查看')
+    await teacher.sees(`${otherName}(1/1)`)
+    await turn(teacher, `点评(${otherName})`)
+    await tapInPanel(teacher, '确定')
+    await teacher.seesNo(otherName)
+    await teacher.back()
+    await teacher.sees('提交(46)')
+    expect(other.level).toBe(2)
+
+    const student = await scene.anotherPhone()
+    await comeBackAs(student, 'student', `${LIST}?msgid=${own.homeworkid}`)
+    await tapIn(card(student, '随堂默写'), '已完成')
+    await card(student, '5朵小红花').getByText('优秀', { exact: true }).waitFor()
+    const [{ result }] = JSON.parse(own.checkes)
+    expect(school.school.files.has(result)).toBe(true)
+    const redPixels = await student.page
+      .locator(`img[src*="${result}"]`)
+      .evaluate(async (image: HTMLImageElement) => {
+        await image.decode()
+        const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
+        context.drawImage(image, 0, 0)
+        const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
+        return new Uint32Array(data.buffer).filter((pixel) => pixel === 0xff0000ff).length
+      })
+    expect(redPixels).toBeGreaterThan(1000)
+  },
+)
 
 journey('marks made without a network stay pending, and arrive when the teacher leaves', async (scene) => {
   const { phone } = scene
@@ -241,10 +287,12 @@ journey(
     await tapInPanel(phone, '确定')
     await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
     await phone.tap('提交')
-    await phone.seesNo('选择年级')
+    // Where it can be seen, so that nobody sends it again.
+    await card(phone, '课堂小测').getByText('定时:').waitFor()
     const sent = school.school.homework.tasks.find(({ content }) => content === '课堂小测')!
     expect([sent.type, sent.gradeid, sent.starttime < sent.endtime]).toEqual([2, '8', true])
 
+    await phone.tap('已发布')
     await tapIn(card(phone, '古诗抄写'), '更多')
     await phone.tap('编辑')
     await phone.type('标题', '古诗抄写两遍')
@@ -269,6 +317,13 @@ journey(
     await card(phone, '任务发布排行榜').getByText(named(school.school, 'teacher').name).waitFor()
     await phone.tap('本学期')
     await phone.tap('所有学期')
+    await phone.sees('返回本学期')
+    const askedForAll = phone.page.waitForRequest(/schoolStat(?!.*(timeflag|start_time))/)
+    await phone.back()
+    await askedForAll
+    await phone.tap('所有学期')
+    await phone.sees('今日')
+    await phone.page.getByText('所有学期', { exact: true }).last().click()
     await phone.sees('返回本学期')
     const asked = phone.page.waitForRequest(/schoolStat.*start_time_start/)
     await phone.page
@@ -409,6 +464,18 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
     async () => (await page.getByPlaceholder('请输入评语').inputValue()) === '请重写一遍',
     PATIENCE,
   )
+
+  // A colleague's grade isn't overwritten unseen, and what was written stays.
+  await phone.type('请输入评语', '这一遍好多了')
+  Object.assign(own, { level: 2, review: '抄得工整' })
+  await tapInPanel(phone, '确定')
+  await answerDialog(phone, `${name}的作业有变化`, '查看')
+  await phone.sees('抄得工整')
+  await tapIn(card(phone, name), '点评')
+  await vi.waitUntil(
+    async () => (await page.getByPlaceholder('请输入评语').inputValue()) === '这一遍好多了',
+    PATIENCE,
+  )
 })
 
 journey(
@@ -436,6 +503,15 @@ journey(
     expect(await phone.page.getByPlaceholder('请输入整体评价').inputValue()).toBe(comment)
     await tapInPanel(phone, '确定')
     await card(phone, '古诗抄写').getByText('整体评价').waitFor()
+    await phone.page.reload()
+    await phone.sees(/\d截止/)
+    await phone.tap('更多')
+    await phone.tap('整体评价')
+    // Confirmed untouched, an empty one would erase it.
+    await vi.waitUntil(
+      async () => (await phone.page.getByPlaceholder('请输入整体评价').inputValue()) === comment,
+      PATIENCE,
+    )
 
     const student = await anotherPhone()
     await comeBackAs(student, 'student', LIST)
@@ -487,9 +563,10 @@ journey('a wider pen stays chosen, and a stroke that is erased again leaves no m
   await mouse.up()
   await phone.tap('确定')
   await phone.tap('橡皮')
+  // So fast that the finger is only noticed at both ends.
   await mouse.move(195, 300)
   await mouse.down()
-  await mouse.move(235, 300, { steps: 4 })
+  await mouse.move(235, 300)
   await mouse.up()
   await phone.longPress('点评')
   await phone.sees('关联批注关闭')

@@ -1,0 +1,75 @@
+// A class's works on a task, and what a teacher decides about them.
+import { confirm } from '@/common/dialogs'
+import { sameId } from '@/common/list'
+import { rowsIn } from '@/common/stored'
+import { api } from '@/lib/api'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { toText } from '@/lib/utils'
+import { state } from '@/store'
+import { checkerName, studentName } from './people'
+import { getAnnexList, getLevel, isGraded, isWaiting, levelOf, type Submission, type Work } from './record'
+
+/** Without `works` the service gave none, and `msg` may say why. */
+export async function readWorks(
+  { homeworkid, classid, gradeid }: Pick<Submission, 'homeworkid' | 'classid' | 'gradeid'>,
+  more: { master?: 1 } = {},
+): Promise<{ works?: Work[]; msg?: string }> {
+  const { role, userInfo = {} } = state.vuex_user
+  const asker = { schoolid: userInfo.school_id, memcode: userInfo.uniquecode, role }
+  const query = { ...asker, homeworkid, classid, gradeid, ...more }
+  const reply = await api.homeworkStudentIndex<Paged<Submission>>(query)
+  if (!succeeded(reply) || !reply.data?.rows) return { msg: reply.msg }
+  return { works: rowsIn(reply.data.rows).map((row) => getAnnexList({ ...row, username: studentName(row) })) }
+}
+
+export type Decision = Required<Pick<Submission, 'status'>> & Pick<Submission, 'level' | 'review' | 'repulse'>
+
+const urlsOf = (work: Work) => [work.annexlist, work.annexlist1].map((files) => files.map(({ url }) => url))
+
+/** The student's part of a work. */
+const handedIn = (work: Work) =>
+  JSON.stringify([toText(work.content), toText(work.content1), ...urlsOf(work)])
+
+/** The teachers' part, without the marks on pictures. */
+const decided = (work: Work) =>
+  JSON.stringify([work.status, ...(isGraded(work) ? [levelOf(work), toText(work.review)] : [])])
+
+function changeOf(work: Work, isByStudent: boolean): string {
+  const isOpen = isWaiting(work) || isGraded(work)
+  if (isByStudent) return isOpen ? '学生修改了提交的内容' : '学生已撤回作业'
+  const teacher = `${checkerName(work) || '其他'}老师`
+  return isGraded(work) ? `${teacher}已批改为${getLevel(work.level, 'text')}` : `${teacher}已打回`
+}
+
+/**
+ * Sends a decision about the work that the teacher has read. If it has changed since, she is asked, and may see the
+ * stored work first: `show` gets it.
+ */
+export async function sendDecision(
+  read: Work,
+  decision: Decision,
+  send: () => Promise<Reply>,
+  show: (stored: Work) => void,
+): Promise<Reply> {
+  const { works, msg } = await readWorks(read)
+  if (!works) return { msg }
+  const stored = works.find(({ id }) => sameId(id, read.id))
+  const isByStudent = stored !== undefined && handedIn(stored) !== handedIn(read)
+  if (!stored || (!isByStudent && decided(stored) === decided(read))) return send()
+
+  // The same decision may have arrived before, without its answer. A return can't be sent again.
+  const isRepeated = Object.entries(decision).every(
+    ([name, value]) => toText(Reflect.get(stored, name)) === toText(value),
+  )
+  if (isRepeated && !isByStudent) return isGraded(stored) ? send() : { status: 200, data: { id: stored.id } }
+
+  const mayGoOn = isWaiting(stored) || isGraded(stored)
+  const goesOn = await confirm(`${read.username ?? ''}的作业有变化`, changeOf(stored, isByStudent), {
+    showCancel: mayGoOn,
+    cancelText: '查看',
+    confirmText: mayGoOn ? '仍然提交' : '查看',
+  })
+  if (mayGoOn && goesOn) return send()
+  show(stored)
+  return {}
+}
