@@ -18,7 +18,7 @@ const NEED_A_CLASS: Record<string, string | undefined> = {
 const SHUT: Record<string, string[] | undefined> = {
   office: ['翻转课堂', '今日课堂'],
   gate: ['翻转课堂', 'Keldor训练', '今日课堂'],
-  admin: ['翻转课堂', 'Keldor训练'],
+  admin: ['翻转课堂'],
 }
 const SOME_CLASS = 18
 
