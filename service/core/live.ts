@@ -53,6 +53,8 @@ export interface Connection {
   /** of a terminal: the class that it was sent, with the right password */
   classCode?: string
   onVoucher?: () => void
+  /** the device that asked this one to sign out */
+  dismisser?: Connection
   channels: Set<string>
   /** what came before the login: an app that reconnects sends its waiting messages first */
   early: Frame[]
@@ -220,6 +222,9 @@ export class Live {
     for (const session of connection.vouchers.values()) endSession(this.school(), session)
     this.logout(connection)
     connection.vouchers.clear()
+    if (connection.dismisser)
+      send(connection.dismisser, 'cmdMessage', { type: 'exitapp', data: 'success' }, connection.id)
+    connection.dismisser = undefined
   }
 
   private logout(connection: Connection) {
@@ -285,7 +290,7 @@ export class Live {
       if (!maySteer(connection, target, kind, record(data))) continue
       if (!target.member) this.takeClass(target, record(data))
       send(target, kind, data, connection.id)
-      if (kind === 'exitapp') send(connection, 'cmdMessage', { type: 'exitapp', data: 'success' }, target.id)
+      if (kind === 'exitapp') target.dismisser = connection
     }
   }
 

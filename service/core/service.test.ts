@@ -246,8 +246,9 @@ test('a member’s devices know of each other and can sign one another out', asy
   expect(await first.hears('online')).toEqual({ [second.id]: 'phone', gone: '' })
   first.send('cmd', { mid: second.id, type: 'exitapp' })
   await second.hears('exitapp')
+  expect(first.heard.some(({ type }) => type === 'cmdMessage')).toBe(false)
+  second.send('logout', {})
   expect(await first.hears('cmdMessage')).toEqual({ type: 'exitapp', data: 'success' })
-  second.socket.close()
   expect(await first.hears('logout')).toEqual({ [first.id]: 'phone' })
 })
 

@@ -4,6 +4,7 @@ import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
+import { pages } from '@/runtime/pages'
 import { $uStore, defaults, state } from '@/store'
 import { openApp } from './testing'
 
@@ -14,6 +15,7 @@ const neighbours = {
   logoutSocket: vi.fn(),
   _initLogin: vi.fn(),
   resetUser: vi.fn(),
+  signOut: vi.fn(),
   dealLoginInfo: vi.fn(),
   getMsgList: vi.fn(),
   getNoticeList: vi.fn(),
@@ -73,14 +75,31 @@ test.each<[object, Neighbour[], string[]]>([
   [{ type: 'server', data: { type: 'homework' } }, [], ['homework', 'server-message']],
   [{ type: 'group-exit', data: { id: 5 } }, ['getMsgList'], []],
   [{ type: 'group-exit' }, [], []],
-  [{ type: 'exitapp' }, ['logoutSocket'], []],
+  [{ type: 'exitapp' }, ['signOut'], []],
   [{ type: 'constructor' }, [], []],
 ])('%j', (frame, asked, told) => {
   const names = heard(() => brings(frame)).map(([name]) => name)
   expect(names).toEqual(told)
   const called = Object.entries(neighbours).filter(([, neighbour]) => neighbour.mock.calls.length)
   expect(called.map(([name]) => name).sort()).toEqual([...asked].sort())
-  expect(device.exit).toHaveBeenCalledTimes('type' in frame && frame.type === 'exitapp' ? 1 : 0)
+})
+
+test('signed out from another device, the app forgets the member, then quits or starts anew', async () => {
+  const reLaunch = vi.spyOn(pages, 'reLaunch')
+  const leaves = async () => {
+    open({ logoutSocket: async () => {} })
+    $uStore('vuex_user', { ...state.vuex_user, username: 'teacher', pwd: 'secret', token: 'T' })
+    brings({ type: 'exitapp' })
+    await vi.waitFor(() => expect(device.exit).toHaveBeenCalledOnce())
+    expect(state.vuex_user).toMatchObject({ username: 'teacher', token: '', userInfo: {} })
+    expect(state.vuex_user).not.toHaveProperty('pwd')
+  }
+  await leaves()
+  expect(reLaunch).not.toHaveBeenCalled()
+  vi.mocked(device.exit).mockReset().mockRejectedValue({ errMsg: 'exit:fail' })
+  await leaves()
+  await vi.waitFor(() => expect(toasts()).toEqual(['已在其他设备上退出登录']))
+  expect(reLaunch).toHaveBeenCalledOnce()
 })
 
 test('a greeting names the connection, and every ping is answered', () => {
@@ -279,7 +298,7 @@ test('1,000 malformed and hostile frames leave the app running and its store sou
   open()
   const types =
     'hello,ping,loginerror,login,grouplogin,logout,grouplogout,update-vuex,server-restore,chat,chat-notice,' +
-    'notice,cmdMessage,webrtc,online,exitapp,server,group-add,nothing,__proto__,constructor'
+    'notice,cmdMessage,webrtc,online,server,group-add,nothing,__proto__,constructor'
   const texts = ['', 'has', '{', '[]', 'null', '{"__proto__":{"polluted":1}}', 'x'.repeat(9999)]
   const records = [
     { id: {}, toId: {}, content: [] },

@@ -1,10 +1,12 @@
 import { deviceKindWords } from '@/config/device-kinds'
+import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { forgetTyped } from '@/common/typed-items'
 import { currentMember, succeeded, type Reply } from '@/lib/http'
-import { quit, toast } from '@/lib/uniapi'
+import { go, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
+import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
@@ -146,10 +148,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
   webrtc: tell('webrtc-message'),
   online: tell('online-message'),
 
-  exitapp(app) {
-    void app.logoutSocket()
-    quit()
-  },
+  exitapp: (app) => void leave(app),
 
   server(app, { data }) {
     toast(data.toast, TOAST_TIME)
@@ -164,6 +163,18 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
   'group-exit': followGroup,
   'group-delete': followGroup,
   'group-update': followGroup,
+}
+
+/** The member signed this device out from another one. */
+async function leave(app: App): Promise<void> {
+  await app.signOut()
+  try {
+    await device.exit()
+  } catch {
+    // Only Android lets an app close itself. The open pages still show the member's data.
+    go(`/${appConfig.entryPagePath}`, 'reLaunch')
+    toast('已在其他设备上退出登录', TOAST_TIME)
+  }
 }
 
 function obey(app: App, { data, word }: Frame): void {

@@ -1,10 +1,10 @@
 import { withDue } from '@/common/kept-config'
-import { stopStoringTyped } from '@/common/typed-items'
+import { forgetTyped, stopStoringTyped } from '@/common/typed-items'
 import { $base } from '@/config/base'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/rows'
-import { http, succeeded, type Reply } from '@/lib/http'
+import { currentMember, http, succeeded, type Reply } from '@/lib/http'
 import { getSystem, go, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
@@ -61,6 +61,8 @@ interface SignIn {
    * null keeps nothing.
    */
   resetUser(keep?: string | null): void
+  /** Signs out for good: what was typed goes, too. Over once the service has been told; `keep` is that of `resetUser`. */
+  signOut(keep?: string | null): Promise<void>
   getSchool(params?: Open): Promise<Reply<SchoolData>>
   /**
    * Fetches the lists and logs in on the socket; nothing while nobody is signed in.
@@ -100,6 +102,8 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
 const FRESH_TIME = 60_000
 /** In ms. Greeting and probe come in any order within it, and one fetch of the lists serves both. */
 const START_TIME = 2500
+/** In ms. */
+const TAB_RETRY_TIME = 1500
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
@@ -311,6 +315,14 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       $uStore('vuex_notelist', [])
       $uStore('vuex_device.login', {})
       $uStore('vuex_device.annexlist', {})
+    },
+
+    async signOut(keep = 'username') {
+      this.setTabBarItem(false, TAB_RETRY_TIME).catch(() => undefined)
+      const told = this.logoutSocket()
+      forgetTyped(currentMember())
+      this.resetUser(keep)
+      await told.catch(() => undefined)
     },
 
     async getSchool(params = {}) {

@@ -56,4 +56,7 @@ function write(key: string, value: string): Promise<void> {
   return writing
 }
 
-export const credentials = { read, write }
+/** Over once all that was written has landed, or failed to. */
+const written = (): Promise<unknown> => lastWrite
+
+export const credentials = { read, write, written }

@@ -1,5 +1,6 @@
 import { name as packageName, version as packageVersion } from '../../package.json'
 import { readUserAgent, type UserAgentFacts } from './device/facts'
+import { credentials } from './credentials'
 import { loadPlugins, plugins } from './plugins'
 import { shell } from './shell'
 import { storage } from './storage'
@@ -281,6 +282,8 @@ async function toBackground(): Promise<void> {
 
 async function exit(): Promise<void> {
   if (!isNative || stable.osName !== 'android') throw missing('exit')
+  // Otherwise the next start might sign in with a password that was just forgotten.
+  await credentials.written()
   await (await nativeApp()).App.exitApp()
 }
 

@@ -84,7 +84,9 @@ journey(
     await phone.tap('退出登录')
     await phone.tap('确定')
     await phone.sees('没有其他设备登录')
-    await other.sees('当前系统不支持自动退出')
+    await other.sees('已在其他设备上退出登录')
+    await other.tap('我的')
+    await other.sees('未登录')
 
     await phone.open('/pages_mine/tel')
     await phone.tap('获取验证码')
