@@ -102,6 +102,10 @@ describe('registration', () => {
       subject_ids: '1',
       pwd: '',
     })
-    expect((await demo.signIn(proof.mobile, data)).data.name).toBe('苏晴')
+    const { data: member } = await demo.signIn(proof.mobile, data)
+    expect(member).toMatchObject({ name: '苏晴', school_id: 101, role_id: '' })
+    // Anybody can register, so the school's staff stay unknown until it gives out a position.
+    const { data: lists } = await demo.as(member.uniquecode).get('/Chat/getMsgList')
+    expect(lists.contact.mems).toEqual([])
   })
 })

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { digest, Done, refuse, Register, text } from '../core/index.ts'
+import { digest, Done, refuse, Register, SCHOOL_ID, text } from '../core/index.ts'
 import type { Family, Fields, Member, School } from '../core/index.ts'
 import { sendCode, spendCode } from './codes.ts'
 import { checkGrades, checkOwner, checkSubjects } from './profile.ts'
@@ -55,7 +55,7 @@ export const credentials: Family = {
   'POST /Unit.Member/register': { anyone: ({ params, school }) => register(school, params) },
 }
 
-/** The demo approves at once; the new teacher belongs to no school yet. */
+/** The demo approves at once. Until the school gives the new teacher a position, its records stay closed. */
 function register(school: School, params: Fields): Done {
   const mobile = mobileOf(params)
   const [grade_ids, subject_ids] = [text(params.grade_ids), text(params.subject_ids)]
@@ -65,7 +65,8 @@ function register(school: School, params: Fields): Done {
   checkSubjects(subject_ids)
   const pwd = text(params.pwd) ? soundPassword(text(params.pwd)) : randomBytes(6).toString('hex')
   spendCode(school, params)
-  const person = { name, initials: '', gender: 1, mobile, grade_ids, subject_ids, school_id: 0 } as const
+  const place = { grade_ids, subject_ids, school_id: 0, applied_id: SCHOOL_ID }
+  const person = { name, initials: '', gender: 1, mobile, ...place } as const
   const { uniquecode } = new Register(school, school.clock.now(), school.members).add('usr', person)
   school.passwords.set(uniquecode, digest(pwd))
   return new Done('注册成功', { pwd })

@@ -32,6 +32,8 @@ export interface Member {
   background: string
   /** 0: not taken on by a school yet */
   school_id: number
+  /** the school that has yet to take on whoever registered for it */
+  applied_id?: number
   schoolcode: string
   depart_id: string
   role_id: string

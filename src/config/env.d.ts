@@ -35,5 +35,6 @@ interface ImportMetaEnv {
   readonly VITE_FILING_URL?: string
   readonly VITE_SERVICE_PHONE?: string
   readonly VITE_PARENT_PASSWORD?: string
+  readonly VITE_TEACHER_PASSWORD?: string
   readonly VITE_FALLBACK_CLASS?: string
 }

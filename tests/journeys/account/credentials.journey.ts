@@ -45,31 +45,38 @@ journey('a parent who forgot the password is signed in by a code', async ({ phon
   await phone.sees(named(school.school, 'parent').name)
 })
 
-journey('a number under review gets no code, and a free one an account', async ({ phone, school }) => {
-  const { codes } = school.school.account
-  await phone.open('/pages_mine/register?mobile=13900002001')
-  await phone.type('请输入姓名', '苏晴')
-  await phone.tap('获取验证码')
-  await phone.sees('申请正在审核中，请等待短信通知')
-  await phone.seesNo('注册申请')
-  expect(codes.size).toBe(0)
+journey(
+  'a number under review gets no code, a free one an account and its owner in',
+  async ({ phone, school }) => {
+    const { codes } = school.school.account
+    await phone.open('/pages/login/login')
+    await phone.type('请输入教师的账号或手机号', '13900002001')
+    await phone.tap('新用户注册')
+    await phone.type('请输入姓名', '苏晴')
+    await phone.tap('获取验证码')
+    await phone.sees('申请正在审核中，请等待短信通知')
+    await phone.seesNo('注册申请')
+    expect(codes.size).toBe(0)
 
-  await phone.type('请输入真实手机号', '13900002003')
-  await phone.tap('获取验证码')
-  await phone.sees(/倒计时\(0[45]:/)
-  await phone.seesNo('申请正在审核中')
-  await phone.type('请输入短信验证码', codes.get('13900002003')!.code)
-  await phone.tap('注册申请')
-  await phone.sees('请先阅读服务,勾选同意！')
-  await phone.tap('我已阅读并同意')
-  await phone.tap('注册申请')
-  await phone.sees('年级不能为空')
-  await choose(phone, GRADES, '七年级')
-  await choose(phone, SUBJECTS, '物理')
-  await phone.tap('注册申请')
-  await phone.sees('注册成功')
-  expect(school.school.members.at(-1)).toMatchObject({ name: '苏晴', grade_ids: '8', subject_ids: '12' })
-})
+    await phone.type('请输入真实手机号', '13900002003')
+    await phone.tap('获取验证码')
+    await phone.sees(/倒计时\(0[45]:/)
+    await phone.seesNo('申请正在审核中')
+    await phone.type('请输入短信验证码', codes.get('13900002003')!.code)
+    await phone.tap('注册申请')
+    await phone.sees('请先阅读服务,勾选同意！')
+    await phone.tap('我已阅读并同意')
+    await phone.tap('注册申请')
+    await phone.sees('年级不能为空')
+    await choose(phone, GRADES, '七年级')
+    await choose(phone, SUBJECTS, '物理')
+    await phone.tap('注册申请')
+    await phone.sees('注册成功')
+    expect(school.school.members.at(-1)).toMatchObject({ name: '苏晴', grade_ids: '8', subject_ids: '12' })
+    await phone.tap('我的')
+    await phone.sees('苏晴')
+  },
+)
 
 journey(
   'a teacher changes the number, signs a device out and deletes the account',
