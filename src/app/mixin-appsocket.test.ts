@@ -4,7 +4,7 @@ import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
-import { pages } from '@/runtime/pages'
+import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, defaults, state } from '@/store'
 import { openApp } from './testing'
 
@@ -138,6 +138,7 @@ test('the other devices of a member, by their kind', () => {
 describe('a refused login', () => {
   beforeEach(() => {
     vi.useFakeTimers()
+    opened.app.$socket.login({ mid: 'usr1' })
     opened.app.$socket.socketStart = true
     brings({ type: 'login', data: { me: 'phone' }, fromclient: 'me' })
     return () => vi.useRealTimers()
@@ -152,6 +153,15 @@ describe('a refused login', () => {
     brings({ type: 'loginerror', data })
     vi.runAllTimers()
     expect([toasts(), neighbours.loginSocket.mock.calls.length]).toEqual([[text], retries])
+  })
+
+  test('that comes once the sign-in page is open says nothing, and isn’t repeated', () => {
+    opened.app.$socket.logout()
+    brings({ type: 'loginerror', data: 'error' })
+    vi.runAllTimers()
+    vi.spyOn(pages, 'current').mockReturnValue({ route: 'pages/login/login' } as PageRecord)
+    brings({ type: 'hello', fromclient: 'new' })
+    expect([toasts(), neighbours.loginSocket.mock.calls]).toEqual([[], []])
   })
 
   test('is repeated after a growing wait, under a banner, until it goes through', () => {

@@ -12,7 +12,7 @@ import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
 import { endLoginRetries, isRefusalShown, retryLogin, showRefusal } from './login-retry'
 import { presenceOf, type Presence } from './presence'
-import type { Account } from './sign-in'
+import { isAskedIn, type Account } from './sign-in'
 import { readFrame, type Frame } from './socket-frame'
 import { updateStore } from './update-store'
 
@@ -91,12 +91,14 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     app.$socket.clientid = fromclient
     $uStore('vuex_device.clientid', fromclient)
     // Every connection is a stranger to the service, the first one of a run too.
-    if (app.isLogin) void app.loginSocket()
+    if (app.isLogin && !isAskedIn()) void app.loginSocket()
   },
 
   ping: (app) => void app.$socket.pong(),
 
   loginerror(app, { word }) {
+    // The service takes seconds over it, and the sign-in page may be open by then.
+    if (!app.$socket.wantsLogin) return
     if (word === 'has') return toast('用户不存在')
     if (!app.isLogin) return
     retryLogin(app)

@@ -21,7 +21,8 @@ export default appService<PrivacyConsent>({
       if (agreed || !show) return agreed
       const { confirm } = await feedback.modal({
         title: '用户协议与隐私政策',
-        content: '为向您推送消息，我们需要使用设备标识。详细内容见“我的”中的用户协议与隐私政策。',
+        // Who is asked at the first start isn't signed in yet.
+        content: '为向您推送消息，我们需要使用设备标识。详细内容见登录页下方的《服务协议》和《隐私政策》。',
         cancelText: '暂不同意',
         confirmText: '同意',
       })

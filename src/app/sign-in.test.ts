@@ -118,7 +118,8 @@ describe('a silent sign-in', () => {
   test('takes the place of a session that the service forgot: what one was about to send goes through', async () => {
     const token = await signedIn()
     opened.hook('onLaunch')
-    const go = vi.spyOn(pages, 'reLaunch')
+    // Stays where it is, as the other tests expect.
+    const go = vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
     const { sessions, settings } = running.service.school
     const { uniquecode: mid } = person('teacher')
     const save = (top: string) => api.chatConfig({ mid, data: JSON.stringify({ top }) })

@@ -5,7 +5,7 @@ import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/rows'
 import { currentMember, http, succeeded, type Reply } from '@/lib/http'
-import { getSystem, go, toast } from '@/lib/uniapi'
+import { getSystem, go, page, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -111,6 +111,9 @@ const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 let listsFor = ''
 let listsAskedAt = 0
 let greeting: Timer | undefined
+
+/** At the sign-in page an expired session still has its member, but every request of theirs would be refused. */
+export const isAskedIn = () => page($base.login)
 
 /** The request for them may have failed after the sign-in, and the app may start on another page than home. */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
@@ -219,7 +222,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       if (lacksDictionaries()) this.getSchool().catch(() => undefined)
       if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
       events.emit('user-login', userInfo)
-      void this.loginSocket()
+      if (!isAskedIn()) void this.loginSocket()
     },
 
     async _renewSession() {

@@ -17,14 +17,19 @@ export class SocketClient extends SocketConnection {
   /** Builds and reads the content of chat messages. */
   readonly tool = chatContentCodec
 
+  /** False from a logout to the next login: a refusal that comes in between is of no concern. */
+  wantsLogin = false
+
   login(data: object | null = null, from: Sender = null): Sent | undefined {
     if (!holds(data, 'mid')) return undefined
+    this.wantsLogin = true
     const sent = this.send({ type: 'login', data, from })
     this.speakFor(data.mid)
     return sent
   }
 
   logout(data: object = {}, from: Sender = null): Sent {
+    this.wantsLogin = false
     const sent = this.send({ type: 'logout', data, from })
     this.speakFor('')
     return sent

@@ -80,6 +80,7 @@ describe('what a terminal is sent', () => {
     ],
     ['nobody', 'personLogin', '', { user: {} }, '无用户可登录'],
     ['a name alone', 'personLogin', '', { user: { username: 'lin' } }, '无用户可登录'],
+    ['a password lost by a reload', 'personLogin', '', { user: { ...user, pwd: '' } }, '请重新登录后再扫码'],
     ['something else', 'other', '', {}, '不支持该扫码'],
   ])('%s', (_, command, forced, facts, data) => {
     expect(commandData(command, forced, { user, classes, child, ...facts })).toEqual(data)

@@ -1,4 +1,5 @@
 import type { ComponentPublicInstance } from 'vue'
+import { confirm } from '@/common/dialogs'
 import { indexOfStr } from '@/lib/str'
 import { clipboard, showActionSheet, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -41,6 +42,7 @@ const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
 const DROP_FILE = '文件投送'
+export const SIGN_IN_AGAIN = '请重新登录后再扫码'
 
 /** Splits "command+client id". A text without an id is no command. */
 function commandIn(text: string): [command: string, clientid: string] {
@@ -109,7 +111,7 @@ export function commandData(
   }
   if (command === 'personLogin' || command === 'teachLogin') {
     const person = credentials(user, child)
-    if (empty(person)) return '无用户可登录'
+    if (empty(person)) return empty(user.userInfo) ? '无用户可登录' : SIGN_IN_AGAIN
     Object.assign(data, person)
   }
   return empty(data) ? '不支持该扫码' : data
@@ -182,6 +184,11 @@ async function choose(this: ScanPage, text: string, choices: string[]): Promise<
   else toast('未识别操作')
 }
 
+async function signInAgain(this: ScanPage): Promise<void> {
+  const reason = '登录屏幕需要您的密码，浏览器刷新后不再保留'
+  if (await confirm(SIGN_IN_AGAIN, reason, { confirmText: '去登录' })) this.go(this.$base.login)
+}
+
 /** Signs the member, the class or the school in on a terminal. */
 function scanDo(this: ScanPage, text = '', forced = ''): void {
   if (!this.isLogin) return toast('请登录后再扫码')
@@ -191,6 +198,7 @@ function scanDo(this: ScanPage, text = '', forced = ''): void {
     classes: this.classes,
     child: this.child,
   })
+  if (data === SIGN_IN_AGAIN) return void signInAgain.call(this)
   if (typeof data === 'string') return toast(data)
   signInAt(this, clientid, data)
 }
