@@ -42,8 +42,8 @@ interface AppInit {
   _appSocket(): void
   _appSet(): void
   _onkey(press: KeyPress): void
-  /** Asks for a newer version; the callback gets the update's record, or {}. */
-  updateApp(callback?: (info: Partial<UpdateInfo>) => void): void
+  /** Asks for a newer version; the callback gets the update's record, or {}. Without an answer a known one stays. */
+  updateApp(callback?: (info: Partial<UpdateInfo>) => void, onFailure?: (message: unknown) => void): void
   /** Plays a sound in place of the one before. */
   sendAudio2(src?: string): void
 }
@@ -225,9 +225,9 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
       events.emit('keydown', Object.assign(press, { keyCode }))
     },
 
-    updateApp(callback = () => {}) {
+    updateApp(callback = () => {}, onFailure) {
       if (!state.vuex_device.netStatus) return
-      void $native.update(false, (info) => {
+      const take = (info?: UpdateInfo) => {
         const { autoupgrade } = state.vuex_device.update
         callback(info ?? {})
         // That the school asked for the update counts until it is done.
@@ -236,7 +236,8 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
           info ? { ...info, status: 1, ...(autoupgrade ? { autoupgrade } : {}) } : {},
         )
         return true
-      })
+      }
+      void $native.update(false, take, onFailure)
     },
 
     sendAudio2(src = '') {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net, type NetworkReport } from '@/runtime/net'
@@ -136,12 +137,17 @@ test('the banner follows the socket, through a dead spot and back', async () => 
   expect(signIn).toHaveBeenCalledTimes(2)
 })
 
-test('an update that the school asked for stays one', async () => {
+test('an update that the school asked for stays one, also when the next question fails', async () => {
+  vi.spyOn(device, 'isNative', 'get').mockReturnValue(true)
   answer = { status: 200, data: { versionName: '99.0' } }
   const told = vi.fn()
   $uStore('vuex_device.update', { autoupgrade: 1 })
   opened.app.updateApp(told)
   await vi.waitFor(() => expect(told).toHaveBeenCalledWith({ versionName: '99.0' }))
+  const failed = vi.fn()
+  answer = { status: 500, msg: '稍后再试' }
+  opened.app.updateApp(told, failed)
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith('稍后再试'))
   expect(state.vuex_device.update).toEqual({ versionName: '99.0', status: 1, autoupgrade: 1 })
   $uStore('vuex_device.netStatus', 0)
   opened.app.updateApp(told)

@@ -87,7 +87,7 @@ describe('update', () => {
   })
 
   it('hands over what is newer, and offers it only when the handler agrees', async () => {
-    facts({ appVersion: '2.3.5', appWgtVersion: '2.3.5' })
+    facts({ appVersion: '2.3.5', appWgtVersion: '2.3.5', osName: 'android' })
     const data: Record<string, unknown> = { versionName: '2.3.6', note: '更快' }
     const request = vi.spyOn(net, 'request').mockImplementation(async () => ({
       statusCode: 200,
@@ -95,9 +95,12 @@ describe('update', () => {
       errMsg: 'request:ok',
     }))
     const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
-    const restart = vi.spyOn(device, 'restart').mockReturnValue()
+    const openUrl = vi.spyOn(device, 'openUrl').mockResolvedValue()
 
     const handler = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+    await $native.update(false, () => true)
+    expect([request.mock.calls, modal.mock.calls], 'of a browser').toEqual([[], []])
+    vi.spyOn(device, 'isNative', 'get').mockReturnValue(true)
     await $native.update(false, handler)
     expect(request).toHaveBeenCalledWith(
       expect.objectContaining({ url: expect.stringMatching(/\/Base\/getSoftUpdate$/) }),
@@ -106,7 +109,7 @@ describe('update', () => {
     expect(modal).not.toHaveBeenCalled()
     await $native.update(false, handler)
     expect(modal).toHaveBeenCalledWith(expect.objectContaining({ title: '发现新版本2.3.6', content: '更快' }))
-    expect(restart).toHaveBeenCalledOnce()
+    expect(openUrl).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^market:/))
 
     data.versionName = '2.3.5'
     await $native.update(true, handler)

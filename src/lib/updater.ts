@@ -2,7 +2,7 @@ import { $base } from '@/config/base'
 import { device } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { state } from '@/store'
-import { http } from './http'
+import { http, succeeded } from './http'
 import { toast } from './uniapi'
 import { check, empty, toText, type Row } from './utils'
 
@@ -52,7 +52,10 @@ export async function openMarket({ android, ios, key = '' }: MarketTarget = {}):
   toast(`请在手机的应用市场中搜索“${key}”`)
 }
 
+/** Undefined when there is none. Throws what the service said when it didn't tell. */
 async function findUpdate(): Promise<UpdateInfo | undefined> {
+  // A browser finds new pages by itself; the service's versions are those of the phones' app.
+  if (!device.isNative) return undefined
   const { osName, appVersion, appWgtVersion } = device.facts()
   const { android, ios } = ownPlace()
   const reply = await http.get($base.softupdateurl, {
@@ -60,7 +63,7 @@ async function findUpdate(): Promise<UpdateInfo | undefined> {
     package: osName === 'ios' ? ios : android,
     market: $base.softmarket,
   })
-  // Behind a hotel's sign-in page it is a text.
+  if (!succeeded(reply)) throw reply.msg
   const info: unknown = Reflect.get(Object(reply), $base.softfield || 'data')
   if (!check(info, 'object') || empty(info.versionName)) return undefined
   const versionName = toText(info.versionName)
@@ -69,7 +72,7 @@ async function findUpdate(): Promise<UpdateInfo | undefined> {
 
 let offering = false
 
-/** What installs the update is the system: a store, its own installer, or the browser that reloads the pages. */
+/** What installs the update is the system: a store, or its own installer. */
 async function offer({ versionName, note, download }: UpdateInfo): Promise<void> {
   if (offering) return
   offering = true
@@ -83,14 +86,21 @@ async function offer({ versionName, note, download }: UpdateInfo): Promise<void>
   })
   offering = false
   if (!confirm) return
-  if (!device.isNative) device.restart()
-  else if (download && device.facts().osName === 'android') await device.openUrl(download)
+  if (download && device.facts().osName === 'android') await device.openUrl(download)
   else await openMarket(ownPlace())
 }
 
-/** Asks the service for a newer version; the handler gets its record, or {} when there is none. */
-export async function update(manual: boolean, handler: UpdateHandler): Promise<void> {
-  const info = await findUpdate()
-  if (manual && !info) toast('当前已是最新版本')
-  if (handler(info) && info) await offer(info)
+/** Asks the service for a newer version; the handler gets its record, or nothing when there is none. */
+export async function update(
+  manual: boolean,
+  handler: UpdateHandler,
+  onFailure: (message: unknown) => void = manual ? toast : () => {},
+): Promise<void> {
+  try {
+    const info = await findUpdate()
+    if (manual && !info) toast('当前已是最新版本')
+    if (handler(info) && info) await offer(info)
+  } catch (message) {
+    onFailure(message)
+  }
 }
