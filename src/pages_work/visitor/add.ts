@@ -39,6 +39,7 @@ export const RULES = {
   type: required('来访事由不能为空'),
   tel: MOBILE,
   recepttel: MOBILE,
+  number: [{ pattern: /^[1-9]\d*$/, errorMessage: '来访人数至少1人' }],
 }
 
 export const emptyForm = (): VisitForm => ({

@@ -10,10 +10,17 @@ interface KeyReply {
 
 /** Identifies a visitor without an account: `getOpenidkey` fills `openid`, or closes the page when it is refused. */
 export const openidMixin = defineComponent({
-  data: () => ({ openid: '' }),
+  data: () => ({ openid: '', isRefused: false }),
+  computed: {
+    /** Neither an account nor a key, and the platform gave none: `KeyMissing` says so before anything is filled in. */
+    isKeyless(): boolean {
+      return this.isRefused && !this.isLogin
+    },
+  },
   methods: {
     async getOpenidkey(callback?: (data: KeyReply) => unknown) {
       const code = await this.unilogin().catch(() => '')
+      this.isRefused = !code
       if (!code) return
       const openid = this.openid || this.vuex_device.openid || this.vuex_user.openid
       const reply = await this.$fn.api.getOpenidkey<KeyReply>({

@@ -5,6 +5,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { bringPlugin } from '../plugin.ts'
+import { fillSignIn } from '../sign-in.ts'
 import { card, isOnTab, tapInCard } from '../steps.ts'
 import { uploadPhoto } from './cards.ts'
 
@@ -105,11 +106,25 @@ journey('a visitor whose key is refused is told so and led back', async ({ phone
   await phone.seesNo('预约登记')
 })
 
-journey('a visitor without a key learns at 提交 that it takes an authorisation', async ({ phone }) => {
-  await phone.open('/pages_work/visitor/add')
-  await phone.tap('提交')
-  await phone.sees('未登录需要授权')
-})
+journey(
+  'a visitor without a key learns so at once, and goes on after a sign-in',
+  async ({ phone, school }) => {
+    await phone.open('/pages_work/visitor/index')
+    await phone.sees('未登录需要授权')
+    await phone.seesNo('预约登记')
+    await phone.tap('我的预约')
+    await phone.sees('这里不能用微信授权，请登录后预约')
+    await phone.open('/pages_work/visitor/add')
+    await phone.sees('未登录需要授权')
+    await phone.seesNo('提交')
+    await phone.tap('登录')
+    await fillSignIn(phone, 'office')
+    await phone.sees('来访信息')
+    const { name, mobile } = named(school.school, 'office')
+    const fields = ['请输入姓名', '请输入11位手机号码'].map((hint) => phone.page.getByPlaceholder(hint))
+    expect(await Promise.all(fields.map((field) => field.inputValue()))).toEqual([name, mobile])
+  },
+)
 
 journey('the visitor home counts anew once a visit is answered', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_work/visitor/index')
