@@ -10,6 +10,7 @@ import {
   ofMySchool,
   openSession,
   refuse,
+  registrationsOf,
   SCHOOL_ID,
   SignedIn,
   staffOf,
@@ -125,10 +126,6 @@ function signIn(school: School, member: Member, keys: Fields = {}): SignedIn {
 /** The member record with everything that the app keeps beside it. */
 function accountOf(school: School, member: Member) {
   const settings = school.settings.get(member.uniquecode)
-  const family = school.members.filter(
-    ({ firstparent, secondparent }) => firstparent === member.mem_id || secondparent === member.mem_id,
-  )
-  const registered = new Set(family.map(({ uniquecode }) => uniquecode))
   return {
     ...member,
     ...termAt(school.clock.now()),
@@ -138,13 +135,13 @@ function accountOf(school: School, member: Member) {
     applebind: [...school.apple.values()].includes(member.uniquecode) ? 1 : 0,
     wxbind: Number([...school.weixin.values()].includes(member.uniquecode)),
     departid: member.depart_id,
-    school_id: member.school_id || '',
+    school_id: member.school_id || member.applied_id || '',
     port: member.level ? 'bureau' : 'school',
     dutyes: isStaff(member) ? school.duty.filter(({ unit_id }) => unit_id === member.school_id) : [],
     sender: member.guest ? [] : leaveReaders(school, member),
     ...(settings && { config: JSON.stringify(settings) }),
     unitconfig: [ofMySchool(school.unitSettings, member)],
-    reg: school.registrations.filter(({ uniquecode, status }) => status < 0 && registered.has(uniquecode)),
+    reg: registrationsOf(school, member),
     totalconfig: UPLOAD_LIMITS,
   }
 }

@@ -8,6 +8,7 @@ import {
   memberOf,
   nextId,
   refuse,
+  registrationsOf,
   removeRow,
   staffOf,
   studentsOf,
@@ -110,11 +111,20 @@ export function changing<Result>(
   change: () => Result,
 ): Result {
   const before = concerned(school, schoolClass)
+  const waiting = waitingIn(school, schoolClass)
   const result = change()
   recount(school, schoolClass)
+  // Otherwise a child that has been let in, or refused, would go on waiting until the guardian's next sign-in.
+  for (const guardian of guardiansOf(school, [...waiting, ...waitingIn(school, schoolClass)])) {
+    const regs = registrationsOf(school, guardian)
+    live.tell([guardian.uniquecode], 'update-vuex', { key: 'vuex_user', value: { regs } })
+  }
   live.tell([...before, ...concerned(school, schoolClass)], 'cmdMessage', 'contact')
   return result
 }
+
+const waitingIn = (school: School, schoolClass: SchoolClass) =>
+  placesIn(school, schoolClass).flatMap(({ status, person }) => (status === WAITING ? person : []))
 
 function concerned(school: School, schoolClass: SchoolClass): string[] {
   const people = placesIn(school, schoolClass).map(({ person }) => person)

@@ -1,6 +1,6 @@
 import type { School } from '../school.ts'
 import { WEEKDAYS } from '../seed/index.ts'
-import type { ChatGroup, Member, SchoolClass } from '../seed/index.ts'
+import type { ChatGroup, Member, Registration, SchoolClass } from '../seed/index.ts'
 import { calendar } from './clock.ts'
 import { list } from './fields.ts'
 
@@ -68,6 +68,12 @@ export function childrenOf(school: School, guardian: Member): Member[] {
   return school.members.filter(
     (member) => member.firstparent === guardian.mem_id || member.secondparent === guardian.mem_id,
   )
+}
+
+/** What a guardian's children still wait for. */
+export function registrationsOf(school: School, guardian: Member): Registration[] {
+  const codes = childrenOf(school, guardian).map(({ uniquecode }) => uniquecode)
+  return school.registrations.filter(({ uniquecode, status }) => status < 0 && codes.includes(uniquecode))
 }
 
 export function guardiansOf(school: School, children: Member[]): Member[] {

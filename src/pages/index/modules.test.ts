@@ -13,7 +13,8 @@ const visitor = (more: Partial<Visitor> = {}): Visitor => ({
 const waiting = { fromid: 'stu1', classmemstatus: -1 }
 
 it.each([
-  ['a visitor looks around', classroom, visitor({ userInfo: undefined }), { query: { classes: {} } }],
+  ['a visitor looks around', platform, visitor({ userInfo: undefined }), { url: platform.route }],
+  ['a visitor signs in for a class', classroom, visitor({ userInfo: undefined }), undefined],
   ['a guest sees the platform', platform, visitor({ userInfo: { guest: 1 } }), { url: platform.route }],
   ['a guest sees no leaves', leave, visitor({ userInfo: { guest: '1' } }), '游客不可访问'],
   [
@@ -47,6 +48,6 @@ it.each([
   ],
   ['other positions don’t', homework, visitor({ userInfo: { role_id: '5,25' } }), '没有班级'],
 ])('%s', (_, module, person, way) => {
-  if (typeof way === 'string') expect(wayTo(module, person)).toBe(way)
+  if (typeof way !== 'object') expect(wayTo(module, person)).toBe(way)
   else expect(wayTo(module, person)).toMatchObject(way)
 })

@@ -56,11 +56,11 @@ function classroom({ classes, child }: Visitor): Way | string {
   return { url: CLASSROOM, query: { classes: { ...rest, classid, gradeid } } }
 }
 
-/** The page that a module opens for this person, or the message that refuses it. */
-export function wayTo({ route: url }: Module, visitor: Visitor): Way | string {
+/** The page that a module opens for this person, or the message that refuses it; undefined for who must sign in first. */
+export function wayTo({ route: url }: Module, visitor: Visitor): Way | string | undefined {
   const { userInfo, role, classes } = visitor
   if (![CLASSROOM, LEAVE, HOMEWORK].includes(url)) return { url }
-  if (!userInfo) return url === CLASSROOM ? { url, query: { classes: {} } } : { url }
+  if (!userInfo) return undefined
   if (Number(userInfo.guest) === 1) return NOT_FOR_GUESTS
   if (url === CLASSROOM) return classroom(visitor)
   if (!empty(classes)) return { url }

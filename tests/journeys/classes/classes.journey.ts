@@ -53,6 +53,8 @@ journey(
     await inRow(phone, '何知远', '通过').waitFor()
     await inRow(phone, '何知远', '通过').click()
     await phone.seesNo('何知远')
+    await visitor.seesNo('何知远(待审核)')
+    await visitor.sees('何知远')
     expect(studentsOf(school.school, HEADED).at(-1)).toMatchObject({
       name: '何知远',
       background: expect.stringContaining('/uploads/'),
