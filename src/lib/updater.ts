@@ -96,11 +96,12 @@ export async function update(
   handler: UpdateHandler,
   onFailure: (message: unknown) => void = manual ? toast : () => {},
 ): Promise<void> {
+  let info: UpdateInfo | undefined
   try {
-    const info = await findUpdate()
-    if (manual && !info) toast('当前已是最新版本')
-    if (handler(info) && info) await offer(info)
+    info = await findUpdate()
   } catch (message) {
-    onFailure(message)
+    return onFailure(message)
   }
+  if (manual && !info) toast('当前已是最新版本')
+  if (handler(info) && info) await offer(info)
 }

@@ -60,6 +60,16 @@ it('copies a file, and replaces one only on request', async () => {
   expect((await copyPath('_doc/a.txt', '', '..%2F..%2Fc.md')).path).toBe('_downloads/c.md')
 })
 
+it('keeps a file of another app that it can’t replace, and says so', async () => {
+  await files.write('_doc/a.txt', 'new')
+  await files.write('_downloads/a.txt', 'old')
+  vi.spyOn(files, 'move').mockRejectedValue({ errMsg: 'denied' })
+  const reason = { status: 3, message: 'Android安全要求:创建者才能删除', errMsg: 'denied' }
+  await expect(copyPath('_doc/a.txt', '', '', true)).rejects.toEqual(reason)
+  expect(await files.readText('_downloads/a.txt')).toBe('old')
+  await vi.waitFor(() => expect(files.exists('_downloads/a.txt.new')).toBe(false))
+})
+
 it.each([
   [['', '_doc'], { message: '源路径为空' }],
   [['a.txt', '_doc'], { message: '非法源路径' }],

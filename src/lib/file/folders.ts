@@ -101,6 +101,9 @@ export async function makeDir(path: string, raw = true): Promise<FileEntry | Fol
   return raw ? entry : folderRecord(entry)
 }
 
+/** Android lets an app remove only what it has made itself. */
+const notRemoved = (cause: unknown) => shownProblem('Android安全要求:创建者才能删除', 3, cause)
+
 /** A file, or a folder with all that is in it. Gives the path in alias form. */
 export async function removePath(path: string): Promise<string> {
   if (empty(path)) throw problem('文件路径为空')
@@ -111,7 +114,7 @@ export async function removePath(path: string): Promise<string> {
   const entry = files.stat(place)
   if (!entry) throw problem('文件不存在')
   await files.remove(place).catch((error) => {
-    if (entry.folder) throw shownProblem('Android安全要求:创建者才能删除', 3, error)
+    if (entry.folder) throw notRemoved(error)
     throw shownProblem('文件不存在', 1, error)
   })
   return place
@@ -152,9 +155,15 @@ export async function copyPath(
   if (LISTED.test(from) && !files.exists(from)) throw problem('源路径不存在', 1)
   const copy = `${targetFolder(target).path}/${nameOfCopy(from, newName)}`
   const standing = files.stat(copy)
-  if (standing && !replace) return standing
-  return files.copy(from, copy).catch((error) => {
+  if (standing && (!replace || from === copy)) return standing
+  const made = await files.copy(from, standing ? `${copy}.new` : copy).catch((error) => {
     throw shownProblem('复制失败', 2, error)
+  })
+  if (!standing) return made
+  // The old one goes only once the new one is there.
+  return files.move(made.path, copy).catch((error) => {
+    void files.remove(made.path).catch(() => undefined)
+    throw notRemoved(error)
   })
 }
 

@@ -42,7 +42,7 @@ const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
 const DROP_FILE = '文件投送'
-export const SIGN_IN_AGAIN = '请重新登录后再扫码'
+const SIGN_IN_AGAIN = '请重新登录后再扫码'
 
 /** Splits "command+client id". A text without an id is no command. */
 function commandIn(text: string): [command: string, clientid: string] {

@@ -98,6 +98,8 @@ journey('the phone’s id waits for consent, and a missing app store is told', a
     route.fulfill({ json: { status: 200, data: { versionName: '9.0.0' } } }),
   )
   await phone.open()
+  // Nobody is signed in yet, so the terms have to be where a visitor finds them.
+  await phone.sees(/登录页下方的《服务协议》和《隐私政策》/)
   await answerDialog(phone, '用户协议与隐私政策', '暂不同意')
   expect(android.hasToldId).toBe(false)
   await answerDialog(phone, '发现新版本9.0.0', '立即更新')

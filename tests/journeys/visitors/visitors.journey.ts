@@ -126,15 +126,21 @@ journey(
   },
 )
 
-journey('the visitor home counts anew once a visit is answered', async ({ phone }) => {
-  await comeBackAs(phone, 'teacher', '/pages_work/visitor/index')
-  const pending = phone.page.locator('.qor-cell', { hasText: '我的来访' }).getByText('1')
-  await pending.waitFor()
-  await phone.tap('我的来访')
-  await tapInCard(phone, '何雅文', '同意')
-  await phone.tap('确定')
-  await isOnTab(phone, '已审批')
-  await phone.back()
-  await phone.sees('预约登记')
-  await pending.waitFor({ state: 'detached' })
-})
+journey(
+  'the visitor home loads at the second try, and counts anew once a visit is answered',
+  async ({ phone, school }) => {
+    phone.expectTrouble(/Visit/)
+    school.answer('GET /Electronic.Visit/index', { httpStatus: 502, body: 'Bad Gateway', times: 1 })
+    await comeBackAs(phone, 'teacher', '/pages_work/visitor/index')
+    await phone.tap('重试')
+    const pending = phone.page.locator('.qor-cell', { hasText: '我的来访' }).getByText('1')
+    await pending.waitFor()
+    await phone.tap('我的来访')
+    await tapInCard(phone, '何雅文', '同意')
+    await phone.tap('确定')
+    await isOnTab(phone, '已审批')
+    await phone.back()
+    await phone.sees('预约登记')
+    await pending.waitFor({ state: 'detached' })
+  },
+)
