@@ -71,7 +71,7 @@ journey('amounts that were typed and not confirmed belong to their own collectio
   await openAmounts()
   // The form below hears of the amounts, although the reload has ended it.
   await phone.page.reload()
-  await expect.poll(() => amount().inputValue()).toMatch(/^30/)
+  await vi.waitUntil(async () => (await amount().inputValue()).startsWith('30'), PATIENCE)
   await phone.tap('确定')
   await phone.tap('提交')
   await phone.sees('发布成功')
