@@ -1,6 +1,7 @@
 import { sort } from '@/lib/rows'
 import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
+import { inSteps } from '@/runtime/steps'
 import type { ContactBook, ContactGroup, ContactMember, Membership, Open, UserInfo } from '@/store'
 import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
 
@@ -21,6 +22,9 @@ interface Belonging {
 }
 
 type People = Map<string, Belonging[]>
+
+/** Made one at a time: a large school has many, and all at once would hold up the phone. */
+type Groups = Generator<ContactGroup, void>
 
 const NONE: Belonging[] = []
 
@@ -66,19 +70,21 @@ function memberOf({ member, place }: Belonging, more: Partial<ContactMember>): C
   return Object.assign(entryOf(member), place, { id, memid, fromid, uniquecode }, more)
 }
 
-function departmentGroups({ departes = [], mems = [] }: ContactBook): ContactGroup[] {
+const withoutPicture = ({ avatar: _avatar, ...group }: Open): Open => group
+
+function* departmentGroups({ departes = [], mems = [] }: ContactBook): Groups {
   const people = byDepartment(mems)
-  return departes.map(({ avatar: _avatar, ...department }) => {
+  for (const department of departes.map(withoutPicture)) {
     const staff = (people.get(toText(department.id)) ?? NONE).map(({ member }) => {
       const { duty = 0, dutyheader = 0 } = member
       return memberOf({ member }, { header: Number(heads(member, department.headercode)), duty, dutyheader })
     })
     const teleList = sort(staff, 'header,dutyheader,duty,role_id', 'desc,desc,desc,asc')
-    return { ...department, show: false, grouptype: DEPARTMENT, teleList }
-  })
+    yield { ...department, show: false, grouptype: DEPARTMENT, teleList }
+  }
 }
 
-function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
+function* classGroups(book: ContactBook, forStaff: boolean): Groups {
   const { classes = [], mems = [], stumem = [], parmem = [] } = book
   const people = byPlace([...mems, ...stumem], 'classes', 'class_id')
   const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), guardian]))
@@ -90,7 +96,7 @@ function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
       ? { ...(firstinfo && { firstinfo }), ...(secondinfo && { secondinfo }) }
       : {}
   }
-  return classes.map((schoolClass) => {
+  for (const schoolClass of classes) {
     const { id, headercode, mastercode } = schoolClass
     const members = (people.get(toText(id)) ?? NONE).map((belonging) => {
       const { member, place } = belonging
@@ -98,11 +104,11 @@ function classGroups(book: ContactBook, forStaff: boolean): ContactGroup[] {
       return memberOf(belonging, { ...familyOf(member), header: Number(header) })
     })
     const teleList = sort(members, 'header,dutyheader,duty,role', 'desc,desc,desc,asc')
-    return { ...schoolClass, show: false, grouptype: CLASS, teleList }
-  })
+    yield { ...schoolClass, show: false, grouptype: CLASS, teleList }
+  }
 }
 
-function serverGroups(book: ContactBook, own: UserInfo): ContactGroup[] {
+function* serverGroups(book: ContactBook, own: UserInfo): Groups {
   const { groupes = [], mems = [], stumem = [], parmem = [], leaders = [], bureauers = [] } = book
   const schoolcode = toText(own.schoolcode)
   const people = byPlace([...mems, ...stumem, ...parmem], 'groupes', 'group_id')
@@ -113,15 +119,15 @@ function serverGroups(book: ContactBook, own: UserInfo): ContactGroup[] {
     if (code === `${schoolcode}-duty`) return all(mems.filter(({ duty }) => Number(duty) === 1))
     return /^\d+$/.test(code) ? (people.get(code) ?? NONE) : NONE
   }
-  return groupes.map(({ avatar: _avatar, ...group }) => {
+  for (const group of groupes.map(withoutPicture)) {
     const fromid = toText(group.fromid)
     const members = membersOf(fromid).map((belonging) =>
       memberOf(belonging, { header: Number(heads(belonging.member, group.headercode)) }),
     )
     const teleList = sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
     const grouptype = Number(group.grouptype) || CUSTOM
-    return { ...group, fromid, show: false, grouptype, teleList }
-  })
+    yield { ...group, fromid, show: false, grouptype, teleList }
+  }
 }
 
 const atSameSchool = (member: ContactMember, own: UserInfo) => idOf(member.school_id) === idOf(own.school_id)
@@ -149,15 +155,17 @@ function friendGroup({ friendes = [], mems = [], stumem = [], parmem = [] }: Con
   }
 }
 
-/** Every group that the member belongs to and that has people in it. */
-export function groupsOf(book: ContactBook, own: UserInfo): ContactGroup[] {
+function* allGroups(book: ContactBook, own: UserInfo): Groups {
   const forStaff = isStaff(own.uniquecode)
-  const groups = [
-    ...(forStaff ? departmentGroups(book) : []),
-    ...classGroups(book, forStaff),
-    ...serverGroups(book, own),
-    friendGroup(book),
-  ]
+  if (forStaff) yield* departmentGroups(book)
+  yield* classGroups(book, forStaff)
+  yield* serverGroups(book, own)
+  yield friendGroup(book)
+}
+
+/** Every group that the member belongs to and that has people in it. */
+export async function groupsOf(book: ContactBook, own: UserInfo): Promise<ContactGroup[]> {
+  const groups = await inSteps(allGroups(book, own), (group) => group)
   return sort(
     groups.filter(({ teleList }) => teleList?.length),
     'grouptype',

@@ -52,8 +52,8 @@ const teacher: UserInfo = { uniquecode: 'usr1', schoolcode: 'sch1', school_id: '
 
 const names = (people: ContactMember[] | undefined) => people?.map(({ fromid }) => fromid)
 
-test('a teacher has departments, classes, the school’s groups, custom ones and friends, each in its order', () => {
-  const groups = groupsOf(book, teacher).map(({ fromid, grouptype, teleList }) => [
+test('a teacher has departments, classes, the school’s groups, custom ones and friends, each in its order', async () => {
+  const groups = (await groupsOf(book, teacher)).map(({ fromid, grouptype, teleList }) => [
     fromid,
     grouptype,
     names(teleList),
@@ -70,23 +70,23 @@ test('a teacher has departments, classes, the school’s groups, custom ones and
   ])
 })
 
-test('people keep their own ids in a class, and only staff see a pupil’s guardians', () => {
-  const inTheirClass = (own: UserInfo, code: string) =>
-    groupsOf(book, own)
+test('people keep their own ids in a class, and only staff see a pupil’s guardians', async () => {
+  const inTheirClass = async (own: UserInfo, code: string) =>
+    (await groupsOf(book, own))
       .find(({ fromid }) => fromid === 'cls4')
       ?.teleList?.find(({ fromid }) => fromid === code)
-  expect(inTheirClass(teacher, 'usr1')).toMatchObject({
+  expect(await inTheirClass(teacher, 'usr1')).toMatchObject({
     id: 1,
     memid: 1,
     uniquecode: 'usr1',
     note: '语文',
     header: 1,
   })
-  expect(inTheirClass(teacher, 'usr1')).not.toHaveProperty('classes')
-  const seen = inTheirClass(teacher, 'stu10')
+  expect(await inTheirClass(teacher, 'usr1')).not.toHaveProperty('classes')
+  const seen = await inTheirClass(teacher, 'stu10')
   expect([seen?.firstinfo?.fromid, seen?.secondinfo?.fromid]).toEqual(['par20', 'par21'])
-  expect(inTheirClass(teacher, 'stu12')?.firstinfo).toBeUndefined()
-  expect(inTheirClass({ uniquecode: 'stu12' }, 'stu10')?.firstinfo).toBeUndefined()
+  expect((await inTheirClass(teacher, 'stu12'))?.firstinfo).toBeUndefined()
+  expect((await inTheirClass({ uniquecode: 'stu12' }, 'stu10'))?.firstinfo).toBeUndefined()
 })
 
 test.each<[string, UserInfo, string[]]>([
@@ -130,10 +130,10 @@ describe('the contact store', () => {
     vi.useRealTimers()
   })
 
-  test('marks who is on duty today, and tells of the book before the lists follow', () => {
+  test('marks who is on duty today, and tells of the book before the lists follow', async () => {
     const heard = vi.fn((told: ContactBook) => [told === state.vuex_contact, state.vuex_group.length])
     const stop = events.on('contact-init', (told) => heard(told))
-    opened.app.preContact(structuredClone(book))
+    await opened.app.preContact(structuredClone(book))
     stop()
     expect(heard).toHaveBeenCalledTimes(1)
     expect(state.vuex_contact.timestamp).toBe(Date.now())
@@ -154,18 +154,24 @@ describe('the contact store', () => {
     expect(names(state.vuex_list)).toEqual(['usr3', 'usr1'])
   })
 
-  test('writes the long lists only when they changed, and keeps them when nothing comes', () => {
-    opened.app.preContact(structuredClone(book))
+  test('writes the long lists only when they changed, and keeps them when nothing comes', async () => {
+    await opened.app.preContact(structuredClone(book))
     // As the next launch finds them.
     $uStore('vuex_group', JSON.parse(JSON.stringify(state.vuex_group)))
     $uStore('vuex_list', JSON.parse(JSON.stringify(state.vuex_list)))
     const write = vi.spyOn(Storage.prototype, 'setItem')
-    opened.app.preContact(structuredClone(book))
-    opened.app.preContact()
+    await opened.app.preContact(structuredClone(book))
+    await opened.app.preContact()
     expect(write).not.toHaveBeenCalled()
-    opened.app.preContact({ ...structuredClone(book), departes: [], classes: [], groupes: [], friendes: [] })
+    await opened.app.preContact({
+      ...structuredClone(book),
+      departes: [],
+      classes: [],
+      groupes: [],
+      friendes: [],
+    })
     expect(state.vuex_group).toHaveLength(8)
-    opened.app.preContact({ ...structuredClone(book), classes: [] })
+    await opened.app.preContact({ ...structuredClone(book), classes: [] })
     expect(state.vuex_group).toHaveLength(7)
   })
 
@@ -174,9 +180,9 @@ describe('the contact store', () => {
     [[1, 2]],
     [{ mems: 'x', classes: { a: 1 }, departes: [null, 7], friendes: 3 }],
     [{ stumem: [{ classes: 'x' }] }],
-  ])('stays sound when the address book is %j', (payload) => {
+  ])('stays sound when the address book is %j', async (payload) => {
     // @ts-expect-error -- what a service must not send
-    opened.app.preContact(payload)
+    await opened.app.preContact(payload)
     expect(state.vuex_contact).toMatchObject({ mems: [], departes: [], classes: [], friendes: [] })
     expect([state.vuex_contact, state.vuex_group]).toEqual([
       expect.not.objectContaining({ 0: expect.anything() }),
@@ -184,9 +190,19 @@ describe('the contact store', () => {
     ])
   })
 
-  test('does nothing for nobody', () => {
+  test('the groups of an older book are dropped when a newer one or a sign-out comes meanwhile', async () => {
+    const older = opened.app.preContact(structuredClone(book))
+    await Promise.all([older, opened.app.preContact({ ...structuredClone(book), classes: [] })])
+    expect(state.vuex_group).toHaveLength(7)
+    const late = opened.app.preContact(structuredClone(book))
+    opened.app.resetUser()
+    await late
+    expect([state.vuex_group, state.vuex_list]).toEqual([[], []])
+  })
+
+  test('does nothing for nobody', async () => {
     $uStore('vuex_user.userInfo', {})
-    opened.app.preContact(structuredClone(book))
+    await opened.app.preContact(structuredClone(book))
     expect([state.vuex_contact, opened.app.saveDataList()]).toEqual([{}, []])
   })
 })

@@ -144,13 +144,12 @@ export default appService<MessageList>({
       const settings = settingsOf(chat)
       if (!empty(settings)) takeConfig(settings, due)
       void sendConfig()
-      if (contact && !empty(contact)) {
-        this.preContact(contact)
-        this.joinGroup(contact)
-      }
+      const groups = contact && !empty(contact) && this.preContact(contact)
+      if (groups) this.joinGroup(contact)
       if (!empty(note)) $uStore('vuex_notelist', listOf(note))
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
-      else if (contact && !empty(contact)) this.sortMsgList(withoutLostGroups(contact), true)
+      else if (groups) this.sortMsgList(withoutLostGroups(contact), true)
+      await groups
     },
 
     _isListComing: () => arrivals.size > 0,

@@ -16,9 +16,9 @@ declare module '@/runtime/events' {
 
 interface ContactStore {
   /** Takes in the address book as the service sends it; without one it is rebuilt from the stored book. */
-  preContact(payload?: ContactBook): void
+  preContact(payload?: ContactBook): Promise<void>
   /** Every chat group of the member, with its people; stores nothing. */
-  saveGroupList(): ContactGroup[]
+  saveGroupList(): Promise<ContactGroup[]>
   /** Orders the groups, the stored ones unless a list is given, and stores or returns them. */
   sortGroupList(list?: ContactGroup[], returnOnly?: boolean): ContactGroup[] | undefined
   /** The people whom the member reaches outside these groups; stores nothing. */
@@ -48,7 +48,7 @@ function markOwnDuty(onDuty: Map<string, string[]>): void {
 
 export default appService<ContactStore>({
   methods: {
-    preContact(payload = {}) {
+    async preContact(payload = {}) {
       if (empty(ownRecord())) return
       const book = readBook(empty(payload) ? stored.vuex_contact : payload)
       book.departes = withShortNames(book.departes)
@@ -61,7 +61,9 @@ export default appService<ContactStore>({
       $uStore('vuex_contact', book)
       events.emit('contact-init', book)
 
-      const groups = this.saveGroupList()
+      const groups = await this.saveGroupList()
+      // By now there may be a newer one, or nobody's.
+      if (stored.vuex_contact !== book) return
       this.sortGroupList(groups)
       keep('vuex_list', this.saveDataList(splitGroups(groups, ownRecord().schoolcode).others))
     },

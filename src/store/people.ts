@@ -1,5 +1,5 @@
-import { clock } from '@/runtime/clock'
 import { files } from '@/runtime/files'
+import { inSteps } from '@/runtime/steps'
 import { storage } from '@/runtime/storage'
 import type { StoreKey, StoreState } from './state'
 
@@ -16,8 +16,6 @@ const FEW = 100
 const LONGEST_ITEM = 2_000_000
 /** Stands in the storage for a list that lies in a file. */
 const IN_FILE = 'file'
-/** In ms: how long a step of the work may hold up the phone. */
-const STEP_TIME = 8
 
 const fileOf = (item: string) => `_doc/people/${item}`
 
@@ -31,19 +29,6 @@ const sizeOf = (list: Person[]) =>
     0,
   )
 
-async function inSteps<From, To>(list: From[], work: (entry: From) => To): Promise<To[]> {
-  const done: To[] = []
-  let pause = clock.now() + STEP_TIME
-  for (const entry of list) {
-    if (clock.now() > pause) {
-      await new Promise<void>((resolve) => clock.setTimeout(resolve, 0))
-      pause = clock.now() + STEP_TIME
-    }
-    done.push(work(entry))
-  }
-  return done
-}
-
 async function removeFile(item: string): Promise<void> {
   await files.ready()
   if (files.exists(fileOf(item))) await files.remove(fileOf(item))
@@ -55,9 +40,8 @@ async function storeMany(item: string, list: Person[]): Promise<void> {
   if (!isLatest()) return
   const length = texts.reduce((sum, text) => sum + text.length, 0)
   if (length < LONGEST_ITEM && storage.setText(item, `[${texts.join()}]`)) return removeFile(item)
-  // Eight million characters take half a second as one text.
-  const encoder = new TextEncoder()
-  const lines = await inSteps(texts, (text) => encoder.encode(`${text}\n`))
+  // Eight million characters take half a second in one piece.
+  const lines = await inSteps(texts, (text) => new Blob([text, '\n']))
   await files.write(fileOf(item), new Blob(lines))
   if (isLatest()) storage.set(item, IN_FILE)
 }

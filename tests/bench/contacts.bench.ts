@@ -24,7 +24,7 @@ export default function contacts(): Promise<Figure[]> {
 }
 
 /** Runs in the page. Every tenth person teaches; each pupil has one guardian. */
-function timeGroups({ groups, people }: { groups: Groups; people: number }): number {
+async function timeGroups({ groups, people }: { groups: Groups; people: number }): Promise<number> {
   const ROUNDS = 21
   const CLASS_SIZE = 40
   const person = (kind: string, id: number, more: object) => {
@@ -43,11 +43,12 @@ function timeGroups({ groups, people }: { groups: Groups; people: number }): num
     stumem: some(pupils, (id) => person('stu', id, { firstparent: id, classes: inClass(id, 9) })),
     parmem: some(pupils, (id) => person('par', id, {})),
   }
-  const times = some(ROUNDS, () => {
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
     const start = performance.now()
-    groups.groupsOf(book, { uniquecode: 'usr1', school_id: 1 })
-    return performance.now() - start
-  })
+    await groups.groupsOf(book, { uniquecode: 'usr1', school_id: 1 })
+    times.push(performance.now() - start)
+  }
   return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
 }
 
