@@ -1,7 +1,7 @@
 import { chromium, type Browser, type BrowserContextOptions } from 'playwright-core'
 import { findChromium } from '../scripts/chromium.mjs'
 
-const PHONE = {
+export const PHONE = {
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 2,
   // Without them the app's first words would be a reminder.
@@ -23,6 +23,6 @@ export async function phonePage(browser: Browser, options: BrowserContextOptions
 }
 
 /** Runs in the page. The headless shell says "denied" here even where the permission is granted. */
-function allowNotifications() {
+export function allowNotifications() {
   if ('Notification' in window) Object.defineProperty(Notification, 'permission', { value: 'granted' })
 }

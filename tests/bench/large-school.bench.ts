@@ -4,13 +4,17 @@ import { seedSchool } from '../../service/school.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
 import { grow, LARGE } from '../../service/seed/large.ts'
 import { phonePage } from '../browser.ts'
+import { comeBackAs } from './app.ts'
 import { onBuiltApp } from './built.ts'
 import { median, type Figure } from './figure.ts'
+import { plainPage } from './plain-page.ts'
 
 const ROUNDS = 3
 const SLOWDOWN = 4
 /** In ms: what a tap sets off is over by then. */
 const REST = 3000
+/** The same for a sign-in, after which the address book comes with the greeting. */
+const REST_AFTER_SIGN_IN = 8000
 const CLASS_SIZE = 48
 
 interface Place {
@@ -72,15 +76,32 @@ async function compare(small: Place, large: Place): Promise<Figure[]> {
   ]
 }
 
-async function costsOf({ service, browser, address }: Place): Promise<Costs> {
+async function costsOf(place: Place): Promise<Costs> {
+  return { ...(await timesOf(place)), ...(await requestsOf(place)) }
+}
+
+async function timesOf({
+  browser,
+  address,
+}: Place): Promise<Pick<Costs, 'signIn' | 'contacts' | 'conversations'>> {
+  const page = await plainPage(browser)
+  await page.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await page.open(`${address}#/pages/login/login`, watchBlocks)
+  const signIn = await page.run(signInAsHead, PASSWORD, REST_AFTER_SIGN_IN)
+  const contacts = await page.run(openContacts)
+  const conversations = await page.run(openConversations, REST)
+  await page.close()
+  return { signIn, contacts, conversations }
+}
+
+async function requestsOf(place: Place): Promise<Pick<Costs, 'addressBooks' | 'approvals'>> {
+  const { service, browser, address } = place
   const page = await phonePage(browser)
-  const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-  await page.addInitScript(watchBlocks)
-  const signIn = await signInAsHead(page, address)
-  const contacts = await page.evaluate(openContacts)
-  const conversations = await longestBlock(page, () => page.getByRole('button', { name: /^消息/ }).click())
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  await comeBackAs(page, address, 'admin')
+  // Those of the start don't count.
+  await countRequests(page, 'Chat/getMsgList', async () => {
+    await Promise.all([page.waitForRequest(/getMsgList/), page.goto(address)])
+  })
   const addressBooks = await countRequests(page, 'Chat/getMsgList', async () => {
     const head = service.school.members.find(({ nick }) => nick === 'admin')!
     for (let pupil = 0; pupil < CLASS_SIZE; pupil += 1) {
@@ -93,50 +114,71 @@ async function costsOf({ service, browser, address }: Place): Promise<Costs> {
     await page.goto(`${address}#/pages_index/leave/approval`)
   })
   await page.context().close()
-  return { signIn, contacts, conversations, addressBooks, approvals }
+  return { addressBooks, approvals }
 }
 
-async function signInAsHead(page: Page, address: string): Promise<number> {
-  await page.goto(`${address}#/pages/login/login`)
-  await page.getByText('我已阅读并同意').click()
-  await page.getByPlaceholder('账号或手机号').fill('admin')
-  await page.getByPlaceholder('请输入密码').fill(PASSWORD)
-  return longestBlock(page, async () => {
-    await page.getByRole('button', { name: '登录', exact: true }).click()
-    await page.getByRole('tab', { name: '主页', selected: true }).waitFor()
-    await page.waitForFunction(() => document.querySelector('[aria-label="常用功能"] button'))
-  })
+/** The page's, which `watchBlocks` adds. */
+declare const phone: {
+  /** Waits until something is there. */
+  find<T>(look: () => T | null | undefined): Promise<T>
+  button(name: RegExp): HTMLElement | undefined
+  /** In ms, from the tap until long after it; the browser reports no block below 50. */
+  longestBlock(act: () => void, rest: number): Promise<number>
 }
-
-/** The page's, which `watchBlocks` fills. */
-declare const blocks: number[]
 
 /** Runs in the page. */
 function watchBlocks() {
   const blocks: number[] = []
-  Object.assign(window, { blocks })
   new PerformanceObserver((list) =>
     blocks.push(...list.getEntries().map(({ duration }) => duration)),
-  ).observe({
-    type: 'longtask',
-  })
+  ).observe({ type: 'longtask' })
+  const helpers: typeof phone = {
+    async find(look) {
+      for (;;) {
+        const found = look()
+        if (found) return found
+        await new Promise((resolve) => setTimeout(resolve, 50))
+      }
+    },
+    button: (name) =>
+      [...document.querySelectorAll<HTMLElement>('button, [role=tab]')].find((button) =>
+        name.test(button.ariaLabel || button.innerText.trim()),
+      ),
+    async longestBlock(act, rest) {
+      blocks.length = 0
+      act()
+      await new Promise((resolve) => setTimeout(resolve, rest))
+      return Math.max(50, ...blocks)
+    },
+  }
+  Object.assign(window, { phone: helpers })
 }
 
-/** In ms; the browser reports none below 50. */
-async function longestBlock(page: Page, act: () => Promise<void>): Promise<number> {
-  await page.evaluate(() => blocks.splice(0))
-  await act()
-  await page.waitForTimeout(REST)
-  return page.evaluate(() => Math.max(50, ...blocks))
+/** Runs in the page. */
+async function signInAsHead(password: string, rest: number): Promise<number> {
+  const [account, secret] = await phone.find(() => {
+    const fields = document.querySelectorAll<HTMLInputElement>('input:not([type=checkbox])')
+    return fields.length > 1 ? fields : undefined
+  })
+  const type = (field: HTMLInputElement, text: string) => {
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  type(account, 'admin')
+  type(secret, password)
+  phone.button(/我已阅读并同意/)?.click()
+  return phone.longestBlock(() => phone.button(/^登录$/)?.click(), rest)
+}
+
+/** Runs in the page. */
+function openConversations(rest: number): Promise<number> {
+  return phone.longestBlock(() => phone.button(/^消息/)?.click(), rest)
 }
 
 /** Runs in the page: the time from the tap until the classes are drawn. */
 async function openContacts(): Promise<number> {
-  const tab = [...document.querySelectorAll<HTMLElement>('[role=tab]')].find((tab) =>
-    /通讯录/.test(tab.innerText),
-  )
   const start = performance.now()
-  tab?.click()
+  phone.button(/^通讯录/)?.click()
   while (!document.querySelector('[aria-label^="进入"]'))
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   return performance.now() - start
