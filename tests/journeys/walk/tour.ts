@@ -3,6 +3,7 @@ import type { Phone } from '../phone.ts'
 import { Walker } from './walker.ts'
 
 const { PICTURES } = process.env
+const CLOSING_TIME = 3000
 
 /** Follows taps to the screens behind them and comes back; `faults` tells what was wrong there. */
 export class Tour {
@@ -36,9 +37,11 @@ export class Tour {
     if (PICTURES) await this.takePicture(name)
     if (!(await isCovered())) return void this.faults.push(`${name}: no screen stays open`)
     await explore?.()
-    // An open dialog takes a back key of its own.
     while (await isCovered()) {
+      const cover = await this.top.elementHandle()
       await this.phone.back()
+      // A slow machine closes the page late, and one back key more would leave the app. An open dialog takes its own.
+      await cover?.waitForElementState('hidden', { timeout: CLOSING_TIME }).catch(() => {})
       await this.walker.settle()
     }
     // The closed page stays in the document while it slides out.
