@@ -47,7 +47,7 @@ journey("a boarder's leave reaches the dormitory keeper, with all that the paren
     .waitFor()
 
   await parent.tap('添加抄送人')
-  await page.getByRole('checkbox', { name: /宿管/ }).check()
+  await page.getByRole('button', { name: /宿管/ }).click()
   await parent.tap('确定')
   await submit(parent)
   await parent.sees('抄送宿管必须填写宿舍号')
