@@ -62,6 +62,8 @@ async function start(): Promise<void> {
   // The home page comes first: it is here, and the others have to be fetched.
   if (tapped && tapped !== appConfig.entryPagePath)
     clock.setTimeout(() => void pages.switchTab({ url: `/${tapped}` }).catch(() => undefined), 0)
+  // A module may be tapped at once.
+  void loadTable().catch(() => undefined)
   ahead(loadShared)
   clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
   // Fetch the parts that the first screen did without, in case the network is lost later.
