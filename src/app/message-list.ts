@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import { dueConfig, sendConfig, takeConfig } from '@/common/kept-config'
 import { CONTACT_TAB } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
@@ -66,7 +66,7 @@ interface NoticeData extends Open {
 const stored = toRaw(state)
 
 /** Messages that come while a list is being fetched: it may have been written before them. */
-const arrivals = new Set<ChatMessage[]>()
+const arrivals = shallowReactive(new Set<ChatMessage[]>())
 
 /** The signed-in member's code, or '' for a guest, who has no conversations. */
 function memberCode(): string {

@@ -133,7 +133,9 @@ test('tabs that were refused are drawn again, with what they show', async () => 
 test('a module tapped before the address book is there waits for it, unless something else is opened', async () => {
   const page = openPage()
   const classroom = page.functionList[1]
+  app$.loginSocket.mockClear()
   page.goPath(classroom)
+  expect(app$.loginSocket).toHaveBeenCalledOnce()
   page.goPath(classroom)
   expect([opened, toasts]).toEqual([[], []])
   $uStore('vuex_contact', { timestamp: 1 })
