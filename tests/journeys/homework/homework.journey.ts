@@ -167,13 +167,14 @@ journey(
           create_time: sample.create_time - 1,
         })
     })
-    const hidden = await teacher.page.locator('.tools button').evaluateAll((buttons) =>
-      buttons.filter((button) => {
-        const { x, y, width, height } = button.getBoundingClientRect()
-        return !button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-      }),
-    )
-    expect(hidden).toEqual([])
+    const allToolsAreInSight = () =>
+      teacher.page.locator('.marking .tools button').evaluateAll((buttons) =>
+        buttons.every((button) => {
+          const { x, y, width, height } = button.getBoundingClientRect()
+          return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+        }),
+      )
+    await vi.waitUntil(allToolsAreInSight, PATIENCE)
 
     const marked = () => homework.submissions[0].checkes.split('result').length - 1
     await draw(teacher)
