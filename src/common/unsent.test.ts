@@ -28,10 +28,10 @@ const startValues = () => ({
 })
 
 /** A form that is opened for the record with the id. */
-function openForm(id: number | string = 7) {
+function openForm(id: number | string = 7, whileOpen = false) {
   const { page, close } = mountPage({ data: startValues })
   const form = page as typeof page & ReturnType<typeof startValues>
-  const isRestored = keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'] })
+  const isRestored = keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'], whileOpen })
   return { form, close, isRestored }
 }
 
@@ -69,6 +69,15 @@ it.each([
   await type(form, '明天上午体检')
   close()
   expect(open().form.formData.content).toBe('')
+})
+
+it('outlasts only a reload on a page that chooses', async () => {
+  const { form, close } = openForm(7, true)
+  await type(form, '明天上午体检')
+  vi.advanceTimersByTime(SAVE_DELAY)
+  expect(storage.get(ITEM)).toBeDefined()
+  close()
+  expect(storage.get(ITEM)).toBeUndefined()
 })
 
 it('forgets a change that the stored record holds by now', async () => {

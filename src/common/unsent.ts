@@ -44,6 +44,8 @@ interface Options {
   omit?: string[]
   /** Paths such as "formData.memcode": whom the text concerns. Kept with it, also where the form chose them itself. */
   whose?: string[]
+  /** For a page that only chooses: what wasn't confirmed outlasts a reload, and is given up by going back. */
+  whileOpen?: boolean
 }
 
 const SAVE_DELAY = 500
@@ -206,7 +208,7 @@ let isStarted = false
 export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
   form: Form,
   fields: Field[],
-  { about = [], omit = [], whose = [] }: Options = {},
+  { about = [], omit = [], whose = [], whileOpen }: Options = {},
 ): boolean {
   if (!isStarted) start()
   isStarted = true
@@ -214,6 +216,7 @@ export function keepUnsent<Form extends Part, Field extends keyof Form & string>
   former?.end()
   if (!former) {
     onBeforeUnmount(() => {
+      if (whileOpen) forms.get(form)?.settle()
       forms.get(form)?.end()
       forms.delete(form)
     }, form.$)

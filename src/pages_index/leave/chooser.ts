@@ -1,6 +1,5 @@
 /** Both ends of the page on which approvers or readers are ticked. */
 import type { ComponentPublicInstance } from 'vue'
-import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
 import { split } from '@/lib/text'
 import { parse, toText, type Row } from '@/lib/utils'
@@ -41,19 +40,20 @@ export function openChooser(
 }
 
 export interface Candidate {
+  id: string
   /** Goes back to the opener as it came. */
   record: Row
   name: string
   pic: string
-  checked: boolean
 }
 
-export function readCandidates(data?: string, idx?: string): Candidate[] {
-  const ids = split(parse<unknown>(idx, []) || [])
-  return rowsIn(data).map((record) => ({
+export const readCandidates = (data?: string): Candidate[] =>
+  rowsIn(data).map((record) => ({
+    id: toText(record.id),
     record,
     name: toText(record.name),
     pic: toText(record.pic),
-    checked: ids.some((id) => sameId(id, record.id)),
   }))
-}
+
+/** The ids of those who were chosen before. */
+export const tickedIn = (idx?: string): string[] => split(parse<unknown>(idx, []) || []).map(toText)

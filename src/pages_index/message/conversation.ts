@@ -73,8 +73,3 @@ export function getStuPar(code: unknown): { fromid: string; username: string; mo
     return username && mobile ? { fromid, username: `${username}(${relation})`, mobile } : []
   })
 }
-
-/** The list without a value that it holds, else with that value at its end. */
-export function toggled<Value>(list: Value[], value: Value): Value[] {
-  return list.includes(value) ? list.filter((other) => other !== value) : [...list, value]
-}

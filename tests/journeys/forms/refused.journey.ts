@@ -13,9 +13,11 @@ const FORMS = [
     account: 'office',
     route: '/pages_index/lesson/mine',
     operation: 'POST /Course.Lecturer/appeal',
-    open: (phone: Phone) => phone.tap('因多次上传重复视频被禁闭'),
-    // It opens again by itself.
-    reopen: async () => {},
+    open: appeal,
+    async reopen(phone: Phone) {
+      await phone.tap('关闭')
+      await appeal(phone)
+    },
     buttons: ['确定', '确定'],
   },
   {
@@ -33,6 +35,10 @@ const FORMS = [
 ]
 const TEXT = '重新核对过了'
 
+function appeal(phone: Phone) {
+  return phone.tap('因多次上传重复视频被禁闭')
+}
+
 async function editItem(phone: Phone) {
   await phone.tap('学情分析的更多操作')
   await phone.tap('修改')
@@ -42,7 +48,7 @@ for (const { name, account, route, operation, open, reopen, buttons } of FORMS)
   journey(`${name} that was refused needs no typing again`, async ({ phone, school }) => {
     await comeBackAs(phone, account, route)
     await open(phone)
-    const field = phone.page.locator('[role=dialog], [role=alertdialog]').locator('input').first()
+    const field = phone.page.locator('[role=dialog], [role=alertdialog]').locator('input, textarea').first()
     await field.fill(TEXT)
     school.answer(operation, { body: { status: 400, msg: '请稍后再试' }, times: 1 })
     await phone.tap(buttons[0])

@@ -122,9 +122,10 @@ journey(
 journey('who approves and who reads a leave can be chosen through a reload', async (scene) => {
   const { phone } = scene
   const choose = async ({ page }: Phone, name: string) => {
-    await page.getByRole('checkbox', { name }).waitFor()
+    const row = page.getByRole('button', { name })
+    await row.click()
     await page.reload()
-    await page.getByRole('checkbox', { name }).check()
+    await row.getByRole('img', { name: '已选' }).waitFor()
     await page.getByRole('button', { name: '确定' }).click()
   }
   await openAs(phone, 'parent', 'askleave?leaveclass=1')

@@ -1,10 +1,10 @@
 /** The forward list: messages are copied or picked into it, and sent on to the conversation that is shown. */
 import { shallowReactive } from 'vue'
 import { confirm } from '@/common/dialogs'
+import { toggled } from '@/lib/arr'
 import { clipboard, toast } from '@/lib/uniapi'
 import { clock, type Timer } from '@/runtime/clock'
 import { $uStore, state } from '@/store'
-import { toggled } from '../conversation'
 import type { Chat } from './chat'
 import { inMode } from './compose'
 import { copyOf, isSameCopy, MOST_COPIES, readCopy, withCopy, type CopyItem } from './copies'
