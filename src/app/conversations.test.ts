@@ -194,6 +194,15 @@ test('a dismissed group leaves the list, also when the service lists no conversa
   expect(list().map(({ id }) => id)).toEqual(['9002', 'usr3'])
 })
 
+test('who belongs nowhere yet has an address book, too', async () => {
+  const told = vi.fn()
+  stops.push(events.on('contact-init', told))
+  const data = { contact: { classes: [], mems: [] }, res: [] }
+  vi.spyOn(api, 'getMsgList').mockResolvedValue({ status: 200, data })
+  await opened.app.getMsgList()
+  expect([told.mock.calls.length, state.vuex_contact]).toEqual([1, expect.objectContaining({ mems: [] })])
+})
+
 test('tabs that appear fetch the list, unless it is on its way', async () => {
   let answer = () => {}
   const held = new Promise<object>((resolve) => (answer = () => resolve({})))

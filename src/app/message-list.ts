@@ -144,7 +144,8 @@ export default appService<MessageList>({
       const settings = settingsOf(chat)
       if (!empty(settings)) takeConfig(settings, due)
       void sendConfig()
-      const groups = contact && !empty(contact) && this.preContact(contact)
+      // A book of empty lists counts: whoever belongs nowhere yet has one, and the home page waits for it.
+      const groups = contact && Object.keys(contact).length > 0 && this.preContact(contact)
       if (groups) this.joinGroup(contact)
       if (!empty(note)) $uStore('vuex_notelist', listOf(note))
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
