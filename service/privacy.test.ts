@@ -14,6 +14,7 @@ import {
   isStaff,
   list,
   named,
+  SCHOOL_ID,
   ownSchool,
   staffOf,
   studentsOf,
@@ -211,11 +212,18 @@ const parentElsewhere = (school: School) => {
   return school.members.find(isElsewhere)
 }
 
+/** As if all those who wrote something belonged to no school either. */
+const oneOfManyNewcomers = (school: School) => {
+  for (const { row } of rowsOf(school)) if (row.school_id === SCHOOL_ID) row.school_id = 0
+  return named(school, 'newcomer')
+}
+
 test.each([
   ['a pupil', (school: School) => named(school, 'student')],
   ['a parent of another class', parentElsewhere],
   ['staff of another school', ({ members }: School) => members.find(({ school_id }) => school_id === 102)],
   ['a teacher of no school yet', (school: School) => named(school, 'newcomer')],
+  ['one of many teachers of no school yet', oneOfManyNewcomers],
   ['a guest', () => undefined, true],
   ['nobody', () => undefined],
 ])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {

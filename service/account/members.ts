@@ -11,6 +11,7 @@ import {
   openSession,
   refuse,
   registrationsOf,
+  renew,
   SCHOOL_ID,
   SignedIn,
   staffOf,
@@ -22,33 +23,36 @@ import {
   VERSIONS,
   whole,
 } from '../core/index.ts'
-import type { Family, Fields, Member, School } from '../core/index.ts'
+import type { Family, Fields, Member, OpenCall, School } from '../core/index.ts'
 import { changeProfile, deleteAccount, signInNames } from './profile.ts'
 
 export const unitMember: Family = {
   'GET /Unit.Member/pwdLogin': {
-    anyone: ({ params, school }) => {
-      if (whole(params.guest) === 1) return signIn(school, guestOf(school))
+    anyone: (call) => {
+      const { params, school } = call
+      if (whole(params.guest) === 1) return signIn(call, guestOf(school))
       const member = findAccount(school, text(params.nick), text(params.port))
       if (!isPassword(school.passwords, member, text(params.pwd))) refuse('密码不正确')
-      return signIn(school, member)
+      return signIn(call, member)
     },
   },
 
   // `code` comes from the platform, `openid` is the key that an earlier sign-in handed out.
   'GET /Unit.Member/wxLogin': {
-    anyone: ({ params, school }) => {
+    anyone: (call) => {
+      const { params, school } = call
       const wxkey = text(params.openid) || text(params.code)
       const member = memberOf(school, school.weixin.get(wxkey) ?? '') ?? refuse('该微信未绑定账号')
-      return signIn(school, member, { wxkey })
+      return signIn(call, member, { wxkey })
     },
   },
 
   'GET /Unit.Member/appleLogin': {
-    anyone: ({ params, school }) => {
+    anyone: (call) => {
+      const { params, school } = call
       const applekey = text(params.appleid)
       const member = memberOf(school, school.apple.get(applekey) ?? '') ?? refuse('该苹果账号未绑定账号')
-      return signIn(school, member, { applekey })
+      return signIn(call, member, { applekey })
     },
   },
 
@@ -119,8 +123,14 @@ function guestOf(school: School): Member {
   }
 }
 
-function signIn(school: School, member: Member, keys: Fields = {}): SignedIn {
-  return new SignedIn({ ...accountOf(school, member), ...keys }, openSession(school, member))
+/** An app signs in anew at each start: that renews its session, or a sign-out would leave the former tokens. */
+function signIn({ school, session }: OpenCall, member: Member, keys: Fields = {}): SignedIn {
+  const isAgain = session?.member === member
+  if (isAgain) renew(school, session)
+  return new SignedIn(
+    { ...accountOf(school, member), ...keys },
+    isAgain ? session : openSession(school, member),
+  )
 }
 
 /** The member record with everything that the app keeps beside it. */

@@ -120,11 +120,8 @@ export class Live {
 
   /** Ends a member's sign-ins on all devices, or on all but one. */
   signOut(member: Member, kept?: Session) {
-    for (const session of new Set(this.school().sessions.values()))
-      if (session.member === member && session !== kept) endSession(this.school(), session)
-    for (const connection of this.connections.values())
-      if (connection.member === member && connection.vouchers.get(member.uniquecode) !== kept)
-        this.logout(connection)
+    const sessions = [...this.school().sessions.values()]
+    this.end(sessions.filter((session) => session.member === member && session !== kept))
   }
 
   /** Drops every connection, as a lost network does. */
@@ -219,12 +216,22 @@ export class Live {
 
   /** Who signs out says so on the socket alone: the token ends, too. */
   private endSessions(connection: Connection) {
-    for (const session of connection.vouchers.values()) endSession(this.school(), session)
-    this.logout(connection)
-    connection.vouchers.clear()
+    this.end(connection.vouchers.values())
     if (connection.dismisser)
       send(connection.dismisser, 'cmdMessage', { type: 'exitapp', data: 'success' }, connection.id)
     connection.dismisser = undefined
+  }
+
+  /** The tokens end, and so do the connections that they vouched for, such as another tab's. */
+  private end(sessions: Iterable<Session>) {
+    const ended = new Set(sessions)
+    for (const session of ended) endSession(this.school(), session)
+    for (const connection of this.connections.values())
+      for (const [code, session] of connection.vouchers) {
+        if (!ended.has(session)) continue
+        if (connection.member?.uniquecode === code) this.logout(connection)
+        connection.vouchers.delete(code)
+      }
   }
 
   private logout(connection: Connection) {

@@ -54,9 +54,14 @@ export function found<Row extends { id: number }>(rows: Row[], id: unknown, mess
   return rows.find((row) => row.id === whole(id)) ?? refuse(message)
 }
 
+/** Whoever is in no school yet shares none with the others who aren't, and finds the own rows alone. */
 export function ofMySchool<Row extends { school_id: number }>(rows: Row[], member: Member): Row[] {
+  if (!member.school_id) return rows.filter((row) => names(row, member))
   return rows.filter(({ school_id }) => school_id === member.school_id)
 }
+
+const names = (row: Fields, { uniquecode, mem_id }: Member) =>
+  Object.values(row).includes(uniquecode) || [row.mem_id, row.memid].includes(mem_id)
 
 /** Another school's row is refused like one that doesn't exist. */
 export function foundInMySchool<Row extends { id: number; school_id: number }>(

@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 import { createServer } from 'vite'
 import { expect, test } from 'vitest'
 import { schoolService } from '../index.ts'
-import { SAMPLES } from './index.ts'
+import { PASSWORD, SAMPLES } from './index.ts'
 import { useService } from './testing.ts'
 
 const demo = useService()
@@ -104,15 +104,21 @@ test('a terminal takes files and sign-ins from anybody, and everything else from
 })
 
 test('a sign-out ends its token alone, and the next login there needs a new one', async () => {
-  const [phone, pad] = [await demo.connect(), await demo.connect('teacher')]
+  const [phone, tab, pad] = [await demo.connect(), await demo.connect(), await demo.connect('teacher')]
   const [own, other] = [demo.as('teacher'), demo.as('teacher')]
-  await own.get('/Base/index', { clientid: phone.id })
+  await own.get('/Base/index', { clientid: tab.id })
+  // As the app does at its next start.
+  const account = { nick: 'teacher', pwd: PASSWORD, port: 'school' }
+  await own.get('/Unit.Member/pwdLogin', { ...account, clientid: phone.id })
   phone.send('login', { mid: codeOf('teacher') })
   await phone.hears('login')
   demo.running.service.live.loginPatience = 0
   phone.send('logout')
-  phone.send('login', { mid: codeOf('teacher') })
-  expect(await phone.heard('loginerror')).toEqual(['error'])
+  await phone.hears('logout')
+  for (const device of [phone, tab]) {
+    device.send('login', { mid: codeOf('teacher') })
+    expect(await device.heard('loginerror')).toEqual(['error'])
+  }
   expect((await own.get('/Soft.Bug/index')).status).toBe('102')
   expect((await other.get('/Soft.Bug/index')).status).toBe(200)
   expect(await pad.heard('logout')).toEqual([{ [pad.id]: 'phone' }])

@@ -29,7 +29,7 @@ export function readableProject(call: Call, id: unknown): Evaluation {
 
 /** Staff read their own unit's evidence, a bureau also that of the units below it. */
 export function readableEvidence({ school, member }: Call): Evidence[] {
-  if (!isStaff(member)) return []
+  if (!isStaff(member) || !member.school_id) return []
   const own = member.school_id
   const below = member.level
     ? [...schoolsBelow(school, own), ...school.bureaus.filter(({ bureau }) => bureau === own)]

@@ -19,7 +19,8 @@ const LEADERS = [1, 8]
 
 export const SCOPE = { bureau: 0, leaders: 1, staff: 2 }
 
-const isEmployee = (member?: Member): member is Member => Boolean(member && !member.guest && isStaff(member))
+const isEmployee = (member?: Member): member is Member =>
+  Boolean(member && !member.guest && isStaff(member) && member.school_id)
 
 /** Staff of the school itself; a bureau looks into those below it. */
 export function isInsider(school: School, member: Member | undefined, school_id: number): boolean {

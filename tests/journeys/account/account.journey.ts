@@ -3,7 +3,10 @@ import { named } from '../../../service/core/index.ts'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
+import { signIn } from '../sign-in.ts'
+import { answerDialog, isOnTab } from '../steps.ts'
 
 const NAME = '请输入昵称'
 
@@ -64,24 +67,33 @@ journey('a new picture shows everywhere; a refused one gives way to the old', as
   expect(school.school.members[0]?.avatar).toMatch(/^\/uploads\/\d{8}\//)
 })
 
-journey('who deletes the account is gone from the school', async ({ phone, school }) => {
-  await comeBackAs(phone, 'office', '/pages/mine/mine')
-  await phone.tap('许文博')
-  const { uniquecode } = named(school.school, 'office')
-  await phone.page.evaluate(
-    (codes) =>
-      $fn.vuex?.(
-        'vuex_evaluatedata',
-        codes.map((clientUserId) => ({ clientUserId, heartRateAvg: 120 })),
-      ),
-    [uniquecode, 'stu1'],
-  )
-  await phone.tap('注销账号')
-  await phone.tap('确定')
-  await phone.sees('未登录')
-  expect(school.school.members.some(({ nick }) => nick === 'office')).toBe(false)
-  await phone.page.reload()
-  await phone.sees('未登录')
-  const tests = await phone.page.evaluate(() => localStorage.getItem('lifeData.vuex_evaluatedata'))
-  expect(JSON.parse(tests ?? '')).toMatchObject([{ clientUserId: 'stu1' }])
-})
+journey(
+  'who deletes the account is gone from school and phone, also after a lost answer',
+  async ({ phone, school }) => {
+    await signIn(phone, 'office')
+    await phone.open('/pages_mine/selfMessage')
+    const { uniquecode } = named(school.school, 'office')
+    await phone.page.evaluate(
+      (codes) =>
+        $fn.vuex?.(
+          'vuex_evaluatedata',
+          codes.map((clientUserId) => ({ clientUserId, heartRateAvg: 120 })),
+        ),
+      [uniquecode, 'stu1'],
+    )
+    await loseReply(phone, '/Unit.Member/delete')
+    await phone.tap('注销账号')
+    await answerDialog(phone, '注销账号')
+    await phone.sees('请检查网络是否正常')
+    await phone.tap('注销账号')
+    await answerDialog(phone, '注销账号')
+    await isOnTab(phone, '主页')
+    await phone.tap('我的')
+    await phone.sees('未登录')
+    expect(school.school.members.some(({ nick }) => nick === 'office')).toBe(false)
+    await phone.page.reload()
+    await phone.sees('未登录')
+    const tests = await phone.page.evaluate(() => localStorage.getItem('lifeData.vuex_evaluatedata'))
+    expect(JSON.parse(tests ?? '')).toMatchObject([{ clientUserId: 'stu1' }])
+  },
+)
