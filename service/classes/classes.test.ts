@@ -74,6 +74,48 @@ test('a batch adds, changes and removes teachers, and the head teacher follows',
   })
 })
 
+test('a loss report takes whole numbers up to the size of the class', async () => {
+  const size = studentsOf(demo.school, HEADED).length
+  const report = (outs: unknown) =>
+    demo
+      .as('teacher')
+      .post(`${CLASS}/studentOut`, { classcode: classCode(HEADED), datetime: '2026-03-02', outs })
+  const answers = [await report(2.5), await report(size + 1), await report(size)]
+  expect(answers.map(({ status }) => status)).toEqual([400, 400, 200])
+})
+
+test('a class takes in a teacher from outside, who publishes to it and nothing more', async () => {
+  const { uniquecode } = demo.member('newcomer')
+  const newcomer = demo.as('newcomer')
+  await newcomer.post(`${MEMBER}/joinClass`, { classcodes: classCode(HEADED), note: '语文' })
+  const applicant = (await membersOf('teacher', HEADED, 'wait')).find((row) => row.uniquecode === uniquecode)!
+  await demo.as('teacher').post(`${MEMBER}/verify`, { id: applicant.id, status: 1 })
+
+  const { contact } = (await newcomer.get('/Chat/getMsgList')).data
+  expect(contact.mems).toMatchObject([{ uniquecode, classes: [{ class_id: HEADED }] }])
+  expect(contact.classes).toMatchObject([{ id: HEADED }])
+
+  const times = { starttime: '2026-03-02 07:00', endtime: '2026-03-03 20:00' }
+  const task = { ...times, type: 1, title: '朗读', content: '朗读课文', subjectid: 1, classids: HEADED }
+  const { data: id } = await newcomer.post('/Course.Homework/add', task)
+  const idsFor = async (account: string) =>
+    (
+      await demo.as(account).get('/Course.Homework/index', { memcode: demo.member('student').uniquecode })
+    ).data.rows.map((row: Json) => row.id)
+  expect([await idsFor('student'), await idsFor('newcomer')]).toEqual([
+    expect.arrayContaining([id]),
+    expect.arrayContaining([id]),
+  ])
+  const notice = { ...times, type: 0, title: '带书', classids: HEADED }
+  expect((await newcomer.post('/Electronic.ClassNotice/add', notice)).status).toBe(200)
+  for (const [path, fields] of [
+    ['/Course.Homework/add', { ...task, classids: TAUGHT }],
+    ['/Course.Homework/add', { ...task, type: 2, classids: '', gradeid: 8 }],
+    ['/Electronic.ClassNotice/add', { ...notice, classids: TAUGHT }],
+  ] as const)
+    expect((await newcomer.post(path, fields)).status, path).toBe(400)
+})
+
 describe('registration', () => {
   const classcode = classCode(HEADED)
   const form = {
@@ -122,6 +164,19 @@ describe('import', () => {
     await send('upload', 1)
     expect((await send('upload', 1)).msg).toBe('完成上传')
     expect(studentsOf(demo.school, EMPTY)).toHaveLength(2)
+  })
+
+  test('tells both head teachers of a pupil who is in two classes now', async () => {
+    const student = demo.member('student')
+    const { idcard } = fileOf(demo.school, student)
+    const teacher = await demo.connect('teacher')
+    const send = await importer(workbookOf([COLUMNS, [student.name, idcard]]))
+    await send('upload', 1)
+    const content = '陆子墨已在七年级1班，又被导入一年级1班，请核对。'
+    expect(await teacher.hears('notice')).toMatchObject({ content })
+    const receivers = demo.school.notices.filter((notice) => notice.content === content)
+    const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
+    expect(receivers.map(({ receive }) => receive)).toEqual([demo.member('teacher').uniquecode, headercode])
   })
 
   test('names the reason for a damaged file', async () => {

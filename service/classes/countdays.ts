@@ -4,6 +4,7 @@ import {
   found,
   foundInMySchool,
   GRADES,
+  homeSchool,
   isStaff,
   list,
   mayAddressGrade,
@@ -45,7 +46,7 @@ export const countdays: Family = {
     const day = {
       ...fieldsOf(call),
       id: nextId(school),
-      school_id: member.school_id,
+      school_id: homeSchool(school, member),
       memcode: member.uniquecode,
     }
     school.classTools.countdays.push(day)

@@ -70,6 +70,7 @@ export const joining: Family = {
     if (place.status !== WAITING) refuse('该申请已处理')
     const status = whole(params.status) === JOINED ? JOINED : REFUSED
     changing(call, place.schoolClass, () => savePlace(school, { ...place, status }))
+    call.live.tell([place.person.uniquecode], 'cmdMessage', 'userinfo')
     return new Done(status === JOINED ? '已通过' : '已拒绝', place.id)
   },
 }

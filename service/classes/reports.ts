@@ -7,7 +7,7 @@ import {
   removeRow,
   startOfDay,
   studentsOf,
-  whole,
+  text,
 } from '../core/index.ts'
 import type { Family } from '../core/index.ts'
 import { classByCode, isSelfOrChild, managed, teaches } from './roster.ts'
@@ -23,9 +23,10 @@ export const reports: Family = {
   'POST /Unit.SchoolClass/studentOut': ({ params, member, school }) => {
     const { losses } = school.classTools
     const class_id = managed(classByCode(school, params.classcode), member).id
+    const size = studentsOf(school, class_id).length
     const datetime = startOfDay(moment(params.datetime) || refuse('上报日期不能为空'))
-    const outs = whole(params.outs, -1)
-    if (outs < 0) refuse('流失人数不正确')
+    const outs = Number(text(params.outs) || -1)
+    if (!Number.isInteger(outs) || outs < 0 || outs > size) refuse(`流失人数应为1到${size}的整数`)
     const earlier = losses.find((report) => report.class_id === class_id && report.datetime === datetime)
     if (earlier) removeRow(losses, earlier)
     if (outs) losses.push({ id: earlier?.id ?? nextId(school), class_id, datetime, outs })

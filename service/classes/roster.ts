@@ -96,6 +96,8 @@ export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: numb
   }
   person.classes.push({ ...entry, fromid: schoolClass.fromid })
   if (role === STUDENT) person.grade_ids = String(schoolClass.grade_id)
+  // Somebody from outside starts without a position, and needs one to publish to the class.
+  else if (!person.role_id) Object.assign(person, { role_id: String(TEACHER), role_name: '任课教师' })
 }
 
 export function removePlace(school: School, { id, person }: Place) {

@@ -89,6 +89,11 @@ export function classesOf(school: School, member: Member): SchoolClass[] {
   return school.classes.filter(({ id }) => ids.has(id))
 }
 
+/** For what a member publishes. Who is in no school yet does it for the classes that took them in. */
+export function homeSchool(school: School, member: Member): number {
+  return member.school_id || (classesOf(school, member).at(0)?.school_id ?? 0)
+}
+
 function isOnDuty(school: School, member: Member): boolean {
   const roster = school.duty.find(({ unit_id }) => unit_id === member.school_id)
   return list(roster?.[WEEKDAYS[calendar(school.clock.now()).weekday]]).includes(member.uniquecode)
@@ -106,7 +111,9 @@ export function inGroup(school: School, member: Member, code: string): boolean {
 
 /** Whether two people may write to each other: their schools or their work bring them together. */
 export function knows(member: Member, other: Member): boolean {
-  if (member.school_id && member.school_id === other.school_id) return true
+  // Anybody can register as a teacher without a school.
+  if (!member.school_id || !other.school_id) return false
+  if (member.school_id === other.school_id) return true
   return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
 }
 
@@ -158,7 +165,10 @@ export function contactBook(school: School, member: Member) {
   const inClasses = (person: Member) =>
     person.classes.some(({ fromid }) => classes.some((c) => c.fromid === fromid))
   const pupils = school.members.filter((person) => person.uniquecode.startsWith('stu') && inClasses(person))
-  const staff = school.members.filter((person) => isStaff(person) && sameUnit(person, member))
+  // A teacher from outside finds the own entry, which names the classes.
+  const staff = school.members.filter(
+    (person) => isStaff(person) && (person === member || sameUnit(person, member)),
+  )
   const family = familyOf(school, member)
   const cards = (people: Member[]) => people.map((person) => contactCard(school, person))
   const officials = school.members.filter((person) => person.level || headsSchool(person))

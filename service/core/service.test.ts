@@ -130,7 +130,7 @@ test('the address book holds one own people: a parent sees no other family, a st
   expect(parent.classes).toHaveLength(2)
   expect(parent.parmem.map((p: { username: string }) => p.username)).toEqual(['陆嘉树', '夏婉清'])
   expect(parent.stumem.every((student: { mobile: string }) => student.mobile === '')).toBe(true)
-  expect((await book('newcomer')).mems).toEqual([])
+  expect((await book('newcomer')).mems).toMatchObject([{ school_id: 0 }])
 })
 
 test('a message reaches the other person and the own devices once, however often it is sent', async () => {

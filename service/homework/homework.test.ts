@@ -140,7 +140,7 @@ it('a reminder links to the task and its tab, until the task is deleted', async 
   const id = await publish()
   await onTask('teacher', 'remind', { id, stuid: stuid() })
   const receivers = demo.school.notices
-    .filter(({ query }) => query === `msgid=${id}`)
+    .filter(({ query }) => query === `msgid=${id}&memcode=${stuid()}`)
     .map(({ receive }) => receive)
   expect(receivers).toEqual(expect.arrayContaining([stuid(), demo.member('parent').uniquecode]))
   await handIn(id)
@@ -183,4 +183,18 @@ it.each([
   const upright = demo.school.files.read((await demo.as('teacher').upload('a.png', png, { deg })).url)!
   expect([upright.readUInt32BE(16), upright.readUInt32BE(20)]).toEqual([1, 2])
   expect([...inflateSync(upright.subarray(41, -16))]).toEqual(rows)
+})
+
+it('a change of class leaves the work that was handed in with the student, and nothing else', async () => {
+  const [done, open] = [await publish(), await publish()]
+  await handIn(done)
+  const student = demo.member('student')
+  const [place] = student.classes
+  student.classes = [{ ...place, class_id: 15 }]
+  const ids = (await listed('parent', { classid: 15 })).rows.map(({ id }: Json) => id)
+  expect([ids.includes(done), ids.includes(open)]).toEqual([true, false])
+  const view = (homeworkid: number) =>
+    demo.as('parent').get('/Course.HomeworkStudent/view', { homeworkid, stuid: stuid() })
+  expect((await view(done)).data).toMatchObject({ annexlist: PAGES, classname: '七年级1班' })
+  expect((await view(open)).msg).toBe('这不是本班的任务')
 })

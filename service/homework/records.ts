@@ -103,6 +103,8 @@ export const UNTOUCHED = {
   checkes: '',
 }
 
+export const wasHandedIn = ({ status }: Submission) => status !== WORK.opened
+
 /** When a family may read a task's answer: once the work is graded, once it is handed in, or from a set time. */
 export const ANSWER = { graded: 0, submitted: 1, timed: 2 }
 

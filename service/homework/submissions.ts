@@ -13,7 +13,7 @@ import {
   text,
   whole,
 } from '../core/index.ts'
-import type { Call, Family, Fields } from '../core/index.ts'
+import type { Call, Family, Fields, SchoolClass } from '../core/index.ts'
 import {
   classesOfTask,
   dueAnswer,
@@ -23,6 +23,7 @@ import {
   submissionView,
   teaches,
   UNTOUCHED,
+  wasHandedIn,
   withGuardians,
   WORK,
 } from './records.ts'
@@ -40,13 +41,15 @@ function placeOf(call: Call) {
   const { school, params } = call
   const student = ownStudent(call, params.stuid)
   const task = taskOf(call, params.homeworkid)
-  const own = classesOf(school, student)
-  const schoolClass =
-    classesOfTask(school, task).find((row) => own.includes(row)) ?? refuse('这不是本班的任务')
-  if (task.starttime > school.clock.now()) refuse('未开始!')
   const work = school.homework.submissions.find(
     ({ homeworkid, stuid }) => homeworkid === task.id && stuid === student.uniquecode,
   )
+  const own = classesOf(school, student)
+  // What was handed in stays the student's after a change of class.
+  const isOwn = (row: SchoolClass) =>
+    own.includes(row) || (work && wasHandedIn(work) && row.id === work.classid)
+  const schoolClass = classesOfTask(school, task).find(isOwn) ?? refuse('这不是本班的任务')
+  if (task.starttime > school.clock.now()) refuse('未开始!')
   return { student, task, schoolClass, work }
 }
 

@@ -5,6 +5,7 @@ import {
   foundInMySchool,
   GRADES,
   hasPosition,
+  homeSchool,
   isStaff,
   list,
   mine,
@@ -38,6 +39,7 @@ import {
   startsWithin,
   submissionView,
   teaches,
+  wasHandedIn,
   withGuardians,
   WORK,
 } from './records.ts'
@@ -75,6 +77,8 @@ export const BLANK_TASK = {
 /** How one member sees the list. */
 interface Reader {
   sees(task: Task): boolean
+  /** Work for a class that the student has left since. */
+  isFormer(task: Task): boolean
   isInTab(task: Task, status: string): boolean
   tabOf(task: Task): number
   student(task: Task): object[]
@@ -87,6 +91,7 @@ function teacherReader({ school, member }: Call): Reader {
   const ownOf = (task: Task) => classesOfTask(school, task).filter((row) => own.includes(row))
   return {
     sees: (task) => task.sender === member.uniquecode || ownOf(task).length > 0,
+    isFormer: () => false,
     isInTab: (task, status) => passes(status, task.status),
     tabOf: (task) => (task.status === FINISHED ? 2 : Number(task.starttime <= school.clock.now())),
     student(task) {
@@ -111,8 +116,11 @@ function studentReader({ school, params }: Call, student: Member): Reader {
     )
   const isInTab = (task: Task, status: string) =>
     passes(status, workOn(task)[0]?.status ?? WORK.opened) !== (status === NOT_HANDED_IN)
+  const isForClass = (task: Task) => classesOfTask(school, task).some((row) => own.includes(row))
+  const isFormer = (task: Task) => !isForClass(task) && workOn(task).some(wasHandedIn)
   return {
-    sees: (task) => classesOfTask(school, task).some((row) => own.includes(row)),
+    sees: (task) => isForClass(task) || isFormer(task),
+    isFormer,
     isInTab,
     tabOf: (task) => whole(records(params.tabs).find((tab) => isInTab(task, text(tab.status)))?.value),
     student: (task) => workOn(task).map((work) => submissionView(school, work)),
@@ -157,7 +165,9 @@ function index(call: Call) {
     .filter(reader.sees)
     .sort((a, b) => b.starttime - a.starttime || b.id - a.id)
   const wanted = seen.filter(
-    (task) => reader.isInTab(task, text(params.status)) && matches(school, task, params),
+    (task) =>
+      reader.isInTab(task, text(params.status)) &&
+      matches(school, task, reader.isFormer(task) ? { ...params, classid: '' } : params),
   )
   const { rows, total } = pageOf(wanted, params)
   const linked = seen.find(({ id }) => id === whole(params.msgid))
@@ -219,7 +229,8 @@ export const tasks: Family = {
     const { school, member, params } = call
     if (!isStaff(member) || !hasPosition(member, ...PUBLISHERS)) refuse('没有发布任务的权限')
     const type = whole(params.type) === COLLECTIVE ? COLLECTIVE : ORDINARY
-    const owner = { school_id: member.school_id, sender: member.uniquecode }
+    if (type === COLLECTIVE && !member.school_id) refuse('只能给自己任教的班级发布')
+    const owner = { school_id: homeSchool(school, member), sender: member.uniquecode }
     const task = withForm(call, { ...BLANK_TASK, ...owner, id: nextId(school), type })
     school.homework.tasks.push(task)
     tell(call, task, 'add')
@@ -271,12 +282,14 @@ export const tasks: Family = {
       .filter((one) => named.includes(one.uniquecode))
     if (!students.length) refuse('没有可以提醒的学生')
     const subject = textOf(SUBJECTS, task.subjectid)
-    notify(call, withGuardians(school, students), {
-      title: '作业提醒',
-      content: `${member.name}老师提醒：${subject}任务「${task.title}」还没有提交，${minuteText(task.endtime)}截止。`,
-      url: '/pages_index/homework/homework',
-      query: { msgid: task.id },
-    })
+    // A guardian of two gets a message about each.
+    for (const student of students)
+      notify(call, withGuardians(school, [student]), {
+        title: '作业提醒',
+        content: `${member.name}老师提醒：${student.name}的${subject}任务「${task.title}」还没有提交，${minuteText(task.endtime)}截止。`,
+        url: '/pages_index/homework/homework',
+        query: { msgid: task.id, memcode: student.uniquecode },
+      })
     return new Done(`已提醒${students.length}名学生`, 1)
   },
 }

@@ -1,4 +1,14 @@
-import { classesOf, isStaff, list, moment, refuse, startOfDay, text, whole } from '../core/index.ts'
+import {
+  classesOf,
+  isStaff,
+  list,
+  moment,
+  ofMySchool,
+  refuse,
+  startOfDay,
+  text,
+  whole,
+} from '../core/index.ts'
 import type { Call, Fields, Member } from '../core/index.ts'
 
 export function requireStaff(member: Member) {
@@ -14,10 +24,10 @@ export function period(first: unknown, last: unknown): [start: number, end: numb
   return start <= end ? [start, end] : refuse('开始时间不能晚于结束时间')
 }
 
-/** Class ids from a request; all must be classes of the caller's school. */
+/** Class ids from a request; all must be classes of the caller's school, or of a teacher from outside. */
 export function schoolClassIds({ school, member }: Call, value: unknown): string {
   const ids = list(value)
-  const known = school.classes.filter(({ school_id }) => school_id === member.school_id)
+  const known = member.school_id ? ofMySchool(school.classes, member) : classesOf(school, member)
   return ids.every((id) => known.some((one) => String(one.id) === id)) ? ids.join() : refuse('班级不存在')
 }
 

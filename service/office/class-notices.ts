@@ -2,6 +2,8 @@ import {
   Done,
   foundInMySchool,
   GRADES,
+  homeSchool,
+  isStaff,
   mayAddressGrade,
   mayAddressSchool,
   mine,
@@ -15,7 +17,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
-import { isAddressed, isOnClassDay, period, required, requireStaff, schoolClassIds } from './checks.ts'
+import { isAddressed, isOnClassDay, period, required, schoolClassIds } from './checks.ts'
 import type { ClassNotice } from './tables.ts'
 
 const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
@@ -40,11 +42,12 @@ export const electronicClassNotice: Family = {
 
   'POST /Electronic.ClassNotice/add': (call) => {
     const { member, school } = call
-    requireStaff(member)
+    const school_id = homeSchool(school, member)
+    if (!isStaff(member) || !school_id) refuse('仅限本校教职工')
     const notice = {
       ...noticeFields(call),
       id: nextId(school),
-      school_id: member.school_id,
+      school_id,
       memcode: member.uniquecode,
       status: 1,
       create_time: school.clock.now(),

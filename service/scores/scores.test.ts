@@ -71,3 +71,15 @@ test('a student’s trend comes newest first', async () => {
   const { rows } = (await ask('leader', 'stuTrend', { stucode, grade_id: 9 })).data
   expect([rows.length, rows[0].title]).toEqual([22, '第22次随堂测验'])
 })
+
+test('after a change of class a family still reads the former exams', async () => {
+  const student = demo.member('student')
+  const [place] = student.classes
+  student.classes = [{ ...place, class_id: 15, fromid: classCode(15) }]
+  const { rows } = (await ask('student', 'classIndex')).data
+  expect(new Set(rows.map(({ classname }: Json) => classname))).toEqual(new Set(['七年级1班']))
+  const claim = { classcode: classCode(14), examtime: lastExam(8).examtime }
+  expect((await ask('student', 'classDetail', claim)).data.rows).toMatchObject([
+    { stucode: student.uniquecode },
+  ])
+})

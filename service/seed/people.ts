@@ -184,7 +184,7 @@ function seedFamilies(register: Register) {
 
 /** The other schools' heads, more of the bureau's people, and the odd cases that signing in knows. */
 function seedNeighbours(register: Register, units: Units) {
-  register.add('usr', { ...nameAt(201), nick: 'newcomer', school_id: 0 })
+  register.add('usr', { ...nameAt(201), nick: 'newcomer', school_id: 0, grade_ids: '8', subject_ids: '1' })
   register.add('usr', { ...nameAt(202), mobile: SHARED_MOBILE, depart_id: '8', role_id: '7' })
   register.add('usr', { ...nameAt(203), mobile: SHARED_MOBILE, school_id: 102, role_id: '7' })
   units.schools.slice(1).forEach((school, index) => {

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
-import { empty, parse, toText } from '@/lib/utils'
+import { empty, isRecord, parse, toText } from '@/lib/utils'
+import { pages } from '@/runtime/pages'
 import { $uStore, state, type ContactBook, type ContactMember, type UserInfo } from '@/store'
 import { appService, type App } from './app'
 import { isParent, isStudent } from './contact-book'
@@ -22,6 +23,14 @@ interface Membership {
   getUserContact(contact?: ContactBook): void
   /** Makes a child the current one (`vuex_child`), and its class with it (`vuex_classes`). */
   chooseChild(child: ChildEntry): void
+  _keepChoice(): void
+}
+
+/** The current child and class, as a reload finds them. Another tab of the browser may show others. */
+interface Choice {
+  member?: string
+  child: ChildEntry
+  classes: Partial<OwnClass>
 }
 
 declare module './app' {
@@ -66,12 +75,23 @@ function chooseChild(child: ChildEntry): void {
 }
 
 /** Keeps the current class or child if the member still has it, else picks the likeliest. */
-function chooseCurrent(own: UserInfo, classes: OwnClass[]): void {
+function chooseCurrent(own: UserInfo, classes: OwnClass[], before = currentChoice()): void {
   const { role, school } = state.vuex_user
-  const child = pickChild(ownChildren(), state.vuex_child, school?.id)
+  const child = pickChild(ownChildren(), before.child, school?.id)
   if (child) chooseChild(child)
   else if (role === 'teach')
-    $uStore('vuex_classes', { ...classes[pickClass(classes, [state.vuex_classes], own)] })
+    $uStore('vuex_classes', { ...classes[pickClass(classes, [before.classes], own)] })
+}
+
+const currentChoice = (): Choice => ({
+  member: state.vuex_user.userInfo?.uniquecode,
+  child: state.vuex_child,
+  classes: state.vuex_classes,
+})
+
+function keptChoice({ uniquecode }: UserInfo): Choice | undefined {
+  const kept = pages.kept()
+  return isRecord(kept) && kept.member === uniquecode ? (kept as unknown as Choice) : undefined
 }
 
 export default appService<Membership>({
@@ -80,6 +100,8 @@ export default appService<Membership>({
       $uStore('vuex_classes', {})
       $uStore('vuex_child', {})
     },
+    vuex_child: '_keepChoice',
+    vuex_classes: '_keepChoice',
   },
 
   // After the next render, so that the watcher above has cleared the previous member's choices.
@@ -95,11 +117,17 @@ export default appService<Membership>({
   /** Until the address book arrives, the stored classes and children serve. */
   onLaunch() {
     const own = state.vuex_user.userInfo
-    if (own && !empty(own)) chooseCurrent(own, ownClasses())
+    if (own && !empty(own)) chooseCurrent(own, ownClasses(), keptChoice(own))
   },
 
   methods: {
     chooseChild,
+
+    _keepChoice() {
+      const { member, child, classes } = currentChoice()
+      const { fromid, classes: place } = child
+      pages.keep({ member, child: { fromid, classes: { id: place?.id } }, classes: { id: classes.id } })
+    },
 
     getUserContact(book = state.vuex_contact) {
       const own = state.vuex_user.userInfo

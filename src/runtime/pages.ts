@@ -32,6 +32,8 @@ export const pages: Pages = {
   },
   setButtons: (buttons, page) => stack.setButtons(buttons, page),
   keepQuery: (query, page) => stack.keepQuery(query, page),
+  keep: (value) => stack.keep(value),
+  kept: () => stack.kept,
   startPullDownRefresh: () => stack.refresh(),
   stopPullDownRefresh: () => stack.endRefresh(),
   onClose: (close, page = stack.here()) => stack.stops.onClose(close, page === true ? undefined : page),

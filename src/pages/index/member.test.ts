@@ -145,6 +145,24 @@ test('a parent’s child brings its class, and its school where that is another'
   }
 })
 
+test('a reload keeps the chosen child, for the same parent alone', async () => {
+  signIn('par7', 7, 'parent')
+  launch()
+  await emit('contact-init')
+  ;($app as InstanceType<typeof member>['$app']).chooseChild(state.vuex_user.child?.[1] ?? {})
+  await nextTick()
+  const reload = () => {
+    closers.splice(0).forEach((close) => close())
+    $uStore('vuex_child', {})
+    $uStore('vuex_classes', {})
+    launch()
+    return [state.vuex_child.fromid, state.vuex_classes.id]
+  }
+  expect(reload()).toEqual(['stu2', 3])
+  signIn('par8', 8, 'parent')
+  expect(reload()).toEqual(['stu1', 1])
+})
+
 test('of two schools asked for in turn the one of the last choice stays', async () => {
   signIn('usr1', 1)
   $uStore('vuex_user.classArr', [schoolClass(1), schoolClass(3, { school_id: 102 })])

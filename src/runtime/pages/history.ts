@@ -14,6 +14,7 @@ interface Entry {
   position: number
   /** The stack up to and with the page of this entry. */
   pages: SavedPage[]
+  kept?: unknown
 }
 
 /** The part of a browser window that a trail walks on. */
@@ -41,6 +42,8 @@ const SPARE = -1
  * the query and what the opener handed over lie in the entry, so they survive a reload and stand in no address.
  */
 export class Trail {
+  /** What comes back with the pages after a reload. */
+  kept: unknown
   /** Ids of the pages that the browser's entries stand for, also of those ahead. */
   private ids: number[] = []
   private position = 0
@@ -63,6 +66,7 @@ export class Trail {
     const { state } = this.window.history
     if (!isEntry(state)) return []
     this.position = state.position
+    this.kept = state.kept
     this.ids = state.pages.map((page) => page.id)
     return state.pages.filter((page) => page.id !== SPARE)
   }
@@ -119,7 +123,8 @@ export class Trail {
     const bare = pages.map((page) => ({ ...page, handed: [] }))
     const isTaken = [pages, bare].some((kept) => {
       try {
-        this.window.history[method]({ position, pages: kept } satisfies Entry, '', address)
+        const entry: Entry = { position, pages: kept, kept: this.kept }
+        this.window.history[method](entry, '', address)
         return true
       } catch {
         return false

@@ -334,6 +334,8 @@ describe('browser history', () => {
     eventChannel.emit('callback', () => {})
     app.stack.current?.channel.renew('task', { name: 'saved' })
     await settle()
+    app.stack.keep({ child: 'stu1' })
+    await settle()
     expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list', '#/office/detail'])
 
     const task = vi.fn()
@@ -349,6 +351,7 @@ describe('browser history', () => {
       new FakeWindow('#/office/detail', app.window.history.state),
     )
     expect(reloaded.stack.current?.options).toEqual({ id: '7' })
+    expect(reloaded.stack.kept).toEqual({ child: 'stu1' })
     expect(task.mock.calls).toEqual([[{ name: 'saved' }]])
     reloaded.read()
     await reloaded.stack.goBack()

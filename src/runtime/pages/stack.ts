@@ -430,6 +430,15 @@ export class PageStack {
     this.keepTrail()
   }
 
+  get kept(): unknown {
+    return this.trail.kept
+  }
+
+  keep(value: unknown): void {
+    this.trail.kept = value
+    this.keepTrail()
+  }
+
   private madeOf(page: PageRecord | undefined = this.current): Page | undefined {
     return this.madePages().find(({ id }) => id === page?.id)
   }

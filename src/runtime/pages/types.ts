@@ -119,6 +119,9 @@ export interface Pages {
   setButtons(buttons: BarButton[], page?: PageRecord): void
   /** After a reload the page gets this query in place of the one that it was opened with. */
   keepQuery(query: Record<string, unknown>, page?: PageRecord): void
+  /** Something plain that comes back with the pages after a reload, in this tab of the browser alone. */
+  keep(value: unknown): void
+  kept(): unknown
   startPullDownRefresh(): void
   stopPullDownRefresh(): void
   /**

@@ -162,8 +162,11 @@ journey('a teacher creates a class, asks to join another and reports a loss', as
   await phone.tap('提交')
   await inCard(phone, '八年级9班', /1\s*教师人数/).waitFor()
 
-  await inCard(phone, '八年级9班', '更多').click()
+  await inCard(phone, '七年级1班', '更多').click()
   await phone.tap('学生流失')
+  await phone.type('请填写流失人数', '99')
+  await phone.tap('提交')
+  await phone.sees(/流失人数应为1到\d+的整数/)
   await phone.type('请填写流失人数', '3')
   await phone.tap('提交')
   await phone.sees('3人')

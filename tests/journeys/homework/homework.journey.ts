@@ -1,6 +1,6 @@
 import type { Locator, Route } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import { dateText, DAY, named, nextId, studentsOf } from '../../../service/core/index.ts'
+import { childrenOf, dateText, DAY, named, nextId, studentsOf } from '../../../service/core/index.ts'
 import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -338,8 +338,16 @@ journey(
 
 journey('a reading is recorded, handed in and withdrawn', async ({ phone, school: { school } }) => {
   await phone.page.context().grantPermissions(['notifications', 'microphone'])
-  await comeBackAs(phone, 'parent', LIST)
+  const [son, daughter] = childrenOf(school, named(school, 'parent'))
+  const isHers = ({ classids }: { classids: string }) =>
+    classids.split(',').includes(String(daughter.classes[0].class_id))
+  const task = school.homework.tasks.find(isHers)!
+  // The link names no child: it is the daughter's, while the son is chosen.
+  await comeBackAs(phone, 'parent', `${LIST}?msgid=${task.id}`)
+  await card(phone, '三年级1班').first().waitFor()
+  await phone.open(`${LIST}?memcode=${son.uniquecode}`)
   await tapIn(card(phone, '课文朗读'), '去提交')
+  await phone.sees('学生: 陆子墨')
   await phone.tap('上传')
   await phone.tap('开始录音')
   await phone.sees('00:00:02')
