@@ -106,6 +106,6 @@ describe('registration', () => {
     expect(member).toMatchObject({ name: '苏晴', school_id: 101, role_id: '' })
     // Anybody can register, so the school's staff stay unknown until it gives out a position.
     const { data: lists } = await demo.as(member.uniquecode).get('/Chat/getMsgList')
-    expect(lists.contact.mems).toEqual([])
+    expect(lists.contact.mems).toMatchObject([{ uniquecode: member.uniquecode }])
   })
 })
