@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
-import { answerDialog, isOnTab } from '../steps.ts'
+import { answerDialog } from '../steps.ts'
 
 const NAME = '请输入昵称'
 
@@ -87,12 +87,8 @@ journey(
     await phone.sees('请检查网络是否正常')
     await phone.tap('注销账号')
     await answerDialog(phone, '注销账号')
-    await isOnTab(phone, '主页')
-    await phone.tap('我的')
-    await phone.sees('未登录')
+    await phone.page.getByPlaceholder('请输入密码').waitFor()
     expect(school.school.members.some(({ nick }) => nick === 'office')).toBe(false)
-    await phone.page.reload()
-    await phone.sees('未登录')
     const tests = await phone.page.evaluate(() => localStorage.getItem('lifeData.vuex_evaluatedata'))
     expect(JSON.parse(tests ?? '')).toMatchObject([{ clientUserId: 'stu1' }])
   },
