@@ -87,3 +87,8 @@ export function removeRow(rows: Identified[], id: Loose | undefined): boolean {
   if (index >= 0) rows.splice(index, 1)
   return index >= 0
 }
+
+/** The list without a value that it holds, else with that value at its end. */
+export function toggled<Value>(list: Value[], value: Value): Value[] {
+  return list.includes(value) ? list.filter((other) => other !== value) : [...list, value]
+}

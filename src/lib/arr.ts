@@ -150,8 +150,3 @@ export function random(range: string, count = 0): number[] {
   const numbers = attempt(() => shuffle(Array.from({ length }, (_, at) => Number(from) + at)), [])
   return toNumber(count) > 0 ? numbers.slice(0, toNumber(count)) : numbers
 }
-
-/** The list without a value that it holds, else with that value at its end. */
-export function toggled<Value>(list: Value[], value: Value): Value[] {
-  return list.includes(value) ? list.filter((other) => other !== value) : [...list, value]
-}

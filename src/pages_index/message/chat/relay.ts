@@ -1,7 +1,7 @@
 /** The forward list: messages are copied or picked into it, and sent on to the conversation that is shown. */
 import { shallowReactive } from 'vue'
 import { confirm } from '@/common/dialogs'
-import { toggled } from '@/lib/arr'
+import { toggled } from '@/common/list'
 import { clipboard, toast } from '@/lib/uniapi'
 import { clock, type Timer } from '@/runtime/clock'
 import { $uStore, state } from '@/store'
