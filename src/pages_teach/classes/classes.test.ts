@@ -7,7 +7,7 @@ import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { latestOnly } from './latest'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
-import { memberActions, offeredRoles } from './mems'
+import { memberActions, offeredRoles, removalText } from './mems'
 import { emptyForm, getYearmonth, keyFault, tipOf, withoutGuardiansOf, withStudent } from './stureg'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
@@ -120,6 +120,11 @@ describe('members', () => {
     const viewer = { role, uniquecode: 'usr1', isManager: false, childCodes: ['stu1'] }
     expect(memberActions(list, { id: 1, ...row }, viewer).join()).toBe(actions)
   })
+
+  it.each([
+    [['甲'], '甲将离开班级'],
+    [['甲', '乙', '丙', '丁'], '甲、乙、丙等4人将离开班级'],
+  ])('names who is deleted: %j', (names, text) => expect(removalText(names)).toBe(text))
 
   it('only the master appoints a head teacher', () => {
     const offers = [

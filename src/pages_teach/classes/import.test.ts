@@ -40,7 +40,8 @@ it('sends the pages still to go, repeats a throttled one and lists a failed one'
 it.each([
   [[{ status: 200, data: 0 }], '失败：没有导入的数据', true],
   [[{}], '失败：无法分析上传文件', true],
-  [[THREE_PAGES, {}], '失败：无法上传', true],
+  [[THREE_PAGES, {}], '失败：网络中断，已导入0/3名学生', true],
+  [[THREE_PAGES, { status: 200 }], '失败：无法上传', true],
   [[THREE_PAGES, { msg: 7 }], '失败：非法上传', true],
   [[THREE_PAGES, { msg: '班级已满' }], '班级已满', false],
   [[THREE_PAGES, { msg: '完成上传' }], ALL_DONE, true],
@@ -50,6 +51,18 @@ it.each([
   await vi.waitFor(() => expect([run.uptext, run.reable]).toEqual([text, reable]))
   expect(send).toHaveBeenCalledTimes(replies.length)
   expect(onFinished).toHaveBeenCalledTimes(Number(text === ALL_DONE))
+})
+
+it('goes on where the line was lost', async () => {
+  const lost = { isLost: true, msg: '请检查网络是否正常' }
+  const { run, upload, send } = runWith(lost, THREE_PAGES, IMPORTED, lost, IMPORTED, IMPORTED)
+  await run.start()
+  await run.resume()
+  expect([run.uptext, run.isInterrupted]).toEqual(['失败：网络中断，已导入1/3名学生', true])
+  send.mockClear()
+  await run.resume()
+  expect(send.mock.calls.flat()).toMatchObject([{ page: '3,1', index: 3 }, { index: 1 }])
+  expect([run.uptext, run.isInterrupted, upload.mock.calls.length]).toEqual(['完成上传(3/3)', false, 1])
 })
 
 it('names the reason for a failed upload', async () => {

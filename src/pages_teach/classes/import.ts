@@ -31,6 +31,11 @@ export class ImportRun {
   uptext = ''
   upstop = false
   total = 0
+  /** The page numbers, in the order in which they are sent, and how many of them have their result. */
+  pages: number[] = []
+  upindex = 0
+  /** The line was lost on the way: `resume` goes on from there. */
+  isInterrupted = false
   uperror: Row[] = []
   upsucess: Row[] = []
 
@@ -54,8 +59,14 @@ export class ImportRun {
 
   async start(): Promise<void> {
     if (!this.fileinfo.url) await this.upload()
-    if (!this.upstop) await this.analyse()
+    if (!this.upstop && !this.total) await this.analyse()
     if (!this.upstop) await this.importPages()
+  }
+
+  async resume(): Promise<void> {
+    this.isInterrupted = false
+    this.upstop = false
+    await this.start()
   }
 
   stop(text: string): void {
@@ -80,7 +91,10 @@ export class ImportRun {
   async request(fields: object): Promise<Reply<unknown> | undefined> {
     while (!this.upstop) {
       const reply = await this.ports.send({ ...this.fileinfo, ...fields })
-      if (reply.statusCode !== THROTTLED) return this.upstop ? undefined : reply
+      if (reply.statusCode !== THROTTLED) {
+        this.isInterrupted = !this.upstop && (reply.isLost ?? empty(reply))
+        return this.upstop ? undefined : reply
+      }
       await this.ports.wait(PAUSE)
     }
     return undefined
@@ -94,23 +108,27 @@ export class ImportRun {
     if (!succeeded(reply)) return this.stop(`失败：${reply.msg || '无法分析上传文件'}`)
     if (empty(reply.data)) return this.stop('失败：没有导入的数据')
     this.total = Number(reply.data)
+    this.pages = random(`1-${this.total}`)
     this.uptext = '文件导入中,请稍候...'
   }
 
   async importPages(): Promise<void> {
-    const pages = random(`1-${this.total}`)
+    const { pages } = this
     if (!pages.length) return this.stop('失败：无法上传')
-    for (const [upindex, index] of pages.entries()) {
+    for (; this.upindex < pages.length; this.upindex++) {
       await this.ports.wait(PAUSE)
       if (this.upstop) return
-      this.uptext = `${FINISHED}(${upindex + 1}/${this.total})`
-      const reply = await this.request({ act: 'upload', page: pages.slice(upindex).join(), index })
+      this.uptext = `${FINISHED}(${this.upindex + 1}/${this.total})`
+      const page = pages.slice(this.upindex).join()
+      const reply = await this.request({ act: 'upload', page, index: pages[this.upindex] })
       if (!reply) return
-      const result: unknown = reply.isLost ? undefined : reply.msg
+      if (this.isInterrupted)
+        return this.stop(`失败：网络中断，已导入${this.upsucess.length}/${this.total}名学生`)
+      const result: unknown = reply.msg
       if (!isRecord(result) || empty(result)) return this.endWith(result)
-      const { data, ...page } = result
-      if (succeeded(reply)) this.upsucess.push({ ...page, data: reply.data })
-      else this.uperror.push({ ...page, ...(isRecord(data) && data) })
+      const { data, ...line } = result
+      if (succeeded(reply)) this.upsucess.push({ ...line, data: reply.data })
+      else this.uperror.push({ ...line, ...(isRecord(data) && data) })
     }
     this.stop(this.tally())
   }

@@ -48,3 +48,11 @@ export function tipsOf(list: string, { isManager, role }: Viewer): string {
 export function offeredRoles(current: unknown, isMaster: boolean) {
   return TEACHER_ROLES.filter(({ value }) => (value === ROLE.head ? isMaster : !isCode(current, ROLE.head)))
 }
+
+const NAMED = 3
+
+/** A search may hide most of those who are selected. */
+export function removalText(names: (string | undefined)[]): string {
+  const first = names.slice(0, NAMED).join('、')
+  return names.length > NAMED ? `${first}等${names.length}人将离开班级` : `${first}将离开班级`
+}

@@ -51,8 +51,16 @@ journey(
 
     await inCard(phone, '七年级1班', /3\s*申请人数/).click()
     await inRow(phone, '何知远', '通过').waitFor()
+    let answers = 0
+    await phone.page.route('**/Unit.ClassMember/verify*', async (route) => {
+      answers++
+      await vi.waitUntil(() => answers === 2)
+      await route.continue()
+    })
     await inRow(phone, '何知远', '通过').click()
+    await inRow(phone, '唐可心', '通过').click()
     await phone.seesNo('何知远')
+    await phone.seesNo('唐可心')
     await visitor.seesNo('何知远(待审核)')
     await visitor.sees('何知远')
     expect(studentsOf(school.school, HEADED).at(-1)).toMatchObject({
