@@ -3,6 +3,7 @@ import { openApp } from '@/app/testing'
 import { deferred } from '@/common/page.fixture'
 import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
+import { feedback } from '@/runtime/feedback'
 import { $uStore, state } from '@/store'
 import { Chat } from './chat'
 import { ALL, pageSize, type HistoryReply } from './history'
@@ -129,6 +130,20 @@ test('under "未读" nothing counts as read before the oldest page has been show
   await chat.history.pull()
   await chat.reportRead()
   expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
+})
+
+test('a notice that families have signed is revoked only after a question', async () => {
+  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ confirm: false, cancel: true, errMsg: '' })
+  const revoke = vi.spyOn(api, 'setChatDel').mockResolvedValue({ status: 200 })
+  $uStore('vuex_group', [{ fromid: 'cls1', stunum: 2, teleList: [{ fromid: 'stu1' }, { fromid: 'stu2' }] }])
+  const thread = await open(page([]))
+  const revokeNotice = (reader: string) =>
+    thread.revoke(toItem(row(1, { msg: 8, send: 'usr1', reader }), 'cls1'))
+  await revokeNotice('stu1')
+  expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('1人') }))
+  expect(revoke).not.toHaveBeenCalled()
+  await revokeNotice('')
+  expect([modal.mock.calls.length, revoke.mock.calls.length]).toEqual([1, 1])
 })
 
 test('playing marks a voice message, and leaves a spoken notice to be signed', async () => {

@@ -6,6 +6,7 @@ import { findGroup } from '@/app/chat-open'
 import type { ChatTarget } from '@/app/chat-target'
 import { isStudent } from '@/app/contact-book'
 import { conversationId, whole, type ChatMessage } from '@/app/conversations'
+import { confirm } from '@/common/dialogs'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { split, trim, uuid } from '@/lib/str'
@@ -230,7 +231,12 @@ export class Thread {
     if (this.history.moreindex === UNREAD) this.filter(ALL)
   }
 
-  async revoke({ cid }: ChatItem): Promise<void> {
+  /** "撤回" stands beside "复制", so a notice that others have signed isn't lost by one tap. */
+  async revoke(item: ChatItem): Promise<void> {
+    const signed = isNotice(item) ? this.roster.getReadernums(item) : 0
+    if (signed && !(await confirm('确认撤回吗？', `已有${signed}人签收，撤回后通知和签收记录都会消失`)))
+      return
+    const { cid } = item
     const reply = await api.setChatDel({ mid: ownCode(), sid: this.to.id, cid, type: 'msg' })
     if (!succeeded(reply)) return toast(reply.msg)
     for (const list of this.lists) list.remove((item) => item.cid === cid)
