@@ -55,6 +55,14 @@ export function add(
   return { pickerArr: entries, pickerIndex: last + 1, pickerArrBefore: entries }
 }
 
+/** The entries with the working one among the chosen, once. */
+export function settled(entries: Entry[], type: string): Entry[] {
+  const working = entries[entries.length - 1]
+  return entries.slice(0, -1).some((entry) => sameEntry(type, entry, working))
+    ? entries
+    : [...entries, working]
+}
+
 export function remove({ pickerArr }: Choice, index: number): Choice {
   const entries = pickerArr.filter((_, at) => at !== index)
   return {

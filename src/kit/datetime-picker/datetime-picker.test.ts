@@ -122,6 +122,28 @@ it('several days: adding begins anew, and never overwrites what is chosen', asyn
   picker.close()
 })
 
+it.each([
+  [['30日'], ['2024-03-30', '2024-03-30']],
+  [[], ['2024-03-31']],
+  [
+    ['30日', '+'],
+    ['2024-03-30', '2024-03-31'],
+  ],
+  [
+    ['30日', '+', '30日'],
+    ['2024-03-30', '2024-03-30'],
+  ],
+  [
+    ['30日', '+', '29日'],
+    ['2024-03-29', '2024-03-30', '2024-03-29'],
+  ],
+])('several days: the one on turned wheels counts once, after %j', async (taps, value) => {
+  const { picker, told, tap } = open({ mode: 'multi', modelValue: [] })
+  for (const text of [...taps, '确定']) await tap(text)
+  expect(told).toContainEqual(['model', value])
+  picker.close()
+})
+
 it('a type that doesn’t exist has no wheels and gives the day back', async () => {
   const { picker, told, tap } = open({ type: 'moon', modelValue: '2024-03-08 10:00' })
   await tap('确定')
