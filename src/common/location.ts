@@ -4,7 +4,9 @@
  *   const fix = (await mayLocate(this.$app)) && (await takeFix(this.$app))
  */
 import { $native } from '@/lib/native'
+import { showPermissionDenied } from '@/lib/permission'
 import { getSystem, requestPermissionAsync, toast } from '@/lib/uniapi'
+import { feedback } from '@/runtime/feedback'
 import { place, type Fix } from '@/runtime/place'
 import { confirm } from './dialogs'
 
@@ -25,6 +27,14 @@ export async function mayLocate(phone: LocationService): Promise<boolean> {
   const { code } = await requestPermissionAsync('location').catch(() => ({ code: 0 }))
   if (code !== 1) toast('请授权访问位置权限')
   return code === 1
+}
+
+/** For who refused before, and now wants to be found. */
+export async function leadToPermission(phone: LocationService): Promise<void> {
+  // An Android phone's refusals are always explained, and so is a location service that is off.
+  if (getSystem('android') || !phone.checkLocation()) return
+  feedback.hideToast()
+  await showPermissionDenied('LOCATION_WHEN_IN_USE')
 }
 
 /** Gives whether the person stays with it instead of going to the settings. */

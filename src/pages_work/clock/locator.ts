@@ -23,6 +23,8 @@ export class Locator {
   private isFixing = false
   /** A fix is being taken, or the next one is scheduled. */
   isRunning = false
+  /** The phone doesn't let the app know where it is. */
+  isRefused = false
   private clockinid?: Loose
   private answered?: Position
   private locationTimer?: Timer
@@ -48,7 +50,10 @@ export class Locator {
     clock.clearTimeout(this.locationTimer)
     this.isRunning = this.isFixing = true
     this.diffFlag = false
-    const fix = (await mayLocate(phone)) && (await takeFix(phone, Boolean(this.answered)))
+    const isAllowed = await mayLocate(phone)
+    if (turn !== this.turn) return
+    this.isRefused = !isAllowed
+    const fix = isAllowed && (await takeFix(phone, Boolean(this.answered)))
     if (turn !== this.turn) return
     this.isFixing = false
     this.isRunning = Boolean(fix)

@@ -56,6 +56,8 @@ const enabled = (nodes: TreeNode[] = []) => nodes.filter(({ disabled }) => !disa
 /** Ticks are held by code, so they outlive a search that hides their member. */
 export class MemberTree {
   treeData: TreeNode[] = []
+  /** The rule's own members: they can be unticked, although the service doesn't offer them. */
+  private own: string[] = []
   selected = new Map<string, boolean>()
   indeterminate = new Map<string, boolean>()
 
@@ -82,19 +84,26 @@ export class MemberTree {
   /** A department's mark always speaks of the members that are shown. */
   show(treeData: TreeNode[]) {
     this.treeData = treeData
+    this.enableOwn()
     enabled(treeData).forEach((node) => this.updateNodeState(node))
   }
 
-  /** The rule's own members can be unticked, although the service doesn't offer them. */
   preselect(codes: string[]) {
+    this.own = codes
     this.selected = new Map(codes.map((code) => [code, true]))
-    for (const root of this.treeData) {
-      const chosen = (root.children ?? [root]).filter(({ id }) => codes.includes(id))
+    this.enableOwn()
+    for (const { id, children } of this.treeData) {
+      const chosen = children?.filter((child) => codes.includes(child.id)) ?? []
       if (!chosen.length) continue
-      for (const node of [root, ...chosen]) node.disabled = false
-      if (!root.children) continue
-      this.selected.set(root.id, chosen.length === root.children.length)
-      this.indeterminate.set(root.id, true)
+      this.selected.set(id, chosen.length === children?.length)
+      this.indeterminate.set(id, true)
+    }
+  }
+
+  private enableOwn() {
+    for (const root of this.treeData) {
+      const chosen = (root.children ?? [root]).filter(({ id }) => this.own.includes(id))
+      if (chosen.length) for (const node of [root, ...chosen]) node.disabled = false
     }
   }
 

@@ -122,6 +122,19 @@ test("a rule's own members can be unticked, and unknown ones are kept", () => {
   expect(tree.codes).toEqual(['usr9'])
 })
 
+test("after a search a rule's own members can still be unticked, and other ticks stay", () => {
+  const tree = new MemberTree()
+  tree.show(nodes())
+  tree.preselect(['usr4', 'usr1'])
+  tree.handleToggle(tree.treeData[1])
+  tree.show(nodes('老师4'))
+  const [department] = tree.treeData
+  expect([department.disabled, tree.stateOf(department)]).toEqual([false, 'true'])
+  tree.handleToggle(department.children![0])
+  tree.show(nodes())
+  expect(tree.codes).toEqual(['usr1', 'usr2', 'usr3'])
+})
+
 test('the range of a circle', () => {
   const gate = { title: '南门', address: '学府路', lng: '118.5', lat: '31.6', distance: 23.2 }
   expect([proposedRange(gate, []), proposedRange(gate, [], 10), proposedRange(gate, [], 80)]).toEqual([
