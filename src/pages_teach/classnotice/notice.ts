@@ -1,4 +1,5 @@
 import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
+import { getNoticeinfo } from '@/common/scope'
 import { timeText } from '@/common/times'
 import { required } from '@/kit/forms/rules'
 import { escapeHtml } from '@/lib/html/escape'
@@ -60,6 +61,20 @@ export function getTypeArr() {
 export const noticeHtml = (notice: Notice) =>
   `<h3>[${typeOf(notice, TYPE.classes).text}通知]${escapeHtml(notice.title)}</h3>${notice.content ?? ''}`
 
-/** "<静夜思>" is a book's title, not a tag. The editor hands typed brackets over as entities. */
+/** The names on a notice's card. The editor keeps what was chosen for another type. */
+export function scopeOf({ type, gradeids, classids }: Notice): string[] {
+  const code = Number(type)
+  if (code === TYPE.school) return []
+  return code === TYPE.grade ? getNoticeinfo(gradeids, '') : getNoticeinfo('', classids)
+}
+
+/**
+ * "<静夜思>" is a book's title, not a tag, and "3<5，7>6" compares numbers. The editor hands typed brackets over as
+ * entities.
+ */
 export const markBookTitles = (html: string) =>
-  html.replace(/<([^a-z<>]+)>/gi, '《$1》').replace(/&lt;([^a-z<>]+)&gt;/gi, '《$1》')
+  html.replace(
+    /(<|&lt;)([^a-z<>]+)(>|&gt;)(?=((?:\s|&nbsp;)*\d)?)/gi,
+    (pair, _opening, inner: string, _closing, digit?: string) =>
+      digit && /^\s*\d/.test(inner) ? pair : `《${inner}》`,
+  )

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { $uStore } from '@/store'
-import { categoryFor, formOf, searchField, storedFiles, storedLinks } from './prepare'
+import { categoryFor, emptyKinds, formOf, searchField, storedFiles, storedLinks } from './prepare'
 
 it.each([
   [[1, 2], 0, 2],
@@ -36,3 +36,9 @@ it('a whole name filters, any other text searches', () => {
     { describtion: '七' },
   ])
 })
+
+it.each([
+  [{ type: '0', doc: '讲义' }, ''],
+  [{ type: '0,1', doc: '讲义' }, ''],
+  [{ type: '1,6', doc: '讲义' }, '图片、网页还没有内容'],
+])('%j is published unless it is empty', (resource, fault) => expect(emptyKinds(resource)).toBe(fault))

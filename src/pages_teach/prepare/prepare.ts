@@ -61,6 +61,14 @@ export function categoryFor(groups: number[], category: number): number {
 export const withKind = (type: unknown, ...codes: number[]) =>
   [...new Set([...codesOf(toText(type) || '0'), ...codes])].sort((a, b) => a - b).join()
 
+/** Why a resource would be empty: only its chosen kinds are stored. */
+export function emptyKinds(resource: Resource): string {
+  const kinds = KINDS.filter(({ value }) => codesOf(resource.type || '0').includes(value))
+  return kinds.some((kind) => hasContent(resource, kind))
+    ? ''
+    : `${kinds.map(({ text }) => text).join('、')}还没有内容`
+}
+
 /** A record as the editor holds it. Every kind that has content is shown, whatever `type` says. */
 export function formOf(record: Resource) {
   const res_group = toText(record.res_group) || '2'

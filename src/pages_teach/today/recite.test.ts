@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getAnswer, READING_HINT, readRecite, rightOption } from './recite'
+import { getAnswer, READING_HINT, readingFault, readRecite, rightOption } from './recite'
 
 it.each([
   ['春眠不觉晓##春F不F晓##日眠T明#觉T光', '眠觉'],
@@ -23,3 +23,13 @@ it('blanks are numbered across lines, and the mark is never offered', () => {
 it('a "#" after the last group adds no blank', () => {
   expect(readRecite('春眠##春F##眠T明#')?.answer).toEqual(['眠T明'])
 })
+
+it.each([
+  ['', ''],
+  [READING_HINT.split('示例：')[1], ''],
+  ['春眠##春F不F晓##日眠T明', '填空2处，选项1组'],
+  ['春眠##春F不F晓##日眠T明T#觉光', '填空2处，选项2组'],
+  ['春眠不觉晓', '填空0处，选项0组'],
+])('before "%s" is published, the teacher reads "%s"', (reading, fault) =>
+  expect(readingFault(reading).split('，须')[0]).toBe(fault),
+)

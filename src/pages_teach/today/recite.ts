@@ -33,4 +33,19 @@ export function rightOption(group = ''): string | undefined {
   return signs[signs.indexOf('T') - 1]
 }
 
+/** What keeps students from finishing the test; empty for a good one, and for a recitation without any. */
+export function readingFault(reading = ''): string {
+  if (!reading.trim()) return ''
+  const [, test = '', options = ''] = reading.split('##')
+  const blanks = test.match(/f/gi)?.length ?? 0
+  const groups = options
+    .replaceAll('t', 'T')
+    .split('#')
+    .filter((group) => group.trim())
+  const isSolvable = blanks > 0 && groups.length === blanks && groups.every(rightOption)
+  return isSolvable && readRecite(reading)
+    ? ''
+    : `填空${blanks}处，选项${groups.length}组，须一一对应并标出答案`
+}
+
 export const getAnswer = (group = '') => shuffle([...group.replaceAll('T', '')])
