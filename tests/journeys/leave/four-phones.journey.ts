@@ -7,7 +7,7 @@ async function askFor(parent: Phone, reason: string) {
   await parent.tap('请假')
   await fillLeave(parent, '事假', reason)
   await parent.tap('添加抄送人')
-  for (const name of [/宿管/, /门卫/]) await parent.page.getByRole('checkbox', { name }).check()
+  for (const name of [/宿管/, /门卫/]) await parent.page.getByRole('button', { name }).click()
   await parent.tap('确定')
   await parent.type('抄送宿管必填宿舍号', '302')
   await submit(parent)
