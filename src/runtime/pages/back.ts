@@ -35,11 +35,12 @@ export class BackStops {
 
   /** True when something was open. */
   closeNewest(page?: PageRecord): boolean {
-    const popup = this.newest(page)
-    if (!popup) return false
-    this.drop(popup)
-    popup.fn()
-    return true
+    return this.close(this.newest(page))
+  }
+
+  /** Also what only waits behind it, such as the next question. */
+  closeAllOverPages(): void {
+    while (this.close(this.popups.findLast(({ page }) => !page)));
   }
 
   hasGuard(page: PageRecord): boolean {
@@ -61,6 +62,13 @@ export class BackStops {
   forget(page: PageRecord): void {
     this.popups = this.popups.filter((held) => held.page !== page)
     this.guards = this.guards.filter((held) => held.page !== page)
+  }
+
+  private close(popup?: Held<() => void>): boolean {
+    if (!popup) return false
+    this.drop(popup)
+    popup.fn()
+    return true
   }
 
   private drop(popup: Held<() => void>): void {

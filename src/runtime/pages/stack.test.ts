@@ -474,6 +474,20 @@ describe('browser history', () => {
     expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list'])
   })
 
+  it('takes pictures and questions away with the pages below them', async () => {
+    const app = await started()
+    const [picture, question, next] = [vi.fn(), vi.fn(), vi.fn()]
+    app.stack.stops.onClose(picture)
+    app.stack.stops.onClose(() => {
+      question()
+      app.stack.stops.onClose(next)
+    })
+    await app.stack.open('navigateTo', { url: '/office/list' })
+    expect(question).not.toHaveBeenCalled()
+    await app.stack.open('reLaunch', { url: '/other/page' })
+    for (const closed of [picture, question, next]) expect(closed).toHaveBeenCalledOnce()
+  })
+
   it("leads home from a page without one below, by the browser's button too", async () => {
     const app = await started()
     await app.stack.open('reLaunch', { url: '/other/page' })

@@ -228,7 +228,11 @@ export class PageStack {
   private place(method: OpenMethod, page: Page): void {
     const { stack, tabs } = this.view
     page.openedAt = this.around.clock.now()
-    if (method === 'reLaunch') return this.arrange([page], 'none', [])
+    if (method === 'reLaunch') {
+      // A picture or a question of the pages that go may be private, and would keep taps from the new one.
+      this.stops.closeAllOverPages()
+      return this.arrange([page], 'none', [])
+    }
     if (method === 'switchTab') {
       return this.arrange([tabs.find((tab) => tab.route === page.route) ?? page], 'none')
     }

@@ -84,7 +84,9 @@ journey(
     const { page } = phone
     const teacher = named(school.school, 'teacher')
     const other = await anotherPhone()
-    await comeBackAs(other, 'teacher', '/pages/mine/mine')
+    await comeBackAs(other, 'teacher', '/pages_mine/selfMessage')
+    await other.tap('注销账号')
+    await other.sees('注销账号将清空相关的数据')
     await comeBackAs(phone, 'teacher', '/pages/mine/mine')
     await phone.tap('1个设备已登录')
     await phone.tap('展开')
