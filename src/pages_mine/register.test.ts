@@ -1,6 +1,10 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { mountPage } from '@/common/page.fixture'
+import '@/lib'
+import { api } from '@/lib/api'
 import { $uStore } from '@/store'
 import { stateLineOf } from './register'
+import Register from './register.vue'
 import { keptSubjects, subjectsOfGrades } from './teaching'
 
 it.each([
@@ -24,4 +28,19 @@ it("offers the subjects of the grades' stages, and drops others once the diction
   const offered = (grades: string) => subjectsOfGrades(grades).map(({ value }) => value)
   expect(['', '99', '2', '2,8'].map(offered)).toEqual([[], [], [1, 14], [1, 12, 14]])
   expect(keptSubjects('2', '1,12')).toBe('1')
+})
+
+it.each([
+  ['spring-26', undefined, 'spring-26'],
+  ['', { pwd: 'given-1' }, 'given-1'],
+])('hands back the password "%s", or the one that the service gave: %j', async (pwd, data, handed) => {
+  const handBack = vi.fn()
+  const methods = { validateForm: async () => ({}), handBack }
+  const { page } = mountPage({ extends: Register, methods, render: () => null })
+  const form = page as InstanceType<typeof Register>
+  form.agree = true
+  Object.assign(form.formData, { mobile: '13900002003', pwd })
+  vi.spyOn(api, 'register').mockResolvedValue({ status: 200, data })
+  await form.submit()
+  expect(handBack).toHaveBeenCalledWith({ username: '13900002003', pwd: handed })
 })
