@@ -1,7 +1,7 @@
 import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import type { Phone } from '../phone.ts'
-import { card } from '../steps.ts'
+import { card, write } from '../steps.ts'
 import { pickNow, select } from './steps.ts'
 
 const DAY = 24 * 3600 * 1000
@@ -47,6 +47,7 @@ formJourneys([
     address: '/pages_teach/prepare/add',
     async fill(phone) {
       await phone.type('请输入描述', TYPED)
+      await write(phone, '预习第一课')
       await phone.tap('课前')
     },
     files: { path: '/Course.PlanRes/add', records: ({ office }) => office.resources },
