@@ -101,6 +101,7 @@ test.each([
   [{ holiday: true }, '06-18#06-19', '06-18'],
   [{ holiday: false }, '04-30#05-01', '04-30 05-01'],
 ])('working dates of %j', async (fields, range, dates) => {
+  demo.school.clock.set('2026-03-02 07:30')
   const admin = demo.as('admin')
   const { data: ids } = await admin.post(`${RULES}/add`, newRule(fields))
   const clocktimes = range.replace(/\d\d-\d\d/g, (day) => String(moment(`2026-${day}`)))
@@ -109,6 +110,7 @@ test.each([
 })
 
 test('a moment gives the rules worked that day, a range those in force; a member under one is taken', async () => {
+  demo.school.clock.set('2026-03-02 07:30')
   const admin = demo.as('admin')
   const { uniquecode } = demo.member('office')
   expect((await admin.get(`${RULES}/getMems`)).data).toContain(uniquecode)
@@ -221,3 +223,22 @@ test('approved leave excuses past slots, until the member is back or the leave i
   Object.assign(leave, { status: 3, back_time: moment('2026-03-18 18:00') })
   expect(await punches()).toEqual(['08:00 1', '17:00 1'])
 })
+
+test.each([
+  ['08:00', '4.0h', '11:40', '08:00', '正常'],
+  ['08:00', '3.0h', '11:40', '08:00', '迟到40分钟'],
+  ['15:00', '1.0d', '15:00', '17:00', '正常'],
+  ['15:00', '1.0d', '14:50', '17:00', '早退10分钟'],
+])(
+  'on leave from %s for %s, a punch at %s for %s is %s',
+  async (start, duration, time, clockinfo, detail) => {
+    const { uniquecode } = demo.member('teacher')
+    const [leave] = demo.school.leave.leaves.filter(
+      ({ memcode, status }) => memcode === uniquecode && status === 2,
+    )
+    Object.assign(leave, { start_time: moment(`2026-03-18 ${start}`), duration, durationno: '' })
+    demo.school.clock.set(`2026-03-18 ${time}`)
+    await punch('teacher', { clockinfo })
+    expect(lastPunch()).toMatchObject({ uniquecode, detail })
+  },
+)

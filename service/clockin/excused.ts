@@ -2,7 +2,7 @@
 // revoked excuses nobody.
 import { MINUTE, nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
-import { awayUntil } from '../leave/leaves.ts'
+import { awayUntil, lastEndOf } from '../leave/leaves.ts'
 import type { Leave } from '../leave/leaves.ts'
 import { workedDays } from './days.ts'
 import { minutesOf, slotsOf } from './periods.ts'
@@ -18,8 +18,22 @@ function isAway(leave: Leave, { clocktype }: Slot, time: number): boolean {
   return clocktype === ON_DUTY ? start <= time && time < end : start < time && time <= end
 }
 
-export const isOnLeave = (leaves: Leave[], uniquecode: string, slot: Slot, time: number) =>
-  leaves.some((leave) => leave.memcode === uniquecode && isAway(leave, slot, time))
+const leavesAt = (leaves: Leave[], uniquecode: string, slot: Slot, time: number) =>
+  leaves.filter((leave) => leave.memcode === uniquecode && isAway(leave, slot, time))
+
+export const isOnLeave = (...slotOfMember: Parameters<typeof leavesAt>) =>
+  leavesAt(...slotOfMember).length > 0
+
+/** The minute of the day from which a punch is late, or up to which it is early: a leave moves it to its own edge. */
+export function dueMinute({ leave }: School, uniquecode: string, slot: Slot, day: number): number {
+  const time = day + minutesOf(slot.clockinfo) * MINUTE
+  const leaves = leavesAt(leave.leaves, uniquecode, slot, time)
+  const due =
+    slot.clocktype === ON_DUTY
+      ? Math.max(time, ...leaves.map(lastEndOf))
+      : Math.min(time, ...leaves.map(({ start_time }) => start_time))
+  return Math.floor((due - day) / MINUTE)
+}
 
 type Head = Omit<Punch, 'id' | 'status' | 'detail' | keyof typeof NOWHERE | keyof typeof UNTOUCHED>
 

@@ -119,12 +119,24 @@ test('a deleted rule keeps its days, and is in no list', async () => {
 
   // Whoever is still bound today joins another rule tomorrow.
   const own = demo.member('teacher').uniquecode
-  const { msg } = await admin.post(`${RULES}/add`, {
-    ...ruleOf(),
-    mems: own,
-    starttime: moment('2026-03-18'),
-  })
-  expect(msg).toBe(`${demo.member('teacher').name}在2026-03-18仍按“${ruleOf().name}”打卡`)
   expect((await change({ mems: `${ruleOf(2).mems},${own}` }, 2)).msg).toBe('修改成功，2026-03-19起生效')
-  expect((await change({ mems: `${ruleOf(3).mems},${own}` }, 3)).msg).toContain(ruleOf(2).name)
+  const { msg } = await change({ mems: `${ruleOf(3).mems},${own}` }, 3)
+  expect(msg).toBe(`${demo.member('teacher').name}在2026-03-19仍按“${ruleOf(2).name}”打卡`)
 })
+
+test.each([
+  ['07:30', '2026-03-18', '添加成功', '2026-03-18'],
+  ['07:30', '2026-03-02', '添加成功，2026-03-18起生效', '2026-03-18'],
+  ['12:00', '2026-03-18', '添加成功，2026-03-19起生效', '2026-03-19'],
+])(
+  'a rule added at %s with the start %s makes nobody absent for what is over',
+  async (time, start, said, first) => {
+    demo.school.clock.set(`2026-03-18 ${time}`)
+    const { uniquecode } = demo.member('office')
+    const fields = { ...ruleOf(), mems: uniquecode, starttime: moment(start) }
+    expect((await demo.as('admin').post(`${RULES}/add`, fields)).msg).toBe(said)
+    const { ruleFor } = await monthOf()
+    const days = ['2026-03-17', '2026-03-18', '2026-03-19'].filter((day) => ruleFor(uniquecode, day).length)
+    expect(days[0]).toBe(first)
+  },
+)

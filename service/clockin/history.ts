@@ -1,8 +1,9 @@
 // A changed or deleted rule still holds for the days before: an ended rule, which no manager sees in the list, keeps
 // them, and the punches made on them.
-import { dateText, DAY, memberOf, nextId, refuse, removeRow, startOfDay } from '../core/index.ts'
+import { dateText, DAY, memberOf, MINUTE, nextId, refuse, removeRow, startOfDay } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { isInForce } from './days.ts'
+import { slotsOf } from './periods.ts'
 import { membersOf } from './tables.ts'
 import type { ClockRule } from './tables.ts'
 
@@ -21,7 +22,7 @@ export function ruleOn(school: School, rule: ClockRule, day: number): ClockRule 
 }
 
 /** Today, or tomorrow once somebody has punched: a day begun under one rule ends under it. */
-export function firstFreeDay(school: School, rule: ClockRule, members: string[] = []): number {
+function firstFreeDay(school: School, rule: ClockRule, members: string[] = []): number {
   const { rules, punches } = school.clockin
   const today = startOfDay(school.clock.now())
   const hasPunch = punches.some(({ clockinid, clocktime }) => clockinid === rule.id && clocktime >= today)
@@ -29,6 +30,14 @@ export function firstFreeDay(school: School, rule: ClockRule, members: string[] 
     .filter((past) => isEnded(past) && isInForce(past, today))
     .some((past) => past.past_of === rule.id || membersOf(past).some((code) => members.includes(code)))
   return hasPunch || isBound ? today + DAY : today
+}
+
+/** The first day of a rule's new settings. Nobody is absent for a slot that ended before they were made. */
+export function firstDayUnder(school: School, rule: ClockRule, { mems, times } = rule): number {
+  const now = school.clock.now()
+  const today = startOfDay(now)
+  const isPartOver = slotsOf(times).some(({ end }) => today + end * MINUTE <= now)
+  return Math.max(firstFreeDay(school, rule, mems.split(',')), isPartOver ? today + DAY : today)
 }
 
 /** Leaves the rule free from `first` on. */

@@ -96,8 +96,12 @@ export function slotsOf(times: string): Slot[] {
 export const NORMAL = { status: STATUS.normal, detail: '正常' }
 export const AWAY = { status: STATUS.out, detail: '外勤' }
 
-export function judge({ clocktype, clockinfo }: Slot, minute: number): { status: number; detail: string } {
-  const after = minute - minutesOf(clockinfo)
+export function judge(
+  { clocktype, clockinfo }: Slot,
+  minute: number,
+  due = minutesOf(clockinfo),
+): { status: number; detail: string } {
+  const after = minute - due
   if (clocktype === ON_DUTY && after > 0) return { status: STATUS.late, detail: `迟到${after}分钟` }
   if (clocktype === OFF_DUTY && after < 0) return { status: STATUS.early, detail: `早退${-after}分钟` }
   return NORMAL

@@ -7,12 +7,13 @@ import {
   ofMySchool,
   refuse,
   removeRow,
+  startOfDay,
   text,
   timeText,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { isWorked } from './days.ts'
-import { excusedSlots } from './excused.ts'
+import { dueMinute, excusedSlots } from './excused.ts'
 import { ruleOn } from './history.ts'
 import { AWAY, judge, minutesOf, NORMAL, slotsOf } from './periods.ts'
 import { beyond, pointOf } from './places.ts'
@@ -52,7 +53,8 @@ function punchNow(call: Call, isAway: boolean): number {
   const image = text(params.image)
   if (rule.photoable && !image) refuse('请拍照打卡')
   const where = { longitude: point.lng, latitude: point.lat, address: text(params.address), image }
-  return store(call, { ...head, ...where, ...UNTOUCHED, ...(isAway ? AWAY : judge(slot, minute)) })
+  const due = dueMinute(school, member.uniquecode, slot, startOfDay(head.clocktime))
+  return store(call, { ...head, ...where, ...UNTOUCHED, ...(isAway ? AWAY : judge(slot, minute, due)) })
 }
 
 /** What every correction adds. */

@@ -15,7 +15,7 @@ import {
 } from '../core/index.ts'
 import type { Call, Family, Member, School } from '../core/index.ts'
 import { isInForce, isWorked, spanOf, workedDates } from './days.ts'
-import { endRule, firstFreeDay, isEnded, keepPast, refuseBound, withPast } from './history.ts'
+import { endRule, firstDayUnder, isEnded, keepPast, refuseBound, withPast } from './history.ts'
 import { checkedTimes, filledTimes } from './periods.ts'
 import { checkedLocation } from './places.ts'
 import { membersOf, mustManage } from './tables.ts'
@@ -68,15 +68,14 @@ function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time' | 'since'
   }
 }
 
-/** Tells an administrator that the day which has begun ends under the old rule. */
-const startText = ({ school }: Call, first: number) =>
-  first > school.clock.now() ? `，${dateText(first)}起生效` : ''
+/** Tells an administrator that a rule, a change or a deletion counts later than expected. */
+const startText = (first: number, expected: number) => (first > expected ? `，${dateText(first)}起生效` : '')
 
 function change(call: Call, rule: ClockRule): string {
   const { school } = call
   const fields = checkedRule(call)
   const isCounted = COUNTED.some((name) => fields[name] !== rule[name])
-  const first = firstFreeDay(school, rule, list(fields.mems))
+  const first = firstDayUnder(school, rule, { ...rule, ...fields })
   const next = { ...rule, ...fields, since: isCounted ? Math.max(first, fields.starttime) : rule.since }
   if (isCounted) {
     refuseBound(school, next)
@@ -85,7 +84,7 @@ function change(call: Call, rule: ClockRule): string {
   Object.assign(rule, next)
   const { location, photoable, downlocation, nodate } = fields
   for (const one of withPast(school, rule)) Object.assign(one, { location, photoable, downlocation, nodate })
-  return `修改成功${isCounted ? startText(call, next.since) : ''}`
+  return `修改成功${isCounted ? startText(next.since, school.clock.now()) : ''}`
 }
 
 export const rules: Family = {
@@ -112,12 +111,12 @@ export const rules: Family = {
     const { params, member, school } = call
     mustManage(member)
     if (params.action === 'times') return filledTimes(params.times)
-    const fields = checkedRule(call)
     const create_time = school.clock.now()
-    const rule = { ...fields, id: nextId(school), create_time, since: fields.starttime, past_of: 0 }
+    const rule = { ...checkedRule(call), id: nextId(school), create_time, since: 0, past_of: 0 }
+    rule.since = Math.max(firstDayUnder(school, rule), rule.starttime)
     refuseBound(school, rule)
     school.clockin.rules.push(rule)
-    return new Done('添加成功', rule.id)
+    return new Done(`添加成功${startText(rule.since, rule.starttime)}`, rule.id)
   },
 
   'POST /Electronic.Clockin/update': (call) => {
@@ -130,7 +129,7 @@ export const rules: Family = {
     const doomed = list(call.params.ids).map((id) => listedRule(call, id))
     if (!doomed.length) refuse('请选择要删除的规则')
     const first = Math.max(...doomed.map((rule) => endRule(call.school, rule)))
-    return new Done(`删除成功${startText(call, first)}`, doomed.length)
+    return new Done(`删除成功${startText(first, call.school.clock.now())}`, doomed.length)
   },
 
   // Whoever is under a rule that hasn't ended can't be chosen for another.

@@ -33,7 +33,9 @@ test('a fix is converted, and may be 50 m off', () => {
   expect(getPolygonCenter(square)).toEqual({ longitude: '0.001000', latitude: '0.001000', range: 157 })
 })
 
-async function morning(rule = {}, punchReply: object = { status: 200 }) {
+const at = (time: string) => Date.parse(`2026-03-18T${time}`) / 1000
+
+async function morning(rule = {}, punchReply: object = { status: 200 }, leaves: object[] = []) {
   vi.setSystemTime('2026-03-18T07:50')
   const notify = vi.fn(async () => {})
   const { app, close } = openApp({ createPushMessage: notify })
@@ -43,6 +45,7 @@ async function morning(rule = {}, punchReply: object = { status: 200 }) {
   const rows = [{ id: 1, times: JSON.stringify(times), location: JSON.stringify([circle(0)]), ...rule }]
   vi.spyOn(api, 'clockinIndex').mockResolvedValue({ status: 200, data: { rows } })
   vi.spyOn(api, 'clockinfoIndex').mockResolvedValue({ status: 200, data: { rows: [] } })
+  vi.spyOn(api, 'leaveIndex').mockResolvedValue({ status: 200, data: { rows: leaves } })
   vi.spyOn(api, 'clockinGetLocation').mockResolvedValue({
     status: 200,
     data: [{ title: '南门', lng: 1, lat: 2 }],
@@ -76,6 +79,18 @@ test('a photo rule is only reminded of, once a day', async () => {
   const { app, notify, watch } = await morning({ photoable: 1 })
   await app.clockinIndex()
   expect([notify.mock.calls.length, watch.mock.calls.length]).toEqual([1, 0])
+})
+
+test.each([
+  [{}, 0],
+  [{ status: 0 }, 1],
+  [{ end_time: at('08:00') }, 1],
+  [{ end_time: at('08:00'), status2: 2, end_time2: at('12:00') }, 0],
+  [{ memcode: 'usr2' }, 1],
+])('with the leave %j, %i reminders', async (fields, notices) => {
+  const leave = { memcode: 'usr1', status: 2, start_time: at('07:00'), end_time: at('12:00'), ...fields }
+  const { notify } = await morning({ photoable: 1 }, undefined, [leave])
+  expect(notify).toHaveBeenCalledTimes(notices)
 })
 
 test('far away the watch ends without a word', async () => {

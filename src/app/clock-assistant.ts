@@ -21,6 +21,7 @@ import { empty, parse } from '@/lib/utils'
 import { place, type Fix } from '@/runtime/place'
 import { $uStore, state } from '@/store'
 import type { App } from './app'
+import { isOnLeave } from './clock-leave'
 import { isInRange } from './clock-range'
 import { CLOCK_PAGE } from './push-taps'
 
@@ -133,5 +134,6 @@ export async function assist(app: App, signal: AbortSignal, callback?: (rule: Ru
   const timeArr = slotsOf(rule.times, punches)
   const slot = timeArr[calcClockIndex(timeArr)]
   const text = slot && reminderText(slot)
-  if (text && !wasStoredToday(doneText(text))) await new Errand(app, signal, rule, slot, text).start()
+  if (!text || wasStoredToday(doneText(text)) || (await isOnLeave(slot)) || !isWanted()) return
+  await new Errand(app, signal, rule, slot, text).start()
 }
