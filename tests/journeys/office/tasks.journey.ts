@@ -112,6 +112,28 @@ journey(
   },
 )
 
+journey('stars wait until the files from further down are read', async ({ phone, school, anotherPhone }) => {
+  const leader = await anotherPhone()
+  await Promise.all([comeBackAs(phone, 'admin', BOARD), comeBackAs(leader, 'leader', BOARD)])
+  await leader.tap('阶段复习计划')
+  await leader.tap('(点击上传)')
+  await submit(leader, '各科计划见附件。')
+  await phone.tap('阶段复习计划')
+  await phone.page.getByText('(点击检查)').nth(1).click()
+  await phone.sees('各科计划见附件。')
+  await phone.sees('复习计划.docx')
+  await card(phone, '任务评价').getByRole('radio').nth(4).click()
+  const below = school.school.office.tasks.find(({ note }) => note === '八年级各科计划已汇总。')!
+  below.upattach = below.upattach.replace('复习计划', '新计划')
+  await phone.tap('完成')
+  await phone.tap('确定')
+  await phone.sees('提交内容已变化，请重新查看')
+  await phone.sees('新计划.docx')
+  await phone.tap('完成')
+  await phone.tap('确定')
+  await phone.sees('完成成功')
+})
+
 journey('each receiver keeps a requirement of their own through a draft', async ({ phone }) => {
   await comeBackAs(phone, 'admin', BOARD)
   await phone.tap('继续编辑')
