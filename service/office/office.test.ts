@@ -66,6 +66,16 @@ it.each([
   expect(own.status).toBe(3)
 })
 
+it('a share that was handed in is so again after it was ended and resumed', async () => {
+  const { data: id } = await step('admin', 'add', order('teacher'))
+  const share = demo.school.office.tasks.find(({ pid }) => pid === id)!
+  await step('teacher', 'uploadTask', { id: share.id, note: '已写好', flag: 1 })
+  await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 5 })
+  expect(share.status).toBe(5)
+  await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 0 })
+  expect(share.status).toBe(2)
+})
+
 it('a changed task is told to those whom the change concerns', async () => {
   const [leader, teacher] = ['leader', 'teacher'].map((account) => managerOf(account).id)
   const sent = { ...order('leader'), receiver: `${leader},${teacher}` }

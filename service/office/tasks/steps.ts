@@ -135,7 +135,9 @@ const isDelivered = (school: School, task: Task) =>
 
 /** Ends the record, and with it whatever still runs below. An assignment without any work is stopped, never finished. */
 function close(school: School, task: Task, status: number) {
-  task.status = task.pid && !isDelivered(school, task) ? STATUS.stopped : status
+  const end = task.pid && !isDelivered(school, task) ? STATUS.stopped : status
+  if (end === STATUS.stopped) task.formerstatus = task.status
+  task.status = end
   closeBelow(school, task, task.status)
 }
 
@@ -160,7 +162,7 @@ function resume(call: Call, task: Task) {
   const parent = parentOf(call.school, task)
   if (task.status !== STATUS.stopped || !parent) refuse(STALE)
   if (isClosed(parent)) refuse('上级任务已结束，不能恢复')
-  task.status = STATUS.fresh
+  task.status = task.formerstatus
   if (parent.pid) parent.dstatus = STATUS.running
   // The row returns to the receiver's open tab, which doesn't hold it.
   announceNew(call, peopleOf(call.school, task))

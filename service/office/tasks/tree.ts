@@ -21,6 +21,8 @@ export const BLANK_TASK = {
   title: '',
   tasktype: 0,
   status: STATUS.fresh,
+  /** the status that a stopped record gets back when it is resumed */
+  formerstatus: STATUS.fresh,
   dstatus: STATUS.fresh,
   /** the code of the member who assigned the records below */
   publisher: '',

@@ -23,7 +23,12 @@ export function getGroupData(
   return Object.entries(groups).map(([key, childs]) => ({ key, childs }))
 }
 
+/** The person comes first: what doesn't fit is the end of a long project's name. */
 export function receiverOption({ id, name, role_id, memname = '' }: TaskManager) {
-  const prefix = name || role_id
-  return { value: Number(id), text: prefix ? `(${prefix})${memname}` : memname }
+  const project = name || role_id
+  return { value: Number(id), text: project ? `${memname}(${project})` : memname }
 }
+
+const TAB_LENGTH = 10
+
+export const tabName = (text: string) => (text.length > TAB_LENGTH ? `${text.slice(0, TAB_LENGTH)}…` : text)

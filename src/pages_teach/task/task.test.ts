@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { $uStore } from '@/store'
 import { getTaskidByindex, getTaskUpdate, getTotaltime, menuOf } from './board'
-import { getGroupData } from './managers'
+import { getGroupData, receiverOption, tabName } from './managers'
 import { demandOf, getLockdata, getMultiArr, getMultiFlag, setMultiArr } from './publish'
 import { COLOR, getFlag, getStatus, getTaskrole, getTime, getTitle, TIME, type Task } from './record'
 
@@ -74,6 +74,12 @@ it('a refresh replaces the rows that came, drops those that did not, and leaves 
     { id: 2 },
   ])
   expect(getTaskUpdate(rows.slice(1), [assignment], '9')).toEqual([assignment, { id: 2 }])
+})
+
+it('receivers are told apart by their names, however long their project is called', () => {
+  const name = '第一学期校园文化建设与特色课程'
+  const options = ['周志明', '林晓琳'].map((memname, id) => receiverOption({ id, name, memname }))
+  expect(options.map(({ text }) => tabName(text))).toEqual(['周志明(第一学期校园…', '林晓琳(第一学期校园…'])
 })
 
 it('managers are grouped by project, numbers first, and found by name or phone', () => {
