@@ -1,7 +1,15 @@
 import { expect, it, vi } from 'vitest'
 import { clock } from '@/runtime/clock'
 import { $uStore } from '@/store'
-import { classChoices, ownGrades, ownSubjects, schoolYears, subjectsOfStages, type Choice } from './choices'
+import {
+  classChoices,
+  ownGrades,
+  ownSubjects,
+  schoolYears,
+  subjectsOfStages,
+  yearFilter,
+  type Choice,
+} from './choices'
 
 const texts = (choices: Choice[]) => choices.map(({ text }) => text).join()
 
@@ -11,6 +19,13 @@ it.each([
 ])('a school year starts in August: %s', (today, years) => {
   vi.spyOn(clock, 'now').mockReturnValue(today.getTime())
   expect(texts(schoolYears())).toBe(years)
+})
+
+it('a filter of school years begins with all of them', () => {
+  expect(yearFilter(['2026-2027'])).toEqual([
+    { value: '', text: '全部学年' },
+    { value: '2026-2027', text: '2026-2027' },
+  ])
 })
 
 it("subjects come once each, in numeric order, limited to the member's or to a stage", () => {

@@ -32,6 +32,12 @@ export function schoolYears(): Choice[] {
   return [0, 1, 2].map((value) => ({ value, text: `${start - value}-${start - value + 1}` }))
 }
 
+/** For a list's filter, which can so be taken back. */
+export const yearFilter = (years: string[]) => [
+  { value: '', text: '全部学年' },
+  ...years.map((text) => ({ value: text, text })),
+]
+
 /** Each value once, ascending. */
 function choicesOf(rows: Row[]): StageChoice[] {
   const choices = rows.map(({ value, text, stage }) => ({

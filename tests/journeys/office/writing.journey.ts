@@ -12,6 +12,15 @@ const PLAN = '带学生去图书馆上阅读课。'
 
 const calendarIsFree = ({ page }: Phone) => page.locator('.blocker').waitFor({ state: 'detached' })
 
+async function showNextWeek({ page }: Phone) {
+  const box = await page.locator('.title-row').boundingBox()
+  const y = (box?.y ?? 0) - 30
+  await page.mouse.move(320, y)
+  await page.mouse.down()
+  await page.mouse.move(40, y, { steps: 10 })
+  await page.mouse.up()
+}
+
 journey('a plan outlives a dead spot and is read by a colleague', async ({ phone, school, anotherPhone }) => {
   phone.expectTrouble(/INTERNET_DISCONNECTED|WebSocket/)
   await comeBackAs(phone, 'teacher', LOG)
@@ -19,12 +28,7 @@ journey('a plan outlives a dead spot and is read by a colleague', async ({ phone
   await write(phone, PLAN, 1)
   await calendarIsFree(phone)
   await phone.page.context().setOffline(true)
-  const box = await phone.page.locator('.title-row').boundingBox()
-  const y = (box?.y ?? 0) - 30
-  await phone.page.mouse.move(320, y)
-  await phone.page.mouse.down()
-  await phone.page.mouse.move(40, y, { steps: 10 })
-  await phone.page.mouse.up()
+  await showNextWeek(phone)
   await phone.sees('网络连接不可用')
   await phone.page.getByRole('button', { name: '回到今天' }).waitFor({ state: 'hidden' })
   await phone.sees(PLAN)
@@ -60,6 +64,15 @@ journey('back saves the log, also what was added after a refused save', async ({
   await phone.seesNo('本周工作计划')
   await phone.open(LOG)
   await phone.sees(PLAN)
+
+  // A Sunday: of the next week only the last days belong to the new year.
+  await phone.page.clock.setSystemTime('2026-12-27T12:00:00+08:00')
+  await phone.page.reload()
+  await phone.sees('(第52周)')
+  await calendarIsFree(phone)
+  await showNextWeek(phone)
+  await phone.sees('(第01周)')
+  await phone.page.getByPlaceholder('默认如2027年1周').waitFor()
 })
 
 journey(
