@@ -71,7 +71,7 @@ journey(
 )
 
 journey(
-  'an import names its bad row; the new students get a photo and can be deleted',
+  'an import fills a class of 48 over a bad line, and names its bad row; the students get a photo and can be deleted',
   async ({ phone, school }) => {
     await openList(phone, 'admin')
     const { username } = school.school.classes.find(({ id }) => id === EMPTY)!
@@ -89,17 +89,32 @@ journey(
     await phone.sees('导入student-template.xlsx吗')
     await phone.tap('确定')
     await phone.sees('失败：没有导入的数据')
-    const buffer = workbookOf([COLUMNS, ['何知远', IDCARD], ['温以宁', '123'], ['许清和', '', 'G123']])
+    const pupils = Array.from({ length: 46 }, (_, index) => [`学生${index + 1}`, '', `G${index + 1}`])
+    const buffer = workbookOf([
+      COLUMNS,
+      ['何知远', IDCARD],
+      ['温以宁', '123'],
+      ['许清和', '', 'G123'],
+      ...pupils,
+    ])
+    // The line is lost in the middle of the class.
+    phone.expectTrouble(/ClassMember\/import/)
+    let requests = 0
+    await phone.page.route('**/Unit.ClassMember/import*', (route) =>
+      ++requests === 20 ? route.abort() : route.continue(),
+    )
     await phone.pickFile('(点击可重新选择)', { name: '名单.xlsx', mimeType: 'application/zip', buffer })
+    await phone.sees(/^失败：网络中断，已导入1[78]\/49名学生$/)
+    await phone.tap('继续导入')
     await phone.sees('第3行温以宁：身份证号错误')
     await phone.page
       .getByRole('status')
       .and(phone.page.locator('[aria-busy=false]'))
-      .getByText('完成上传(2/3)')
+      .getByText('完成上传(48/49)')
       .waitFor()
     await phone.back()
 
-    await inCard(phone, username, /2\s*学生人数/).click()
+    await inCard(phone, username, /48\s*学生人数/).click()
     await inRow(phone, '许清和', '拍照').click()
     await phone.page.getByRole('dialog').getByRole('button', { name: '拍照' }).click()
     await phone.pickFile('相册', photo)
@@ -114,7 +129,7 @@ journey(
     await phone.tap('确定')
     await phone.seesNo('何知远')
     await phone.back()
-    await inCard(phone, username, /1\s*学生人数/).waitFor()
+    await inCard(phone, username, /47\s*学生人数/).waitFor()
   },
 )
 

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
-import { named } from '../../../service/core/index.ts'
+import { named, timeText } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { loseReply } from '../network.ts'
 import { answerDialog } from '../steps.ts'
@@ -79,6 +79,8 @@ journey(
     await admin.tap('提交')
     await admin.sees('已经提交成功')
     await admin.seesNo('备注(必填)')
+    const { clocktime, clockinfo } = school.school.clockin.punches.at(-1)!
+    expect(timeText(clocktime)).toContain(clockinfo)
     await admin.tap('林晓琳')
     await admin.sees('林晓琳打卡详情')
     await admin.back()
@@ -97,7 +99,10 @@ journey('the gate keeper punches with a photo', async ({ phone, school }) => {
     mimeType: 'image/png',
     buffer: await phone.page.screenshot({ scale: 'css' }),
   }
+  phone.expectTrouble(/Base\/upload/)
+  await phone.page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
   await phone.pickFile('上班打卡', photo)
+  await phone.tap('重新上传')
   await phone.page.locator('img[aria-busy=false]').waitFor()
   await phone.tap('确定')
   await answerDialog(phone, '确认打卡')
