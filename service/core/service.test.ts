@@ -254,15 +254,16 @@ test('a member’s devices know of each other and can sign one another out', asy
 
 test('a system message is announced, listed as pending, and handled by its reader alone', async () => {
   const [teacher, office] = await Promise.all([connect('teacher'), connect('office')])
-  expect((await get('/Message/index', { msgstatus: 0 }, teacher.token)).data.total).toBe(2)
+  const pending = async () => (await get('/Message/index', { msgstatus: 0 }, teacher.token)).data.total
+  const before = await pending()
   await post('/Message/add', { receive: teacher.code, remark: '请到教务处', msg_type: 8 }, office.token)
   const { id, content } = await teacher.hears('notice')
   expect(content).toBe('请到教务处')
 
   await post('/Message/update', { id, reader: teacher.code }, office.token)
-  expect((await get('/Message/index', { msgstatus: 0 }, teacher.token)).data.total).toBe(3)
+  expect(await pending()).toBe(before + 1)
   await post('/Message/update', { id, reader: teacher.code }, teacher.token)
-  expect((await get('/Message/index', { msgstatus: 0 }, teacher.token)).data.total).toBe(2)
+  expect(await pending()).toBe(before)
   expect((await get('/Message/index', { msgstatus: 1 }, teacher.token)).data.receive[0].id).toBe(id)
 })
 

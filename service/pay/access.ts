@@ -4,13 +4,14 @@ import {
   childrenOf,
   found,
   guardiansOf,
+  nameOf,
   ofMySchool,
   refuse,
   settleTask,
   whole,
 } from '../core/index.ts'
-import type { Call, Member, OpenCall, School } from '../core/index.ts'
-import { billsOf, whyUnpayable } from './tables.ts'
+import type { Call, Letter, Member, OpenCall, School } from '../core/index.ts'
+import { billsOf, PAY_HOME, STATUS, whyUnpayable } from './tables.ts'
 import type { Bill, Collection } from './tables.ts'
 
 export const headsClass = (school: School, member: Member, classid: number): boolean =>
@@ -53,6 +54,25 @@ export function familiesOf(school: School, bills: Bill[]): Member[] {
 }
 
 export const taskOf = ({ id }: Bill) => `bill ${id}`
+export const collectingTask = ({ collection_id }: Collection) => `collection ${collection_id}`
+
+/** Stays pending until its teacher has stopped or completed the collection, as no tile leads there. */
+export const collectingLetter = (collection: Collection): Letter => ({
+  title: '收款通知',
+  content: `“${collection.collection_name}”已开始收款`,
+  url: PAY_HOME,
+  task: collectingTask(collection),
+})
+
+/** Pending for a head teacher who hasn't raised a fee yet. */
+export const FIRST_FEE = 'first fee'
+
+export const billLetter = (school: School, bill: Bill, { collection_name }: Collection): Letter => ({
+  title: '缴费通知',
+  content: `${nameOf(school, bill.memcode)}有一笔新的账单：${collection_name}`,
+  url: PAY_HOME,
+  task: taskOf(bill),
+})
 
 /** Refreshes the open pages of those who manage the collection and of the families of these bills. */
 export function announceChange(
@@ -65,6 +85,8 @@ export function announceChange(
   const managers = school.members.filter((member) => manages(school, member, collection))
   const notice = { type, _type: `Electronic.${type}`, collection_id: collection.collection_id }
   announce(call, [...managers, ...familiesOf(school, bills)], notice)
+  if (!school.pay.collections.includes(collection) || collection.status !== STATUS.open)
+    settleTask(call, collectingTask(collection), () => false)
   const isPayable = (bill: Bill) => school.pay.bills.includes(bill) && !whyUnpayable(school, collection, bill)
   for (const bill of bills) if (!isPayable(bill)) settleTask(call, taskOf(bill), () => false)
 }

@@ -83,7 +83,8 @@ export const bills: Family = {
     const due = { ...dueOf(collection, bill, params), remark: text(params.remark).trim() }
     if (whole(params.offlinepay) === 1) {
       if (collection.type !== TYPE.items) refuse('该收款不支持线下支付')
-      return change(call, collection, bill, due, '已登记，请线下交款给老师')
+      const registered = { ...due, offlinecode: member.uniquecode }
+      return change(call, collection, bill, registered, '已登记，请线下交款给老师')
     }
     if (collection.remarkable && !due.remark) refuse('请输入备注！')
     return { url: openCashier(call, { id: bill.id, paycode: member.uniquecode, ...due }) }
@@ -99,7 +100,7 @@ export const bills: Family = {
     if (rejoins) return change(call, collection, bill, { joinable: JOIN.takesPart, remark: '' }, '参与成功')
     if (!collection.joinable) refuse('该收款必须参加')
     const remark = text(params.remark).trim() || refuse('请输入原因!')
-    return change(call, collection, bill, { joinable: JOIN.declined, remark }, '不参与成功')
+    return change(call, collection, bill, { joinable: JOIN.declined, remark, offlinecode: '' }, '不参与成功')
   },
 
   'POST /Electronic.Pay/delete': (call) => {

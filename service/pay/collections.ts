@@ -1,28 +1,30 @@
 import {
   Done,
   list,
-  memberOf,
   nextId,
   notify,
   pageOf,
   passes,
   refuse,
   removeRow,
+  settleTask,
   text,
   whole,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import {
   announceChange,
+  billLetter,
+  collectingLetter,
   collectionOf,
   familiesOf,
+  FIRST_FEE,
   headsClass,
   managedCollection,
   manages,
   ownBills,
-  taskOf,
 } from './access.ts'
-import { billsOf, isPaid, isUnpaid, newBill, PAY_HOME, reprice, STATUS, TYPE } from './tables.ts'
+import { billsOf, isPaid, isUnpaid, newBill, reprice, STATUS, TYPE } from './tables.ts'
 import type { Bill, Collection, Debt } from './tables.ts'
 import { debtsOf, termsOf } from './terms.ts'
 import { collectionView } from './views.ts'
@@ -36,12 +38,7 @@ function issueBills(call: Call, collection: Collection, debts: Debt[]) {
   for (const debt of debts) {
     const bill = newBill(school, collection, debt)
     school.pay.bills.push(bill)
-    notify(call, familiesOf(school, [bill]), {
-      title: '缴费通知',
-      content: `${memberOf(school, bill.memcode)?.name}有一笔新的账单：${collection.collection_name}`,
-      url: PAY_HOME,
-      task: taskOf(bill),
-    })
+    notify(call, familiesOf(school, [bill]), billLetter(school, bill, collection))
   }
 }
 
@@ -129,6 +126,8 @@ export const collections: Family = {
     }
     school.pay.collections.unshift(collection)
     issueBills(call, collection, debts)
+    notify(call, [member], collectingLetter(collection))
+    settleTask(call, FIRST_FEE, ({ uniquecode }) => uniquecode !== member.uniquecode)
     announceChange(call, 'Collection', collection)
     return new Done('发布成功', collection.collection_id)
   },

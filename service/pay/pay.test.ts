@@ -66,18 +66,56 @@ test('a bill is settled once, for the amount that the service works out, and ref
   expect(await own(collection_id)).toMatchObject({ order_status: 2003, refund_status: 1004 })
 })
 
+const payLetters = async (account: string): Promise<Json[]> =>
+  (await demo.as(account).get('/Message/index', { msgstatus: 0, limit: 50 })).data.receive.filter(
+    ({ url }: Json) => url === '/pages_tool/pay/index',
+  )
+
 test('the message about a fee stays pending for the family until it is paid', async () => {
   const { id } = await raise()
-  const pending = async (account: string): Promise<Json[]> =>
-    (await demo.as(account).get('/Message/index', { msgstatus: 0, limit: 50 })).data.receive.filter(
-      ({ title, content }: Json) =>
-        title === '缴费通知' && content === `${demo.member('student').name}有一笔新的账单：春游`,
-    )
+  const pending = async (account: string) =>
+    (await payLetters(account)).filter(({ content }) => content.endsWith('：春游'))
   const [letter] = await pending('parent')
   await demo.as('parent').post('/Message/update', { id: letter.id, reader: 'any' })
   expect(await pending('parent')).toHaveLength(1)
   await confirm(await cashierFor(id))
   expect([await pending('parent'), await pending('student')]).toEqual([[], []])
+})
+
+test('everybody who can raise a fee or has one to pay is led to the payments until that is settled', async () => {
+  const { school } = demo
+  const [classmate] = studentsOf(school, classid()).filter(({ uniquecode }) =>
+    school.pay.bills.some(({ memcode, order_status }) => memcode === uniquecode && order_status === 1001),
+  )
+  const heads = school.classes.flatMap(({ headercodes }) => headercodes)
+  for (const somebody of [classmate.uniquecode, 'student', 'parent', ...new Set(heads)])
+    expect((await payLetters(somebody)).length, somebody).toBeGreaterThan(0)
+
+  const { collection_id } = await raise()
+  const isPending = async () => (await payLetters('teacher')).some(({ content }) => content.includes('春游'))
+  expect(await isPending()).toBe(true)
+  await collection('teacher', 'endpay', { collection_id })
+  expect(await isPending()).toBe(false)
+
+  const other = school.classes.find(
+    ({ headercode }) => headercode && headercode !== demo.member('teacher').uniquecode,
+  )!
+  await collection(other.headercode, 'add', form({ mems: [{ classid: other.id }] }))
+  expect((await payLetters(other.headercode)).map(({ content }) => content)).toEqual(['“春游”已开始收款'])
+})
+
+test('sums are those of the bills after a new price, a refund and a cash mark', async () => {
+  const { collection_id, id } = await raise()
+  const [, marked, unpaid] = (await view(collection_id)).mems.sort((a: Json) => (a.id === id ? -1 : 0))
+  await confirm(await cashierFor(id))
+  await bill('teacher', 'otherPay', { id: marked.id })
+  const mems = [{ classid: classid(), memcodes: [code(), marked.memcode, unpaid.memcode] }]
+  await collection('teacher', 'update', form({ collection_id, pay_amount: 2000, mems }))
+  expect(await view(collection_id)).toMatchObject({ total: 2468, refund: 0, alltotal: 4468 })
+  await bill('teacher', 'refund', { id, refund_remark: '取消' })
+  expect(await view(collection_id)).toMatchObject({ total: 1234, refund: 1234, alltotal: 4468 })
+  const { rows } = (await demo.as('teacher').get('/Electronic.Collection/index', { status: 1 })).data
+  expect(rows[0]).toMatchObject({ collection_id, total: 1234, num: 1, nonum: 2 })
 })
 
 test('a form that bills nobody or has a bad price is refused', async () => {
@@ -118,7 +156,12 @@ test('items are priced by the service, and an offline payment waits for the mark
   for (const goods of [{ 书本: 1 }, { 书本: 3, 校服: -1 }, { toString: 2 }])
     expect((await bill('parent', 'pay', { id, goods, offlinepay: 1 })).status).toBe(400)
   await bill('parent', 'pay', { id, goods: '{"书本":1,"校服":1}', pay_amount: 1, offlinepay: 1 })
-  expect(await own(collection_id)).toMatchObject({ order_status: 1001, pay_amount: 30 })
+  // The other parent sees that, and by whom, and may pay online all the same.
+  const pledged = { order_status: 1001, pay_amount: 30, offlinepay: 1, pay_name: demo.member('parent').name }
+  expect(await own(collection_id)).toMatchObject(pledged)
+  await bill('teacher', 'otherPay', { id })
+  await bill('teacher', 'otherDel', { id })
+  expect(await own(collection_id)).toMatchObject(pledged)
 })
 
 test('a free amount is above 0', async () => {

@@ -10,8 +10,8 @@ import {
   studentsOf,
 } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
-import { taskOf } from './access.ts'
-import { costOf, isUnpaid, JOIN, newBill, ORDER, PAY_HOME, REFUND, STATUS, TYPE } from './tables.ts'
+import { billLetter, collectingLetter, familiesOf, FIRST_FEE } from './access.ts'
+import { costOf, JOIN, newBill, ORDER, PAY_HOME, REFUND, STATUS, TYPE, whyUnpayable } from './tables.ts'
 import type { Bill, Collection, PayTables } from './tables.ts'
 
 type Fate = 'unpaid' | 'paid' | 'marked' | 'refunding' | 'refunded' | 'declined'
@@ -163,17 +163,29 @@ function seedBill(school: School, collection: Collection, student: Member, at: n
   return { ...asked, order_status: ORDER.refunded, refund_status: REFUND.done, refunded: bill.pay_amount }
 }
 
-function seedLetters(school: School, { collection_name, memcode, create_time }: Collection, bill: Bill) {
-  const letter = { url: PAY_HOME, send: memcode, timestamp: create_time }
-  const content = `${named(school, 'student').name}有一笔新的账单：${collection_name}`
-  const task = isUnpaid(bill) ? taskOf(bill) : ''
-  fileLetter(school, named(school, 'parent').uniquecode, { ...letter, title: '缴费通知', content, task })
-  fileLetter(school, memcode, {
-    ...letter,
-    reader: [memcode],
-    title: '收款通知',
-    content: `“${collection_name}”已开始收款`,
-  })
+/** Everybody who can raise a fee, or has one to pay, finds the payments by a message. */
+function seedLetters(school: School, { collections, bills }: PayTables) {
+  for (const bill of bills) {
+    const collection = collections.find(({ collection_id }) => collection_id === bill.collection_id)
+    if (!collection || whyUnpayable(school, collection, bill)) continue
+    const { memcode: send, create_time: timestamp } = collection
+    for (const { uniquecode } of familiesOf(school, [bill]))
+      fileLetter(school, uniquecode, { ...billLetter(school, bill, collection), send, timestamp })
+  }
+  const [newest] = collections
+  const heads = new Set(school.classes.flatMap(({ headercodes }) => headercodes))
+  for (const code of heads) {
+    const letter =
+      code === newest.memcode
+        ? { ...collectingLetter(newest), timestamp: newest.create_time }
+        : {
+            title: '收款通知',
+            content: '班费、活动费等可以在“校园支付”向班级收取',
+            url: PAY_HOME,
+            task: FIRST_FEE,
+          }
+    fileLetter(school, code, { ...letter, send: code })
+  }
 }
 
 export function seedPayments(school: School): PayTables {
@@ -187,6 +199,6 @@ export function seedPayments(school: School): PayTables {
     tables.collections.push(collection)
     tables.bills.push(...students.map((one, at) => seedBill(school, collection, one, at, fates[at] ?? rest)))
   }
-  seedLetters(school, tables.collections[0], tables.bills[0])
+  seedLetters(school, tables)
   return tables
 }

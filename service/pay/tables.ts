@@ -42,6 +42,8 @@ export interface Bill {
   classid: number
   /** who settled it: one of the family, or the teacher who marked it */
   paycode: string
+  /** who registered that the family pays the teacher by hand */
+  offlinecode: string
   order_status: number
   refund_status: number
   joinable: number
@@ -96,6 +98,7 @@ export function newBill(
     collection_id,
     ...debt,
     paycode: '',
+    offlinecode: '',
     order_status: ORDER.unpaid,
     refund_status: REFUND.none,
     joinable: JOIN.takesPart,

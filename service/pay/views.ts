@@ -15,10 +15,12 @@ export function billView(school: School, bill: Bill) {
     ...bill,
     beforeMark: undefined,
     isHidden: undefined,
+    offlinecode: undefined,
+    offlinepay: bill.offlinecode ? 1 : 0,
     goods: goodsText(bill.goods),
     pay_status: bill.order_status,
     stuname: nameOf(school, bill.memcode),
-    pay_name: nameOf(school, bill.paycode),
+    pay_name: nameOf(school, bill.paycode || bill.offlinecode),
     pay_expire_time: bill.pay_time,
     gender: memberOf(school, bill.memcode)?.gender,
   }

@@ -3,7 +3,7 @@ import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { split } from '@/lib/text'
-import { parse, toText, type Row } from '@/lib/utils'
+import { parse, toText } from '@/lib/utils'
 import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
 import { studentName } from './people'
@@ -15,6 +15,9 @@ export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收
   text,
 }))
 
+/** An item as typed. As a list, since two rows may have one name until that is refused. */
+export type ItemRow = { key?: string; value?: string }
+
 /** Amounts are yuan, as typed. */
 export const emptyForm = () => ({
   scope: 1,
@@ -22,7 +25,7 @@ export const emptyForm = () => ({
   collection_name: '',
   content: '',
   attach: [] as AttachItem[],
-  goods: {} as Row,
+  goods: [] as ItemRow[],
   goodmin: 1 as Loose,
   pay_amount: '',
   total: 0 as Loose,
@@ -62,11 +65,15 @@ export const classEntry = ({
   stuList: [],
 })
 
-export function classInfo({ checked, stuList, stunum }: ClassEntry, type: Loose): string {
-  if (!checked) return '选择部分学生'
-  // A class that was just ticked has no amounts yet.
-  const count = chosenOf(stuList, type).length || stunum
-  return count === stunum ? '已全选' : `已选${count}人`
+/** A class without a list of its students is billed as a whole, unless each has an amount of their own. */
+const countIn = ({ stuList, stunum }: ClassEntry, type: Loose): number =>
+  chosenOf(stuList, type).length || (Number(type) === TYPE.perPerson ? 0 : stunum)
+
+export function classInfo(entry: ClassEntry, type: Loose): string {
+  if (!entry.checked) return '选择部分学生'
+  const count = countIn(entry, type)
+  if (!count) return '未设置金额'
+  return count === entry.stunum ? '已全选' : `已选${count}人`
 }
 
 export const totalOf = (classes: ClassEntry[]): string =>
@@ -74,12 +81,23 @@ export const totalOf = (classes: ClassEntry[]): string =>
     classes.filter(({ checked }) => checked).flatMap(({ stuList }) => stuList.map(({ money }) => money)),
   )
 
+/** Whom the form bills, and for how much where it says so. Who has paid keeps the former amount. */
+export function billedText({ type, pay_amount }: PayForm, classes: ClassEntry[]): string {
+  const billed = classes.filter(({ checked }) => checked)
+  const count = billed.reduce((sum, entry) => sum + countIn(entry, type), 0)
+  if (Number(type) === TYPE.perPerson) return `已选${count}人,共${totalOf(classes)}元`
+  if (Number(type) !== TYPE.perHead) return `已选${count}人`
+  const settled = billed.flatMap(({ stuList }) => stuList.filter(isSettled)).map(({ money }) => money)
+  const open = toYuan((count - settled.length) * toFen(pay_amount))
+  return `已选${count}人,共${sumYuan([...settled, open])}元`
+}
+
 export const formOf = (record: Collection): PayForm => ({
   ...emptyForm(),
   ...record,
   attach: getAttachList(record.attach),
   pay_amount: toYuan(record.pay_amount),
-  goods: Object.fromEntries(goodsOf(record.goods).map(([name, price]) => [name, toYuan(price)])),
+  goods: goodsOf(record.goods).map(([key, price]) => ({ key, value: toYuan(price) })),
 })
 
 const personOf = ({ memcode = '', stuname, gender, order_status, pay_amount }: Bill): Person => ({
@@ -116,11 +134,18 @@ export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
 /** What keeps the form from being sent. */
 export function faultOf(form: PayForm, classes: ClassEntry[]): string | undefined {
   const type = Number(form.type)
-  const isBlank = (price: unknown) => Number(price ?? 0) === 0
   if (!type) return '请选择类型!'
   if (!form.collection_name) return '请输入标题!'
-  if (type === TYPE.items && Object.values(form.goods).every(isBlank)) return '请设置项目!'
-  if (!classes.some(({ checked }) => checked)) return '请选择班级!'
+  if (type === TYPE.items) {
+    if (form.goods.every(({ value }) => Number(value ?? 0) === 0)) return '请设置项目!'
+    const names = form.goods.map(({ key }) => toText(key).trim())
+    const repeated = names.find((name, at) => name && names.indexOf(name) < at)
+    if (repeated) return `有两个“${repeated}”，请改名或删除一个!`
+  }
+  const billed = classes.filter(({ checked }) => checked)
+  if (!billed.length) return '请选择班级!'
+  const unpriced = type === TYPE.perPerson && billed.find((entry) => !countIn(entry, type))
+  if (unpriced) return `请设置${unpriced.username}的金额!`
   if (type === TYPE.perHead && !hasAmount(form.pay_amount)) return '请设置金额!'
   return undefined
 }
@@ -139,13 +164,13 @@ const priceOf = (typed: unknown): number => (toText(typed).trim() ? toFen(toText
 export function toRequest(form: PayForm, classes: ClassEntry[]) {
   const type = Number(form.type)
   const billed = classes.filter(({ checked }) => checked)
-  const prices = type === TYPE.items ? Object.entries(form.goods) : []
+  const items = type === TYPE.items ? form.goods : []
   return {
     ...form,
     type,
     attach: getAttachData(form.attach),
     pay_amount: toFen(form.pay_amount),
-    goods: Object.fromEntries(prices.map(([name, price]) => [name, priceOf(price)])),
+    goods: Object.fromEntries(items.map(({ key, value }) => [toText(key), priceOf(value)])),
     classids: billed.map(({ id }) => id).join(),
     gradeids: billed.map(({ grade_id }) => grade_id).join(),
     mems: JSON.stringify(billed.map((entry) => memsEntry(entry, type))),

@@ -7,6 +7,7 @@ import {
   isOpen,
   isOverdue,
   isPaid,
+  isPledged,
   isRefunded,
   isUnpaid,
   listOf,
@@ -73,13 +74,15 @@ export function listFields({ role, navIndex, serachType, searchValue, classid }:
 }
 
 const GREY = { color: '#A6A6A6', background: '#E5E5E5' }
+const BLUE = { color: '#5784F7', background: '#DCE5FC' }
 
 export function billLabel(bill: Bill, collection?: Collection) {
   if (isDeclined(bill)) return { text: '不参与', style: GREY }
   if (isUnpaid(bill) && isOverdue(collection)) return { text: '已截止', style: GREY }
   if (isRefunded(bill)) return { text: '已退款', style: { color: '#FF5733', background: '#FFD4CA' } }
-  if (isPaid(bill)) return { text: '已支付', style: { color: '#5784F7', background: '#DCE5FC' } }
+  if (isPaid(bill)) return { text: '已支付', style: BLUE }
   if (!isOpen(collection)) return { text: '已截止', style: GREY }
+  if (isPledged(bill)) return { text: '线下支付', style: BLUE }
   return { text: '去支付', style: { color: '#fff', background: '#5784f7' } }
 }
 

@@ -23,18 +23,24 @@ import {
 
 export const TAB = { paid: 0, unpaid: 1, declined: 2 }
 
-/** `price` and `pay_amount` are yuan. */
+/** `price` and `pay_amount` are yuan. The price is empty for what was paid before the prices changed. */
 export type ChosenItem = { text: string; num: number; price: string }
 export type MemberRow = BillState & { username: string; pay_amount: string; goods: ChosenItem[] }
 
 export function memberRows(collection: Collection): MemberRow[] {
   const prices = new Map(goodsOf(collection.goods))
-  return listOf(collection.mems).map((bill) => ({
-    ...bill,
-    username: studentName(bill),
-    pay_amount: toYuan(bill.pay_amount),
-    goods: goodsOf(bill.goods).map(([text, num]) => ({ text, num, price: toYuan(prices.get(text)) })),
-  }))
+  return listOf(collection.mems).map((bill) => {
+    const chosen = goodsOf(bill.goods)
+    // A bill holds its counts and its sum, and no prices.
+    const cost = chosen.reduce((sum, [name, num]) => sum + num * (prices.get(name) ?? 0), 0)
+    const isCurrent = cost === Number(bill.pay_amount)
+    return {
+      ...bill,
+      username: studentName(bill),
+      pay_amount: toYuan(bill.pay_amount),
+      goods: chosen.map(([text, num]) => ({ text, num, price: isCurrent ? toYuan(prices.get(text)) : '' })),
+    }
+  })
 }
 
 export const tabsOf = ({ num, nonum, nojoin }: Collection) =>
@@ -77,10 +83,15 @@ export function guardianPhones({ classid, memcode }: MemberRow) {
   }))
 }
 
-/** How often one item was paid for, and by whom. */
-export type ItemSales = ChosenItem & { list: { username: string; num: number; total: string }[] }
+/** How often one item was paid for, and by whom. A `total` is empty where a price is unknown. */
+export type ItemSales = {
+  text: string
+  num: number
+  total: string
+  list: { username: string; num: number; total: string }[]
+}
 
-export const lineTotal = ({ price, num }: ChosenItem): string => toYuan(toFen(price) * Math.trunc(num))
+const lineTotal = ({ price, num }: ChosenItem): string => price && toYuan(toFen(price) * Math.trunc(num))
 
 const getList = (paid: MemberRow[], name: string): ItemSales['list'] =>
   paid.flatMap(({ username, goods }) =>
@@ -89,16 +100,21 @@ const getList = (paid: MemberRow[], name: string): ItemSales['list'] =>
       .map((item) => ({ username, num: item.num, total: lineTotal(item) })),
   )
 
-export function getGoodsList(collection: Collection, rows: MemberRow[]): ItemSales[] {
-  const paid = rows.filter((row) => isPaidCode(row.pay_status) && !isOrderRefunded(row))
-  return goodsOf(collection.goods).map(([text, price]) => {
+/** Per item, and all that was paid, in yuan. An item that is no longer offered may have been paid for. */
+export function getGoodsList(collection: Collection): [goods: ItemSales[], total: string] {
+  const paid = memberRows(collection).filter((row) => isPaidCode(row.pay_status) && !isRefunded(row))
+  const offered = goodsOf(collection.goods).map(([name]) => name)
+  const names = new Set([...offered, ...paid.flatMap(({ goods }) => goods.map(({ text }) => text))])
+  const goods = [...names].map((text) => {
     const list = getList(paid, text)
-    return { text, price: toYuan(price), num: list.reduce((sum, { num }) => sum + num, 0), list }
+    const totals = list.map(({ total }) => total)
+    const num = list.reduce((sum, buyer) => sum + buyer.num, 0)
+    return { text, num, total: totals.every(Boolean) ? sumYuan(totals) : '', list }
   })
+  return [goods, sumYuan(paid.map(({ pay_amount }) => pay_amount))]
 }
 
-export function salesTable(sales: ItemSales[]) {
-  const rows = sales.map((item) => ({ ...item, total: lineTotal(item) }))
-  const num = sales.reduce((sum, item) => sum + Number(item.num), 0)
-  return [...rows, { text: '共计', num, total: sumYuan(rows.map(({ total }) => total)) }]
-}
+export const salesTable = (sales: ItemSales[], total: string) => [
+  ...sales.map((item) => ({ ...item, total: item.total || '–' })),
+  { text: '共计', num: sales.reduce((sum, { num }) => sum + num, 0), total },
+]

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import {
   billedClass,
+  billedText,
   chosenBefore,
   classEntry,
   classInfo,
@@ -46,7 +47,12 @@ describe('the form', () => {
   })
 
   it('tells a forgotten price from a price of 0', () => {
-    const typed = form({ type: 3, goods: { 书本: '19.99', 校服: '', 校徽: '0' } })
+    const goods = [
+      { key: '书本', value: '19.99' },
+      { key: '校服', value: '' },
+      { key: '校徽', value: '0' },
+    ]
+    const typed = form({ type: 3, goods })
     expect(toRequest(typed, [billed(1)]).goods).toEqual({ 书本: 1999, 校服: NaN, 校徽: 0 })
   })
 
@@ -59,10 +65,29 @@ describe('the form', () => {
     expect([totalOf(classes), classInfo(classes[0], 2)]).toEqual(['75.50', '已选2人'])
   })
 
+  it('says whom it bills and for how much, and refuses a chosen class that it would leave out', () => {
+    const classes = [billed(1, '30.00', '0.00', '45.50'), { ...billed(2, '', '', ''), username: '七2班' }]
+    expect(['30', '2'].map((pay_amount) => billedText(form({ pay_amount }), classes))).toEqual([
+      '已选6人,共180.00元',
+      '已选6人,共12.00元',
+    ])
+    expect(billedText(form({ type: 2 }), classes)).toBe('已选2人,共75.50元')
+    expect([classInfo(classes[1], 2), faultOf(form({ type: 2 }), classes)]).toEqual([
+      '未设置金额',
+      '请设置七2班的金额!',
+    ])
+    Object.assign(classes[0].stuList[0], { order_status: 1004 })
+    expect(billedText(form({ pay_amount: '2' }), classes)).toBe('已选6人,共40.00元')
+  })
+
   it.each<[Partial<PayForm>, string]>([
     [{ type: '' }, '请选择类型!'],
     [{ collection_name: '' }, '请输入标题!'],
-    [{ type: 3, goods: { '': '', 书本: '0.00' } }, '请设置项目!'],
+    [{ type: 3, goods: [{ key: '书本', value: '0.00' }, {}] }, '请设置项目!'],
+    [
+      { type: 3, goods: ['1', '2'].map((value) => ({ key: '书本', value })) },
+      '有两个“书本”，请改名或删除一个!',
+    ],
     [{ pay_amount: '0' }, '请设置金额!'],
   ])('refuses %o', (fields, fault) => expect(faultOf(form(fields), [billed(1)])).toBe(fault))
 
@@ -102,6 +127,7 @@ describe('the form', () => {
 
 it.each<[Partial<Bill>, Partial<Collection>, string, string]>([
   [{}, {}, '去支付', 'pay decline'],
+  [{ offlinepay: 1 }, {}, '线下支付', 'pay decline'],
   [{ joinable: 2 }, {}, '不参与', 'decline delete'],
   [{ joinable: 2 }, { endtime: PAST }, '不参与', 'delete'],
   [{}, { endtime: PAST }, '已截止', 'delete'],
@@ -132,8 +158,8 @@ it('keeps unsent counts through a reload, at the new prices', () => {
   expect(['3', '0', '', '-1', '1.5'].map((text) => typedCount(text, 7))).toEqual([3, 0, 7, 7, 7])
 })
 
-it('sorts bills into the teacher’s tabs, and counts only paid items', () => {
-  const paid = { order_status: 1004, pay_status: 1004, goods: '{"书本":3,"校服":1}' }
+it('sorts bills into the teacher’s tabs, and adds up what was paid, also at former prices', () => {
+  const paid = { order_status: 1004, pay_status: 1004, pay_amount: 11750, goods: '{"书本":3,"校服":1}' }
   const record = collection({
     goods: '{"书本":1250,"校服":8000}',
     mems: [
@@ -147,9 +173,15 @@ it('sorts bills into the teacher’s tabs, and counts only paid items', () => {
   const rows = memberRows(record)
   expect([0, 1, 2].map((tab) => rowsOfTab(rows, tab).map(({ id }) => id))).toEqual([[1], [3, 2], [4]])
   expect(rows[1].username).toBe('周子轩')
-  expect(salesTable(getGoodsList(record, rows))).toMatchObject([
+  expect(salesTable(...getGoodsList(record))).toMatchObject([
     { total: '37.50' },
     { total: '80.00' },
+    { num: 4, total: '117.50' },
+  ])
+  expect(salesTable(...getGoodsList({ ...record, goods: '{"书本":1000,"帽子":500}' }))).toMatchObject([
+    { text: '书本', num: 3, total: '–', list: [{ num: 3, total: '' }] },
+    { text: '帽子', num: 0, total: '0.00' },
+    { text: '校服', num: 1, total: '–' },
     { num: 4, total: '117.50' },
   ])
 })

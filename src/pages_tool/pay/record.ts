@@ -37,6 +37,8 @@ export type Bill = {
   img?: string
   gender?: Loose
   pay_method?: string
+  /** 1: the family will hand the money to the teacher. */
+  offlinepay?: Loose
   pay_name?: string
   pay_time?: Loose
   update_time?: Loose
@@ -97,6 +99,8 @@ export const isRefunded = (bill: BillState) => isOrderRefunded(bill) || isRefund
 export const isRefunding = (bill: BillState) => Number(bill.refund_status) === 2002
 export const takesPart = (bill: BillState) => Number(bill.joinable) === 1
 export const isDeclined = (bill: BillState) => Number(bill.joinable) === 2
+/** Unpaid, though the family has said that it pays offline. */
+export const isPledged = (bill: BillState) => isUnpaid(bill) && Number(bill.offlinepay) === 1
 /** Staff marked it as paid by other means. */
 export const isMarked = (bill: BillState) => Boolean(bill.paycode?.startsWith('usr'))
 

@@ -30,7 +30,7 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
   await phone.sees('关于期末复习与考试安排的通知')
   await phone.sees('科学课上的“火山爆发”')
   expect(await phone.page.getByRole('button', { name: /^消息通知/ }).textContent()).toMatch(
-    /您有\s*2\s*条消息待查看/,
+    /您有\s*3\s*条消息待查看/,
   )
 
   await phone.tap('常规检查')

@@ -9,20 +9,20 @@ const pendingTab = (phone: Phone, count: number) =>
 
 journey('a message that was read leaves the pending ones', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
-  await pendingTab(phone, 2).click()
+  await pendingTab(phone, 3).click()
   await phone.sees('任务提醒')
   await phone.page.getByRole('button', { name: '查看详情' }).first().click()
   await phone.sees('审批列表')
   await phone.page.goBack()
   await phone.seesNo('请假待审批')
   await phone.sees('任务提醒')
-  await pendingTab(phone, 1).waitFor()
+  await pendingTab(phone, 2).waitFor()
 
   await phone.tap('已处理')
   await phone.sees('请假待审批')
   await phone.seesNo('任务提醒')
   await phone.page.reload()
-  await isOnTab(phone, '待处理 1')
+  await isOnTab(phone, '待处理 2')
   await phone.sees('任务提醒')
   await phone.seesNo('请假待审批')
 })
@@ -31,12 +31,12 @@ journey(
   'a message that is still being marked counts right in the other tab too',
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', '/pages_mine/message')
-    await pendingTab(phone, 2).click()
+    await pendingTab(phone, 3).click()
     await phone.page.getByRole('button', { name: '更多' }).first().click()
     school.delay = 1000
     await phone.tap('标记已读')
     await phone.tap('已处理')
-    await pendingTab(phone, 1).waitFor()
+    await pendingTab(phone, 2).waitFor()
   },
 )
 
@@ -64,12 +64,12 @@ journey('a list that a dead spot kept away comes when the line is back', async (
   const { page } = phone
   phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
-  await pendingTab(phone, 2).click()
+  await pendingTab(phone, 3).click()
   await phone.sees('任务提醒')
   await page.context().setOffline(true)
   await phone.tap('已处理')
   await phone.sees('加载失败')
-  await pendingTab(phone, 2).click()
+  await pendingTab(phone, 3).click()
   await phone.sees('加载失败')
   await page.context().setOffline(false)
   await phone.sees('任务提醒')
@@ -77,13 +77,13 @@ journey('a list that a dead spot kept away comes when the line is back', async (
 
 journey('a message from the office reaches an open list', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
-  await pendingTab(phone, 2).click()
+  await pendingTab(phone, 3).click()
   const [teacher, office] = ['teacher', 'office'].map((name) =>
     school.school.members.find(({ nick }) => nick === name),
   )
   const letter = { send: office!.uniquecode, title: '', content: '请到教务处领取试卷' }
   notify(school, [teacher!], letter)
-  await pendingTab(phone, 3).waitFor()
+  await pendingTab(phone, 4).waitFor()
   await phone.page.getByRole('article').filter({ hasText: letter.content }).waitFor()
   await phone.sees('新消息提醒')
 })

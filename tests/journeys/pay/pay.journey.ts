@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { card, chooseInMenu } from '../steps.ts'
@@ -48,7 +49,16 @@ journey('a fee is raised, paid at the cashier and refunded', async ({ phone: par
   await teacher.sees('退款流水号：')
 })
 
-journey('items are paid offline, marked and unmarked', async ({ phone: parent, anotherPhone }) => {
+journey('items are paid offline, marked and unmarked', async ({ phone: parent, anotherPhone, school }) => {
+  const { pay, classes } = school.school
+  // Somebody of another class has paid, too.
+  const { collection_id, classids } = pay.collections.find(({ type }) => type === 3)!
+  const paid = pay.bills.find((bill) => bill.collection_id === collection_id && bill.order_status === 1004)!
+  const { id: classid } = classes.find(({ id }) => !classids.includes(id))!
+  const [{ uniquecode: memcode, name }] = studentsOf(school.school, classid)
+  classids.push(classid)
+  pay.bills.push({ ...paid, id: 900_000, memcode, classid })
+
   const teacher = await anotherPhone()
   await comeBackAs(teacher, 'teacher', HOME)
   await comeBackAs(parent, 'parent', HOME)
@@ -69,6 +79,11 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.page.getByRole('switch').click()
   await parent.page.getByRole('button', { name: '线下支付' }).click()
   await parent.sees('已登记')
+  // What the other parent finds.
+  await parent.sees('登记人：')
+  await parent.back()
+  await card(parent, '校服与书本征订').getByText('线下支付').waitFor()
+  await parent.tap('校服与书本征订')
 
   await teacher.tap('校服与书本征订')
   await teacher.tap('未交(')
@@ -81,6 +96,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await teacher.tap('筛选')
   await teacher.tap('数据统计')
   await teacher.sees('×2 ￥20.00')
+  await teacher.sees(name)
   await teacher.back()
   await chooseInMenu(teacher, CHILD, '撤销')
   await agree(teacher)
@@ -117,6 +133,8 @@ journey(
     await phone.tap('按人收款')
     await phone.type('请输入标题', '校车费')
     await phone.tap('选择部分学生')
+    // No tick shows yet, so there is none.
+    await phone.page.getByText(CHILD, { exact: true }).filter({ visible: true }).click()
     await phone.tap('按性别筛选')
     await phone.tap('女生')
     await phone.tap('全选')
@@ -125,6 +143,7 @@ journey(
     await phone.tap('确认')
     await phone.tap('按性别筛选')
     await phone.tap('男生')
+    await phone.sees('已选0人')
     await phone.type(`${CHILD}的金额`, '30元')
     await phone.tap('按性别筛选')
     await phone.tap('全部')
