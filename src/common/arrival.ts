@@ -21,7 +21,12 @@ import { rowsIn } from './stored'
  * one is there, and the person doesn't want a second.
  */
 export interface Arrival<Data> {
-  (since: number, record?: unknown): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+  /** `isCorrected`: the form holds something else by now than what was sent. */
+  (
+    since: number,
+    record?: unknown,
+    isCorrected?: boolean,
+  ): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
   /** What the request holds; kept when its answer is lost. */
   record?: unknown
 }
@@ -40,6 +45,11 @@ interface Lookup<Row, Sent> {
   isOwn?: (row: Row) => boolean
   /** It holds what the form holds now, or what `record` held when the answer was lost. */
   isSame: (row: Row, record: Sent) => boolean
+  /**
+   * For what there can be only once; needs `record`. Brings the person's corrections into the record that has arrived,
+   * or says that it stays as it is. Nothing: the person is asked about a second one.
+   */
+  correct?: (row: Row) => Promise<Reply<unknown>> | undefined
 }
 
 /** In ms. The phone's clock and the service's differ, and some records name only their minute. */
@@ -54,10 +64,10 @@ export function recentRecord<Row, Data, Sent = unknown>(
   answerOf: (row: Row) => Data,
 ): Arrival<Data>
 export function recentRecord<Row, Sent>(
-  { list, time = () => undefined, isOwn = () => true, isSame, record }: Lookup<Row, Sent>,
+  { list, time = () => undefined, isOwn = () => true, isSame, record, correct }: Lookup<Row, Sent>,
   answerOf: (row: Row) => unknown = (row) => row,
 ): Arrival<unknown> {
-  const find: Arrival<unknown> = async (since, lost) => {
+  const find: Arrival<unknown> = async (since, lost, isCorrected) => {
     const reply = await list()
     if (!succeeded(reply)) {
       toast(reply.msg)
@@ -67,13 +77,18 @@ export function recentRecord<Row, Sent>(
     const isSince = (row: Row, moment: number) => getUnix(time(row)) * 1000 >= moment
     // What was stored has the form of `record`.
     const holds = (row: Row, values: unknown) => isSame(row, values as Sent)
-    const same = rows.find(
-      (row) => holds(row, record) && (empty(time(row)) || isSince(row, since - SAME_TOLERANCE)),
-    )
+    const isRecent = (row: Row) => empty(time(row)) || isSince(row, since - SAME_TOLERANCE)
+    // `isSame` may compare only what tells the record from others.
+    const same = !isCorrected && rows.find((row) => holds(row, record) && isRecent(row))
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
+    const isKnown = (row: Row) =>
+      [lost, record].some((values) => values !== undefined && holds(row, values)) && isRecent(row)
     const isFormer = (row: Row) =>
-      empty(time(row)) ? lost !== undefined && holds(row, lost) : isSince(row, since - TOLERANCE)
-    if (!rows.some(isFormer)) return undefined
+      correct || empty(time(row)) ? isKnown(row) : isSince(row, since - TOLERANCE)
+    const former = rows.find(isFormer)
+    if (!former) return undefined
+    const correction = await correct?.(former)
+    if (correction) return { ...correction, data: answerOf(former) }
     const question = '现在的内容与它不同，要另外再提交一份吗？'
     const wantsAnother = await confirm('刚才的内容已经提交成功', question, { confirmText: '再提交' })
     return wantsAnother ? undefined : 'unwanted'

@@ -98,7 +98,7 @@ export async function sending<Data>(
   try {
     const { arrived } = options
     const lost = unsent?.lost
-    const former = lost && arrived && (await arrived(lost.at, lost.record))
+    const former = lost && arrived && (await arrived(lost.at, lost.record, unsent.isCorrected))
     if (former === 'unknown') return {}
     if (former === 'unwanted') return undefined
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
@@ -130,8 +130,8 @@ async function sendOnce<Data>(
   arrived?: Arrival<Data>,
 ): Promise<Reply<Data>> {
   if (!unsent || !arrived) return request()
-  const { lost } = unsent
-  unsent.lost = { at: lost?.at ?? clock.now(), record: arrived.record }
+  const { lost, written } = unsent
+  unsent.lost = { at: lost?.at ?? clock.now(), record: arrived.record, written }
   const reply = await request()
   // Without a status it never went out, and an earlier one may still have arrived.
   if (!reply.isLost) unsent.lost = reply.status === undefined ? lost : undefined

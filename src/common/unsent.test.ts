@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
@@ -167,11 +167,13 @@ function send(
   form: ReturnType<typeof openForm>['form'],
   rows: Row[] | undefined,
   request: () => Promise<Reply<Row>>,
+  correct?: (row: Row) => Promise<Reply>,
 ) {
   const list = async () => (rows ? { status: 200, data: { rows, total: rows.length } } : {})
   const record = form.formData.content
   const isSame = ({ content }: Row, written: string) => content === written
-  return sending(form, request, { arrived: recentRecord({ list, time: ({ time }) => time, record, isSame }) })
+  const arrived = recentRecord({ list, time: ({ time }) => time, record, isSame, correct })
+  return sending(form, request, { arrived })
 }
 
 it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
@@ -212,14 +214,49 @@ it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
   expect(request).toHaveBeenCalledTimes(requests)
 })
 
-it('asks about a text that was corrected after its answer got lost, also where a list tells no times', async () => {
-  const { form } = openForm()
-  await type(form, '体捡')
-  await send(form, [], async () => ({ isLost: true }))
-  await type(form, '体检')
-  const request = vi.fn(async () => ({ status: 200 }))
-  const confirm = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
-  await send(form, [{ id: 3, content: '体捡' }], request)
-  expect(confirm).toHaveBeenCalledOnce()
-  expect(request).not.toHaveBeenCalled()
+describe('what was corrected after its answer got lost', () => {
+  async function loseAnswer(content: string) {
+    const { form } = openForm()
+    await type(form, content)
+    await send(form, [], async () => ({ isLost: true }))
+    const request = vi.fn(async () => ({ status: 200 }))
+    const modal = vi.spyOn(feedback, 'modal')
+    modal.mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+    return { form, request, modal }
+  }
+
+  it('is asked about, also where a list tells no times', async () => {
+    const { form, request, modal } = await loseAnswer('体捡')
+    await type(form, '体检')
+    await send(form, [{ id: 3, content: '体捡' }], request)
+    expect(modal).toHaveBeenCalledOnce()
+    expect(request).not.toHaveBeenCalled()
+  })
+
+  it('is asked about, too, where it is no part of what tells the record', async () => {
+    const { form, request, modal } = await loseAnswer('体检')
+    form.formData.title = '八年级'
+    await nextTick()
+    const rows = [{ id: 3, content: '体检', time: Math.floor(Date.now() / 1000) }]
+    expect(await send(form, rows, request)).toBeUndefined()
+    expect(modal).toHaveBeenCalledOnce()
+    form.formData.title = startValues().formData.title
+    await nextTick()
+    expect(await send(form, rows, request)).toMatchObject({ status: 200, data: { id: 3 } })
+    expect(request).not.toHaveBeenCalled()
+  })
+
+  it('goes into the record that has arrived, where there can be no second', async () => {
+    const { form, request, modal } = await loseAnswer('体捡')
+    await type(form, '体检')
+    const correct = vi.fn(async () => ({ status: 200, msg: '修改成功' }))
+    const rows = [
+      { id: 2, content: '运动会' },
+      { id: 3, content: '体捡' },
+    ]
+    expect(await send(form, rows, request, correct)).toMatchObject({ msg: '修改成功', data: { id: 3 } })
+    expect(correct).toHaveBeenCalledWith(rows[1])
+    expect(modal).not.toHaveBeenCalled()
+    expect(request).not.toHaveBeenCalled()
+  })
 })

@@ -28,7 +28,11 @@ interface Lost {
   at: number
   /** What it held, where only that tells its record from others. */
   record?: unknown
+  written?: Written[]
 }
+
+/** A field's path, its JSON text, and whether that differs from the start value. */
+type Written = [path: string, text: string, isChanged: boolean]
 
 interface Entry {
   at: number
@@ -130,6 +134,22 @@ class Unsent {
   set lost(request: Lost | undefined) {
     this.lastLost = request
     this.save()
+  }
+
+  get written(): Written[] {
+    return [...this.read()].map(([path, text]) => [path, text, text !== this.start.get(path)])
+  }
+
+  /** Whether the person has changed anything since the request that had no answer. Defaults may move by themselves. */
+  get isCorrected(): boolean {
+    const sent = new Map(this.lastLost?.written?.map(([path, ...field]) => [path, field]))
+    return (
+      sent.size > 0 &&
+      this.written.some(([path, text, isChanged]) => {
+        const [before, wasChanged] = sent.get(path) ?? []
+        return text !== before && (isChanged || wasChanged)
+      })
+    )
   }
 
   /** The form has arrived. What its page clears afterwards isn't the person's doing. */

@@ -51,6 +51,10 @@ export function namesAnotherClass(form: ClassForm, saved: ClassForm): boolean {
   return fields.some((field) => !empty(form[field]) && toText(form[field]) !== toText(saved[field]))
 }
 
+/** The motto tells a class that was just made from an older one of that name. */
+export const isSameClass = (form: ClassForm, saved: ClassForm): boolean =>
+  !namesAnotherClass(form, saved) && form.classmotto.trim() === saved.classmotto
+
 export function departmentChoice({ id, name, fullname = '' }: Department) {
   return { value: id, name, text: fullname.replaceAll('&nbsp;&nbsp;', '--').replaceAll('&nbsp;', '') }
 }

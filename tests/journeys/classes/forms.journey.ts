@@ -1,7 +1,21 @@
+import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import { select } from '../office/steps.ts'
+import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
+
+async function fillClass(phone: Phone) {
+  await phone.tap('请选择隶属部门')
+  await phone.page.getByRole('option').first().click()
+  await phone.tap('请选择年级')
+  await phone.tap('八年级')
+  await phone.type('请输入班级序号', '9')
+  await phone.type('请输入班训', TYPED)
+}
 
 formJourneys([
   {
@@ -9,14 +23,7 @@ formJourneys([
     account: 'teacher',
     other: 'colleague',
     address: '/pages_teach/classes/add',
-    async fill(phone) {
-      await phone.tap('请选择隶属部门')
-      await phone.page.getByRole('option').first().click()
-      await phone.tap('请选择年级')
-      await phone.tap('八年级')
-      await phone.type('请输入班级序号', '9')
-      await phone.type('请输入班训', TYPED)
-    },
+    fill: fillClass,
     files: {
       path: '/Unit.SchoolClass/add',
       records: ({ classes, classTools }) => [...classes, ...classTools.unapproved],
@@ -62,3 +69,17 @@ editorJourneys([
     button: '修改',
   },
 ])
+
+journey('a motto corrected after a lost answer is that of the new class', async ({ phone, school }) => {
+  const { classes } = school.school
+  const before = classes.length
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/add')
+  await fillClass(phone)
+  await loseReply(phone, '/Unit.SchoolClass/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.type('请输入班训', '厚德博学')
+  await phone.tap('提交')
+  await phone.sees('班级创建成功')
+  expect(classes.slice(before)).toMatchObject([{ classmotto: '厚德博学' }])
+})
