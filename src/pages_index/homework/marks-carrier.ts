@@ -1,19 +1,27 @@
 import { effectScope, watch } from 'vue'
 import { uploadConfig } from '@/common/files'
+import { sameId } from '@/common/list'
 import { api } from '@/lib/api'
 import { currentMember, succeeded } from '@/lib/http'
 import { upload } from '@/lib/uniapi'
 import { events } from '@/runtime/events'
 import { state } from '@/store'
 import type { Carrier, MarksQueue } from './marks-queue'
+import { readWorks } from './works'
 
 /** The way to the service, for the member who is signed in now and nobody after. */
-export function serviceCarrier(): Pick<Carrier, 'upload' | 'send'> {
+export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
   const checker = currentMember()
   const needChecker = () => {
     if (currentMember() !== checker) throw new Error('The teacher has signed out')
   }
   return {
+    async stored(entry) {
+      needChecker()
+      const { works, msg } = await readWorks(entry)
+      if (!works) throw new Error(msg)
+      return works.find(({ id }) => sameId(id, entry.id))?.checkes
+    },
     async upload(path, fields) {
       needChecker()
       const config = uploadConfig()

@@ -6,11 +6,14 @@ import {
   MARKING,
   marksText,
   setcheckes,
+  takeStored,
   type Entry,
   type Picture,
 } from './marks'
 
 export interface Carrier {
+  /** The student's marks as the service holds them now. */
+  stored(entry: Entry): Promise<Entry['checkes']>
   /** The picture with its layer over it, as a file, and how far it is turned in that. */
   merge(picture: string, layer: string): Promise<{ path: string; deg: number }>
   /** Gives the stored file's address. */
@@ -74,19 +77,26 @@ export class MarksQueue {
     // A set's loop also visits what is added while it runs.
     for (const entry of this.imageQueue) {
       this.imageQueue.delete(entry)
-      for (const picture of entry.imageData) await this.imageUpload(picture).catch(() => undefined)
-      if (!this.imageQueue.has(entry)) await this.checkUpload(entry).catch(() => undefined)
+      await this.save(entry).catch(() => undefined)
     }
     this.chain = undefined
   }
 
+  private async save(entry: Entry): Promise<void> {
+    takeStored(entry, await this.carrier.stored(entry))
+    for (const picture of entry.imageData) await this.imageUpload(picture).catch(() => undefined)
+    if (!this.imageQueue.has(entry)) await this.checkUpload(entry)
+  }
+
   /** Keeps `path` when it fails, which keeps the student pending. */
   private async imageUpload(picture: Picture): Promise<void> {
-    const { path, url, imgpath } = picture
+    const { path, url, imgpath, beneath } = picture
     if (!path) return
     const [, name = 'picture'] = getFileName(url) || []
-    const merged = await this.carrier.merge(imgpath ?? url, path)
-    const check = await this.carrier.upload(path, { filename: `${name}-1` })
+    const layer = beneath ? (await this.carrier.merge(beneath, path)).path : path
+    const merged = await this.carrier.merge(imgpath ?? url, layer)
+    const check = await this.carrier.upload(layer, { filename: `${name}-1` })
+    picture.known.push(check)
     const result = await this.carrier.upload(merged.path, {
       filename: `${name}-2`,
       ...(merged.deg !== 0 && { deg: merged.deg }),

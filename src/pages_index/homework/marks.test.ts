@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { deferred } from '@/common/page.fixture'
-import { entryOf, MARKING, renew, setcheckes, type Entry } from './marks'
+import { entryOf, MARKING, renew, setcheckes, takeStored, type Entry } from './marks'
 import { MarksQueue, type Carrier } from './marks-queue'
 import { getAnnexList } from './record'
 
@@ -16,13 +16,15 @@ function draw(entry: Entry, index: number, path: string) {
 }
 
 function setUp() {
+  const entry = student()
   const carrier = {
+    stored: vi.fn<Carrier['stored']>(async () => entry.checkes),
     merge: vi.fn<Carrier['merge']>(async (_picture, layer) => ({ path: `merged-${layer}`, deg: 90 })),
     upload: vi.fn<Carrier['upload']>(async (path) => `/${path}`),
     send: vi.fn<Carrier['send']>(async () => ({ status: 200 })),
     onSaved: vi.fn(),
   }
-  return { carrier, queue: new MarksQueue(carrier), entry: student() }
+  return { carrier, queue: new MarksQueue(carrier), entry }
 }
 
 it('marks that wait for their upload keep the stored entry; cleared ones lose it', () => {
@@ -102,4 +104,43 @@ it('a slow grading with unfinished marks is followed by the finished ones', asyn
   grading.resolve({ status: 200 })
   await queue.idle()
   expect(entry.checkes).toContain('/merged-x')
+})
+
+it("a colleague's strokes on the same pictures stay under one's own", async () => {
+  const { carrier, queue, entry } = setUp()
+  const colleagues = [
+    { url: '/a.jpg', check: '/c1', result: '/c2' },
+    { url: '/b.jpg', check: '/c3', result: '/c4' },
+  ]
+  carrier.stored.mockResolvedValue(JSON.stringify(colleagues))
+  const save = async (path: string) => {
+    draw(entry, 0, path)
+    queue.imageAddQueue(entry)
+    await queue.idle()
+    return JSON.parse(carrier.send.mock.lastCall?.[1] ?? '')
+  }
+  const own = { url: '/a.jpg', check: '/merged-x', result: '/merged-merged-x' }
+  expect(await save('x')).toEqual([own, colleagues[1]])
+  expect(carrier.merge.mock.calls[0]).toEqual(['/c1', 'x'])
+
+  // Later strokes don't hold the colleague's either.
+  carrier.stored.mockImplementation(async () => entry.checkes)
+  expect((await save('y'))[0].check).toBe('/merged-y')
+  expect(carrier.merge.mock.calls[2]).toEqual(['/c1', 'y'])
+})
+
+it("what a colleague has saved over one's own marks isn't replaced by them", () => {
+  const entry = student()
+  const mine = JSON.stringify([{ url: '/a.jpg', check: '/m1', result: '/m2' }])
+  const both = [{ url: '/a.jpg', check: '/c1', result: '/c2' }]
+  const [picture] = entry.imageData
+  Object.assign(picture, { data: { data: 'x' }, check: '/m1', result: '/m2' })
+  entry.checkes = mine
+  takeStored(entry, JSON.stringify(both))
+  expect([setcheckes(entry), picture.path]).toEqual([both, undefined])
+
+  // An upload whose marks never arrived is in no stored layer.
+  Object.assign(picture, { check: '/m3', result: '/m4' })
+  takeStored(entry, JSON.stringify([{ url: '/a.jpg', check: '/c5', result: '/c6' }]))
+  expect([picture.path, picture.beneath]).toEqual(['/m3', '/c5'])
 })

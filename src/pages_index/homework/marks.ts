@@ -17,6 +17,10 @@ export type Picture = Mark & {
   data: '' | [] | Handle
   /** The layer of an earlier visit. */
   dataurl?: string
+  /** The layers that this visit has met or made. */
+  known: string[]
+  /** A colleague's layer, stored since the page was opened. It goes under the strokes. */
+  beneath?: string
   /** A local copy of the picture. */
   imgpath?: string
   /** The exported layer, until it is uploaded. */
@@ -42,11 +46,10 @@ export const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isF
 export function entryOf(work: Work, cururl?: string): Entry {
   const checkes = marksOf(work.checkes)
   const pictures = picturesIn([...work.annexlist, ...work.annexlist1])
-  const imageData = pictures.map(({ url = '' }): Picture => ({
-    url,
-    data: '',
-    dataurl: checkes.find((mark) => mark.url === url)?.check,
-  }))
+  const imageData = pictures.map(({ url = '' }): Picture => {
+    const dataurl = checkes.find((mark) => mark.url === url)?.check
+    return { url, data: '', dataurl, known: dataurl ? [dataurl] : [] }
+  })
   const current = Math.max(
     0,
     imageData.findIndex(({ url }) => url === cururl),
@@ -54,22 +57,44 @@ export function entryOf(work: Work, cururl?: string): Entry {
   return { ...work, checkes, imageData, current, success: MARKING.untouched, error: '' }
 }
 
-/** Takes over what somebody else has changed. Strokes stay on the pictures that are still there. */
-export function renew(entry: Entry, stored: Work): void {
-  const { checkes, imageData } = entryOf(stored)
-  const pictures = imageData.map(
-    (picture) => entry.imageData.find(({ url }) => url === picture.url) ?? picture,
-  )
-  const current = Math.max(0, Math.min(entry.current, pictures.length - 1))
-  Object.assign(entry, stored, { checkes, imageData: pictures, current })
+/**
+ * Takes over the marks that the service holds now. Where a colleague has drawn on a picture since it was opened, an
+ * upload of this visit lacks those strokes: what was recorded is in the colleague's layer, the rest is uploaded anew.
+ */
+export function takeStored(entry: Entry, checkes: Entry['checkes']): void {
+  const recorded = marksOf(entry.checkes).map(({ check }) => check)
+  for (const { url, check } of marksOf(checkes)) {
+    const picture = entry.imageData.find((one) => one.url === url)
+    if (!picture || !check || picture.known.includes(check)) continue
+    picture.known.push(check)
+    const unsent = recorded.includes(picture.check) ? undefined : picture.check
+    const path = picture.path ?? unsent
+    Object.assign(picture, { beneath: check, path, check: undefined, result: undefined })
+  }
+  entry.checkes = checkes
 }
 
-/** The stored marks with this visit's changes. A picture that isn't uploaded yet keeps what it had. */
+/** Takes over what somebody else has changed. Strokes stay on the pictures that are still there. */
+export function renew(entry: Entry, stored: Work): void {
+  takeStored(entry, stored.checkes)
+  const imageData = entryOf(stored).imageData.map(
+    (picture) => entry.imageData.find(({ url, data }) => url === picture.url && data) ?? picture,
+  )
+  const current = Math.max(0, Math.min(entry.current, imageData.length - 1))
+  Object.assign(entry, stored, { imageData, current })
+}
+
+/**
+ * The stored marks with this visit's changes. A picture that isn't uploaded yet keeps what it had, and a cleared one
+ * what a colleague has drawn meanwhile.
+ */
 export function setcheckes({ checkes, imageData }: Entry): Mark[] {
   const marks = new Map(marksOf(checkes).map((mark) => [mark.url, mark]))
-  for (const { url, data, check, result } of imageData) {
-    if (Array.isArray(data)) marks.delete(url)
-    else if (data && (result || !marks.has(url))) marks.set(url, { url, check, result })
+  for (const { url, data, check, result, beneath } of imageData) {
+    const stored = marks.get(url)?.check
+    if (Array.isArray(data)) {
+      if (!stored || stored !== beneath) marks.delete(url)
+    } else if (data && (result || !marks.has(url))) marks.set(url, { url, check, result })
   }
   return [...marks.values()]
 }

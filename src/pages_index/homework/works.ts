@@ -48,20 +48,21 @@ function changeOf(work: Work, isByStudent: boolean): string {
 export async function sendDecision(
   read: Work,
   decision: Decision,
-  send: () => Promise<Reply>,
+  send: (stored?: Work) => Promise<Reply>,
   show: (stored: Work) => void,
 ): Promise<Reply> {
   const { works, msg } = await readWorks(read)
   if (!works) return { msg }
   const stored = works.find(({ id }) => sameId(id, read.id))
   const isByStudent = stored !== undefined && handedIn(stored) !== handedIn(read)
-  if (!stored || (!isByStudent && decided(stored) === decided(read))) return send()
+  if (!stored || (!isByStudent && decided(stored) === decided(read))) return send(stored)
 
   // The same decision may have arrived before, without its answer. A return can't be sent again.
   const isRepeated = Object.entries(decision).every(
     ([name, value]) => toText(Reflect.get(stored, name)) === toText(value),
   )
-  if (isRepeated && !isByStudent) return isGraded(stored) ? send() : { status: 200, data: { id: stored.id } }
+  if (isRepeated && !isByStudent)
+    return isGraded(stored) ? send(stored) : { status: 200, data: { id: stored.id } }
 
   const mayGoOn = isWaiting(stored) || isGraded(stored)
   const goesOn = await confirm(`${read.username ?? ''}的作业有变化`, changeOf(stored, isByStudent), {
@@ -69,7 +70,7 @@ export async function sendDecision(
     cancelText: '查看',
     confirmText: mayGoOn ? '仍然提交' : '查看',
   })
-  if (mayGoOn && goesOn) return send()
+  if (mayGoOn && goesOn) return send(stored)
   show(stored)
   return {}
 }

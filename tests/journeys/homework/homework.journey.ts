@@ -60,6 +60,19 @@ async function turn(phone: Phone, title: string | RegExp, control = '下一张')
   await phone.sees(title)
 }
 
+/** As a canvas stores them on a little-endian machine. */
+const [RED, BLUE] = [0xff0000ff, 0xffff0000]
+
+/** How many pixels of a marked picture on the page have that colour. */
+const countPixels = ({ page }: Phone, result: string, color: number) =>
+  page.locator(`img[src*="${result}"]`).evaluate(async (image: HTMLImageElement, color) => {
+    await image.decode()
+    const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
+    context.drawImage(image, 0, 0)
+    const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
+    return new Uint32Array(data.buffer).filter((pixel) => pixel === color).length
+  }, color)
+
 /** Opens the marking page on a seeded task of which `student` and one classmate have handed in. */
 async function startMarking(
   { phone, school: { school } }: Scene,
@@ -210,18 +223,25 @@ journey(
     await card(student, '5朵小红花').getByText('优秀', { exact: true }).waitFor()
     const [{ result }] = JSON.parse(own.checkes)
     expect(school.school.files.has(result)).toBe(true)
-    const redPixels = await student.page
-      .locator(`img[src*="${result}"]`)
-      .evaluate(async (image: HTMLImageElement) => {
-        await image.decode()
-        const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
-        context.drawImage(image, 0, 0)
-        const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
-        return new Uint32Array(data.buffer).filter((pixel) => pixel === 0xff0000ff).length
-      })
-    expect(redPixels).toBeGreaterThan(1000)
+    expect(await countPixels(student, result, RED)).toBeGreaterThan(1000)
   },
 )
+
+journey('a colleague who draws on the same picture keeps the strokes', async (scene) => {
+  const { phone, school } = scene
+  const { own } = await startMarking(scene)
+  await sheetIsReady(phone)
+  const [url] = own.annexlist.split(/[,|]/)
+  const layer = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="90" height="90" fill="blue"/></svg>`
+  const check = school.school.files.put('/uploads/homework/layer.svg', Buffer.from(layer))
+  own.checkes = JSON.stringify([{ url, check, result: check }])
+  await draw(phone)
+  await phone.back()
+  await vi.waitUntil(() => !own.checkes.includes(check), PATIENCE)
+  const [{ result }] = JSON.parse(own.checkes)
+  expect(await countPixels(phone, result, RED)).toBeGreaterThan(1000)
+  expect(await countPixels(phone, result, BLUE)).toBeGreaterThan(1000)
+})
 
 journey('marks made without a network stay pending, and arrive when the teacher leaves', async (scene) => {
   const { phone } = scene
