@@ -5,6 +5,7 @@
 import type { IncomingMessage } from 'node:http'
 import { isDeepStrictEqual } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { classById, JOINED, savePlace, TEACHER } from './classes/roster.ts'
 import {
   childrenOf,
   classesOf,
@@ -40,6 +41,9 @@ type Rule = (row: Fields, reader: Reader) => boolean
 
 const classmatesAndTeachers: Rule = ({ classes }, reader) =>
   (classes as Fields[]).some(({ class_id }) => reader.classes.some(({ id }) => id === class_id))
+/** Also a class of another school that let in a teacher. */
+const ownOrJoined: Rule = (row, reader) =>
+  ownSchool(row, reader) || reader.classes.some(({ id }) => id === row.id)
 const employee: Rule = ({ uniquecode }) => String(uniquecode).startsWith('usr')
 
 /** Who reads a common table, or a field of it, besides the people whom the row names. */
@@ -48,7 +52,7 @@ const COMMON: Record<string, Rule> = {
   schools: everybody,
   datatypes: everybody,
   departments: ownSchool,
-  classes: ownSchool,
+  classes: ownOrJoined,
   semesters: ownSchool,
   unitSettings: ownSchool,
   members: (row, reader) => classmatesAndTeachers(row, reader) || (reader.isStaff && ownSchool(row, reader)),
@@ -218,12 +222,21 @@ const oneOfManyNewcomers = (school: School) => {
   return named(school, 'newcomer')
 }
 
+const acceptedNewcomer = (school: School) => {
+  const person = named(school, 'newcomer')
+  const [{ class_id }] = named(school, 'student').classes
+  const schoolClass = classById(school, class_id)
+  savePlace(school, { person, schoolClass, role: TEACHER, note: '语文', status: JOINED })
+  return person
+}
+
 test.each([
   ['a pupil', (school: School) => named(school, 'student')],
   ['a parent of another class', parentElsewhere],
   ['staff of another school', ({ members }: School) => members.find(({ school_id }) => school_id === 102)],
   ['a teacher of no school yet', (school: School) => named(school, 'newcomer')],
   ['one of many teachers of no school yet', oneOfManyNewcomers],
+  ['a teacher whom a class let in from outside', acceptedNewcomer],
   ['a guest', () => undefined, true],
   ['nobody', () => undefined],
 ])('%s neither reads nor changes what is for others', PATIENCE, async (_, find, isGuest = false) => {

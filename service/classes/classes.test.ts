@@ -82,12 +82,18 @@ test('a loss report takes whole numbers up to the size of the class', async () =
       .post(`${CLASS}/studentOut`, { classcode: classCode(HEADED), datetime: '2026-03-02', outs })
   const answers = [await report(2.5), await report(size + 1), await report(size)]
   expect(answers.map(({ status }) => status)).toEqual([400, 400, 200])
+  const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
+  const fields = { classcode: classCode(EMPTY), datetime: '2026-03-02', outs: 1 }
+  expect((await demo.as(headercode).post(`${CLASS}/studentOut`, fields)).msg).toBe('班级还没有学生')
 })
 
 test('a class takes in a teacher from outside, who publishes to it and nothing more', async () => {
   const { uniquecode } = demo.member('newcomer')
   const newcomer = demo.as('newcomer')
-  await newcomer.post(`${MEMBER}/joinClass`, { classcodes: classCode(HEADED), note: '语文' })
+  const request = { classcodes: classCode(HEADED), note: '语文' }
+  const asHead = await newcomer.post(`${MEMBER}/joinClass`, { ...request, codes: classCode(HEADED) })
+  expect(asHead.msg).toBe('非本校教职工不能担任班主任')
+  await newcomer.post(`${MEMBER}/joinClass`, request)
   const applicant = (await membersOf('teacher', HEADED, 'wait')).find((row) => row.uniquecode === uniquecode)!
   await demo.as('teacher').post(`${MEMBER}/verify`, { id: applicant.id, status: 1 })
 
@@ -108,6 +114,8 @@ test('a class takes in a teacher from outside, who publishes to it and nothing m
   ])
   const notice = { ...times, type: 0, title: '带书', classids: HEADED }
   expect((await newcomer.post('/Electronic.ClassNotice/add', notice)).status).toBe(200)
+  const day = { type: 0, title: '期中考试', endtime: '2026-04-20', classids: HEADED }
+  expect((await newcomer.post('/Electronic.Countday/add', day)).status).toBe(200)
   for (const [path, fields] of [
     ['/Course.Homework/add', { ...task, classids: TAUGHT }],
     ['/Course.Homework/add', { ...task, type: 2, classids: '', gradeid: 8 }],

@@ -20,7 +20,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, SchoolClass } from '../core/index.ts'
-import { classById, teaches } from './roster.ts'
+import { belongsTo, classById } from './roster.ts'
 import type { CountDay } from './tables.ts'
 
 const ENDED_TAB = 2
@@ -109,6 +109,6 @@ function scopeOf({ params, member, school }: Call) {
   }
   const ids = list(params.classids)
   if (!ids.length) refuse('请选择班级')
-  if (!ids.every((id) => teaches(school, classById(school, id), member))) refuse('只能发布到自己的班级')
+  if (!ids.every((id) => belongsTo(school, classById(school, id), member))) refuse('只能发布到自己的班级')
   return { ...scope, type: SCOPES.classes, classids: ids.join() }
 }

@@ -4,7 +4,6 @@ import {
   changing,
   classByCode,
   classById,
-  HEAD,
   IN_USE,
   isManager,
   isSelfOrChild,
@@ -16,7 +15,7 @@ import {
   REFUSED,
   removePlace,
   savePlace,
-  TEACHER,
+  teacherRole,
   WAITING,
 } from './roster.ts'
 
@@ -31,8 +30,12 @@ export const joining: Family = {
     if (wanted.some(({ status }) => status !== IN_USE)) refuse('等待校方审核班级')
     const open = wanted.filter((schoolClass) => placeOf(school, schoolClass, member)?.status !== JOINED)
     if (!open.length) refuse('已加入班级')
-    for (const schoolClass of open) {
-      const role = list(params.codes).includes(schoolClass.fromid) ? HEAD : TEACHER
+    const heads = list(params.codes)
+    const places = open.map((schoolClass) => ({
+      schoolClass,
+      role: teacherRole(schoolClass, member, heads.includes(schoolClass.fromid)),
+    }))
+    for (const { schoolClass, role } of places) {
       const status = isManager(schoolClass, member) ? JOINED : WAITING
       const id = placeOf(school, schoolClass, member)?.id
       changing(call, schoolClass, () =>

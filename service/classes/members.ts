@@ -3,6 +3,7 @@ import {
   classesOf,
   Done,
   found,
+  isFromOutside,
   isStaff,
   list,
   memberById,
@@ -27,7 +28,7 @@ import {
   removePlace,
   savePlace,
   STUDENT,
-  TEACHER,
+  teacherRole,
   teaches,
   WAITING,
 } from './roster.ts'
@@ -81,7 +82,8 @@ export const members: Family = {
     const { schoolClass, person } = place
     const isStudent = place.role === STUDENT
     if (!(isStudent ? teaches(school, schoolClass, member) : person === member)) managed(schoolClass, member)
-    const role = isStudent || !params.role ? place.role : teacherRole(params)
+    const isHead = whole(params.role) === HEAD
+    const role = isStudent || !params.role ? place.role : teacherRole(schoolClass, person, isHead)
     if (role !== place.role && !isMaster(schoolClass, member)) refuse('只有班级管理员可以更改角色')
     changing(call, schoolClass, () => savePlace(school, { ...place, role, note: text(params.note).trim() }))
     return new Done('设置成功', place.id)
@@ -131,8 +133,6 @@ export const members: Family = {
   },
 }
 
-const teacherRole = (fields: Fields): Place['role'] => (whole(fields.role) === HEAD ? HEAD : TEACHER)
-
 function listed({ school }: Call, schoolClass: SchoolClass, flag: unknown): Place[] {
   return placesIn(school, schoolClass).filter(LISTS.get(flag) ?? refuse('名单类型不存在'))
 }
@@ -142,9 +142,11 @@ function removeAll(call: Call, schoolClass: SchoolClass, places: Place[]) {
 }
 
 /** Classmates don't see each other's guardians. */
-function memberRow({ school, member }: Call, { id, role, note, status, person }: Place) {
-  const { mem_id, uniquecode, name, mobile, background, create_time } = person
-  const seesFamily = isStaff(member) || isSelfOrChild(school, member, person)
+function memberRow({ school, member }: Call, { id, role, note, status, person, schoolClass }: Place) {
+  const { mem_id, uniquecode, name, background, create_time } = person
+  const isOutsider = isFromOutside(member, schoolClass)
+  const mobile = isOutsider ? '' : person.mobile
+  const seesFamily = (isStaff(member) && !isOutsider) || isSelfOrChild(school, member, person)
   return {
     ...{ id, role, note, status, mem_id, uniquecode, name, mobile, background, create_time },
     ...(seesFamily && guardianFields(school, person)),
@@ -162,5 +164,6 @@ function batchStep(call: Call, schoolClass: SchoolClass, row: Fields) {
   const note = text(row.note) || refuse('学科不能为空')
   const request = teachers.find((place) => place.person === person && place.status !== JOINED)
   const id = old?.id ?? request?.id
-  return { old, next: { id, person, schoolClass, role: teacherRole(row), note, status: JOINED } }
+  const role = teacherRole(schoolClass, person, whole(row.role) === HEAD)
+  return { old, next: { id, person, schoolClass, role, note, status: JOINED } }
 }

@@ -26,7 +26,8 @@ export const reports: Family = {
     const size = studentsOf(school, class_id).length
     const datetime = startOfDay(moment(params.datetime) || refuse('上报日期不能为空'))
     const outs = Number(text(params.outs) || -1)
-    if (!Number.isInteger(outs) || outs < 0 || outs > size) refuse(`流失人数应为1到${size}的整数`)
+    if (!Number.isInteger(outs) || outs < 0 || outs > size)
+      refuse(size ? `流失人数应为1到${size}的整数` : '班级还没有学生')
     const earlier = losses.find((report) => report.class_id === class_id && report.datetime === datetime)
     if (earlier) removeRow(losses, earlier)
     if (outs) losses.push({ id: earlier?.id ?? nextId(school), class_id, datetime, outs })

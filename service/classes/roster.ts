@@ -4,6 +4,7 @@ import {
   classesOf,
   found,
   guardiansOf,
+  isFromOutside,
   isStaff,
   memberOf,
   nextId,
@@ -55,8 +56,15 @@ export function belongsTo(school: School, schoolClass: SchoolClass, member: Memb
   return isManager(schoolClass, member) || classesOf(school, member).includes(schoolClass)
 }
 
+/** Those who teach a class answer for its pupils, too: a teacher from outside doesn't. */
 export const teaches = (school: School, schoolClass: SchoolClass, member: Member) =>
-  isStaff(member) && belongsTo(school, schoolClass, member)
+  isStaff(member) && !isFromOutside(member, schoolClass) && belongsTo(school, schoolClass, member)
+
+/** A head teacher manages the class. */
+export function teacherRole(schoolClass: SchoolClass, person: Member, isHead: boolean): Place['role'] {
+  if (isHead && isFromOutside(person, schoolClass)) refuse('非本校教职工不能担任班主任')
+  return isHead ? HEAD : TEACHER
+}
 
 export const isSelfOrChild = (school: School, member: Member, person: Member) =>
   person === member || childrenOf(school, member).includes(person)

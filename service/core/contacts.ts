@@ -94,6 +94,11 @@ export function homeSchool(school: School, member: Member): number {
   return member.school_id || (classesOf(school, member).at(0)?.school_id ?? 0)
 }
 
+/** A class may let in a teacher who isn't of its school: to publish to it, and for nothing more. */
+export function isFromOutside(member: Member, { school_id }: { school_id: number }): boolean {
+  return isStaff(member) && member.school_id !== school_id
+}
+
 function isOnDuty(school: School, member: Member): boolean {
   const roster = school.duty.find(({ unit_id }) => unit_id === member.school_id)
   return list(roster?.[WEEKDAYS[calendar(school.clock.now()).weekday]]).includes(member.uniquecode)
@@ -165,6 +170,7 @@ export function contactBook(school: School, member: Member) {
   const inClasses = (person: Member) =>
     person.classes.some(({ fromid }) => classes.some((c) => c.fromid === fromid))
   const pupils = school.members.filter((person) => person.uniquecode.startsWith('stu') && inClasses(person))
+  const taught = pupils.filter((pupil) => !isFromOutside(member, pupil))
   // A teacher from outside finds the own entry, which names the classes.
   const staff = school.members.filter(
     (person) => isStaff(person) && (person === member || sameUnit(person, member)),
@@ -181,9 +187,9 @@ export function contactBook(school: School, member: Member) {
     groupes: groupsOf(school, member),
     mems: cards(isStaff(member) ? staff : staff.filter(inClasses)),
     stumem: isStaff(member)
-      ? cards(pupils)
+      ? [...cards(taught), ...cards(pupils.filter((pupil) => !taught.includes(pupil))).map(withoutMobile)]
       : cards([...new Set([...family.children, ...pupils])]).map(withoutMobile),
-    parmem: cards(isStaff(member) ? guardiansOf(school, pupils) : family.guardians),
+    parmem: cards(isStaff(member) ? guardiansOf(school, taught) : family.guardians),
     friendes: [] as string[],
     leaders: inBureauGroup && member.level ? cards(officials) : [],
     bureauers: inBureauGroup && !member.level ? cards(officials) : [],

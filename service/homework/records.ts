@@ -4,6 +4,7 @@ import {
   dateText,
   DAY,
   guardiansOf,
+  isFromOutside,
   isStaff,
   list,
   MINUTE,
@@ -142,6 +143,13 @@ export function classesOfTask(
 
 export function teaches(school: School, member: Member, classid: number): boolean {
   return isStaff(member) && classesOf(school, member).some(({ id }) => id === classid)
+}
+
+/** A teacher from outside reads and marks what was handed in for the own tasks alone. */
+export function mayMark(school: School, member: Member, task: Task, classid: number): boolean {
+  return (
+    teaches(school, member, classid) && (!isFromOutside(member, task) || task.sender === member.uniquecode)
+  )
 }
 
 export const withGuardians = (school: School, students: Member[]) => [

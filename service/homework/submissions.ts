@@ -19,9 +19,9 @@ import {
   dueAnswer,
   FINISHED,
   givenTexts,
+  mayMark,
   ownStudent,
   submissionView,
-  teaches,
   UNTOUCHED,
   wasHandedIn,
   withGuardians,
@@ -76,9 +76,10 @@ function ownWork(call: Call): Submission {
   return work
 }
 
-function workToMark({ school, member, params }: Call): Submission {
+function workToMark(call: Call): Submission {
+  const { school, member, params } = call
   const work = found(school.homework.submissions, params.id, NO_WORK)
-  return teaches(school, member, work.classid) ? work : refuse(NOT_MY_CLASS)
+  return mayMark(school, member, taskOf(call, work.homeworkid), work.classid) ? work : refuse(NOT_MY_CLASS)
 }
 
 function need(work: Submission, statuses: number[], message: string) {
@@ -142,7 +143,7 @@ export const submissions: Family = {
     const { school, member, params } = call
     const task = taskOf(call, params.homeworkid)
     const classid = whole(params.classid)
-    if (!teaches(school, member, classid)) refuse(NOT_MY_CLASS)
+    if (!mayMark(school, member, task, classid)) refuse(NOT_MY_CLASS)
     const rows = school.homework.submissions
       .filter((work) => work.homeworkid === task.id && work.classid === classid)
       .sort((a, b) => b.create_time - a.create_time)

@@ -6,6 +6,7 @@ import {
   GRADES,
   hasPosition,
   homeSchool,
+  isFromOutside,
   isStaff,
   list,
   mine,
@@ -90,7 +91,8 @@ function teacherReader({ school, member }: Call): Reader {
   const own = classesOf(school, member)
   const ownOf = (task: Task) => classesOfTask(school, task).filter((row) => own.includes(row))
   return {
-    sees: (task) => task.sender === member.uniquecode || ownOf(task).length > 0,
+    sees: (task) =>
+      task.sender === member.uniquecode || (!isFromOutside(member, task) && ownOf(task).length > 0),
     isFormer: () => false,
     isInTab: (task, status) => passes(status, task.status),
     tabOf: (task) => (task.status === FINISHED ? 2 : Number(task.starttime <= school.clock.now())),

@@ -29,6 +29,12 @@ export function findStaff(code: unknown): ContactMember | undefined {
   return [...mems, ...leaders, ...bureauers].find(({ fromid }) => sameId(fromid, code))
 }
 
+/** Whether a class that let in this member belongs to another school: then it can be published to, and no more. */
+export function isGuestTeacher(school_id: unknown): boolean {
+  const own = state.vuex_contact.mems?.find(({ fromid }) => fromid === state.vuex_user.userInfo?.uniquecode)
+  return !!own && !empty(school_id) && !sameId(own.school_id, school_id)
+}
+
 /** "值班" finds who is on duty, a number the whole mobile number, any other text part of a name or a whole position. */
 export function matches(member: ContactMember, search: string, withGuardians = false): boolean {
   const text = search.trim()

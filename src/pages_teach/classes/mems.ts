@@ -7,6 +7,8 @@ export interface Viewer {
   role?: string
   uniquecode?: string
   isManager: boolean
+  /** Not of the school that the class belongs to. */
+  isGuest?: boolean
   childCodes: unknown[]
 }
 
@@ -25,10 +27,10 @@ function teacherActions({ mobile, uniquecode }: ClassMember, viewer: Viewer): Me
 
 function studentActions(
   { uniquecode }: ClassMember,
-  { isManager, role, childCodes }: Viewer,
+  { isManager, isGuest, role, childCodes }: Viewer,
 ): MemberAction[] {
   if (isManager) return role === 'teach' ? ['角色', '监护', '删除', '学习'] : ['角色', '监护', '删除']
-  if (role === 'teach') return ['角色', '监护', '学习']
+  if (role === 'teach') return isGuest ? [] : ['角色', '监护', '学习']
   return role === 'stu' || childCodes.includes(uniquecode) ? ['监护'] : []
 }
 
