@@ -47,9 +47,10 @@ it('work goes from handing in over a return to a grade, and each side hears of t
   expect([await isOnTab('1,3,4'), await isOnTab('1,3')]).toEqual([false, true])
 
   await onWork('teacher', 'repulse', { id, repulse: '漏了一句' })
-  expect((await parent.hears('notice')).content).toMatch(
-    `${demo.member('student').name}的作业「抄写」：漏了一句`,
-  )
+  expect(await parent.hears('notice')).toMatchObject({
+    content: expect.stringContaining(`${demo.member('student').name}的作业「抄写」：漏了一句`),
+    query: `msgid=${task}&memcode=${stuid()}`,
+  })
   await onWork('teacher', 'check', { id, checkes: MARKS })
   expect(stored(id)).toMatchObject({ status: 2, level: null, checkes: MARKS })
   expect((await onWork('teacher', 'check', { id, level: 3 })).msg).toBe('作业已打回，请等待学生订正')

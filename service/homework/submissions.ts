@@ -134,7 +134,7 @@ function tellReturned(call: Call, { homeworkid, stuid, repulse }: Submission) {
     title: '作业被打回',
     content: repulse ? `${about}：${repulse}` : about,
     url: '/pages_index/homework/homework',
-    query: { msgid: homeworkid },
+    query: { msgid: homeworkid, memcode: stuid },
   })
 }
 
