@@ -1,5 +1,5 @@
 import type { School } from '../school.ts'
-import { WEEKDAYS } from '../seed/index.ts'
+import { LEVEL, WEEKDAYS } from '../seed/index.ts'
 import type { ChatGroup, Member, Registration, SchoolClass } from '../seed/index.ts'
 import { calendar } from './clock.ts'
 import { list } from './fields.ts'
@@ -215,6 +215,8 @@ function familyOf(school: School, member: Member) {
 function schoolsOf(school: School, member: Member) {
   const own = [...school.bureaus, ...school.schools].filter(({ id }) => id === member.school_id)
   if (!member.level) return own
-  const below = school.schools.filter(({ bureau }) => member.level === 1 || bureau === member.school_id)
+  const below = school.schools.filter(
+    ({ bureau }) => member.level === LEVEL.city || bureau === member.school_id,
+  )
   return [...own, ...below]
 }

@@ -1,4 +1,4 @@
-import { calendar, DAY, named, SAMPLES, timeAt } from '../core/index.ts'
+import { calendar, DAY, LEVEL, named, SAMPLES, timeAt } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { GROUPS, MENUS } from './tables.ts'
 import type { Article, NewsTables } from './tables.ts'
@@ -47,7 +47,7 @@ const NOTICES: Draft[] = [
     text: '各学校：请对教学楼、实验室、食堂、校车及周边环境逐项排查，建立台账，本月底前将整改情况报安全科。',
     age: 2,
     from: '安全科',
-    level: 1,
+    level: LEVEL.city,
   },
   {
     title: '家长开放日邀请函',

@@ -51,16 +51,22 @@ function perSubject<Value>(
   return figures
 }
 
+/** Only then does the total compare with others. */
+const satAll = ({ info }: Exam, { result }: Result) => Object.keys(info).every((key) => key in result)
+
 /** Equal scores share a rank. */
-function ranksIn({ results }: Exam, own: Result) {
+function ranksIn(exam: Exam, own: Result) {
+  const { results } = exam
   const classmates = results.filter(({ classcode }) => classcode === own.classcode)
   const rank = (rivals: Result[], score: (row: Result) => number) =>
     1 + rivals.filter((row) => score(row) > score(own)).length
   const subjectRanks = (rivals: Result[]) =>
     perSubject(own.result, (key) => rank(rivals, ({ result }) => result[key] ?? 0))
   return {
-    classrank: rank(classmates, totalOf),
-    schoolrank: rank(results, totalOf),
+    ...(satAll(exam, own) && {
+      classrank: rank(classmates, totalOf),
+      schoolrank: rank(results, totalOf),
+    }),
     subjectrank: subjectRanks(results),
     subjectrank2: subjectRanks(classmates),
   }
@@ -74,6 +80,8 @@ export function historyOf(exams: Exam[], stucode: string, grade_id: number) {
   })
 }
 
+const moved = (from?: number, to?: number) => (from && to ? from - to : undefined)
+
 /** `exams` are newest first. A student's first exam has no changes. */
 export function rankedRow(exams: Exam[], exam: Exam, own: Result) {
   const now = ranksIn(exam, own)
@@ -86,8 +94,8 @@ export function rankedRow(exams: Exam[], exam: Exam, own: Result) {
     total: totalOf(own),
     ...now,
     ...(before && {
-      classrankT: before.classrank - now.classrank,
-      schoolrankT: before.schoolrank - now.schoolrank,
+      classrankT: moved(before.classrank, now.classrank),
+      schoolrankT: moved(before.schoolrank, now.schoolrank),
       subjectrankT: moves(before.subjectrank, now.subjectrank),
       subjectrank2T: moves(before.subjectrank2, now.subjectrank2),
     }),
@@ -105,7 +113,7 @@ export function averages(exam: Exam, classcode?: string) {
   return {
     examtime: exam.examtime,
     ...(classcode ? { classcode } : { grade_id: exam.grade_id }),
-    avg: mean(rows.map(totalOf)),
+    avg: mean(rows.filter((row) => satAll(exam, row)).map(totalOf)),
     avg2: perSubject(exam.info, (key) => mean(rows.flatMap(({ result }) => result[key] ?? []))),
   }
 }

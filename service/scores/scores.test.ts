@@ -26,9 +26,11 @@ test('ranks, changes and averages follow from the scores', () => {
     subjectrank: { maths: 2, english: 2 },
   })
   expect(rankedRow(exams, second, second.results[1]).subjectrankT).toEqual({ maths: 0 })
+  expect(rankedRow(exams, second, second.results[1])).not.toHaveProperty('schoolrank')
+  expect(averages(second).avg).toBe(158.5)
   expect(averages(second).avg2).toEqual({ maths: 85, english: 78.5 })
   expect(gradeRows(exams, second)[0]).toMatchObject({
-    ...{ total: 2, forward: 1, backward: 1 },
+    ...{ total: 2, forward: 1, backward: 0 },
     subjectes: { english: { total: 1, forward: 1, backward: 0 } },
   })
 })

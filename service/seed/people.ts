@@ -1,6 +1,6 @@
 import { Register } from './register.ts'
 import type { Member, Name, Units } from './register.ts'
-import { BUREAU_ID, DISTRICT_ID, GRADES } from './units.ts'
+import { BUREAU_ID, DISTRICT_ID, GRADES, LEVEL } from './units.ts'
 
 /** What the start command and the README show, all with the password below. */
 export const ACCOUNTS = [
@@ -111,7 +111,7 @@ function seedNamedStaff(register: Register) {
     initials: 'gjx',
     gender: 1,
     school_id: BUREAU_ID,
-    level: 1,
+    level: LEVEL.city,
     depart_id: '51',
     role_id: '1,255',
     role_name: '局长',
@@ -125,7 +125,7 @@ function seedNamedStaff(register: Register) {
     initials: 'yqy',
     gender: 2,
     school_id: DISTRICT_ID,
-    level: 2,
+    level: LEVEL.district,
     depart_id: '81',
     role_id: '1,255',
     role_name: '局长',
@@ -191,7 +191,7 @@ function seedNeighbours(register: Register, units: Units) {
     register.add('usr', { ...nameAt(210 + index), school_id: school.id, role_id: '1' })
   })
   for (let index = 0; index < 6; index += 1) {
-    const place = { school_id: BUREAU_ID, level: 1, depart_id: String(52 + index) }
+    const place = { school_id: BUREAU_ID, level: LEVEL.city, depart_id: String(52 + index) }
     register.add('usr', { ...nameAt(220 + index), ...place })
   }
 }
@@ -235,7 +235,7 @@ function seedCaretaker(register: Register) {
 
 function seedDistrictOffice(register: Register) {
   for (let index = 0; index < 8; index += 1) {
-    const place = { school_id: DISTRICT_ID, level: 2, depart_id: String(81 + (index % 3)) }
+    const place = { school_id: DISTRICT_ID, level: LEVEL.district, depart_id: String(81 + (index % 3)) }
     register.add('usr', { ...nameAt(340 + index), ...place })
   }
 }

@@ -67,6 +67,8 @@ const STAGES = { kindergarten: 0, primary: 1, junior: 2, senior: 3 }
 export const SCHOOL_ID = 101
 export const BUREAU_ID = 1
 export const DISTRICT_ID = 2
+/** Of a bureau, its people and their notices; a school has 0. */
+export const LEVEL = { district: 1, city: 2 }
 
 function unit(id: number, uniquecode: string, name: string, stage: string, bureau: number): Unit {
   const pictures = [1, 2, 3].map((scene) => ({ url: `/uploads/image/campus/${uniquecode}-${scene}.svg` }))
@@ -85,8 +87,12 @@ function unit(id: number, uniquecode: string, name: string, stage: string, burea
 
 export function seedBureaus(): Bureau[] {
   return [
-    { ...unit(BUREAU_ID, 'edu1', '青禾市教育体育局', '', 0), level: 1, pid: 0 },
-    { ...unit(DISTRICT_ID, 'edu2', '临溪区教育体育局', '', BUREAU_ID), level: 2, pid: BUREAU_ID },
+    { ...unit(BUREAU_ID, 'edu1', '青禾市教育体育局', '', 0), level: LEVEL.city, pid: 0 },
+    {
+      ...unit(DISTRICT_ID, 'edu2', '临溪区教育体育局', '', BUREAU_ID),
+      level: LEVEL.district,
+      pid: BUREAU_ID,
+    },
   ]
 }
 

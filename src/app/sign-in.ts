@@ -292,7 +292,8 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       // An open chat goes on when its member comes back.
       const { to, local } = state.vuex_chat
       $uStore('vuex_chat', { mine: identityOf(account), local, ...(former === code && { to }) })
-      $uStore('vuex_device.workbenchup', 0)
+      // A renewed sign-in leaves the open page as it is.
+      if (former !== code) $uStore('vuex_device.workbenchup', 0)
       if (empty(state.vuex_user.school) || lacksDictionaries()) void this.getSchool()
       if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
       events.emit('user-login', account)

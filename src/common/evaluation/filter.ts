@@ -1,5 +1,6 @@
 import { gradeChoices, schoolYears, subjectChoices, type Choice } from '../choices'
-import { semesterList } from './records'
+import { sameId } from '../list'
+import { semesterList, type EvaluateResource } from './records'
 import { isBureauPort, workbenchup2 } from './side'
 
 /** As a request carries it: what isn't chosen is absent. */
@@ -25,6 +26,14 @@ export function teachingGroups(): FilterGroup[] {
     { field: 'grade_id', label: '年级', all: '全年级', choices: gradeChoices() },
     { field: 'subject_id', label: '学科', all: '全学科', choices: subjectChoices() },
   ]
+}
+
+/** The filter under which a record that was just saved is listed. */
+export function filterFor(filter: Filter, record: EvaluateResource): Filter {
+  const shown = { ...filter, year: record.year || filter.year }
+  for (const field of ['semester', 'grade_id', 'subject_id'] as const)
+    if (!sameId(shown[field], record[field])) delete shown[field]
+  return shown
 }
 
 /** "2025-2026学年·下学期" */

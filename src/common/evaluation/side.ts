@@ -2,8 +2,10 @@
  * From where the member looks at an evaluation. On the school side a unit files evidence for the bureau above it; on
  * the bureau side a bureau reads that of its schools. A bureau is on the school side while it does its superior's work.
  */
+import { defineComponent } from 'vue'
 import { empty } from '@/lib/utils'
-import { state, type Loose } from '@/store'
+import { pages } from '@/runtime/pages'
+import { $uStore, state, type Loose } from '@/store'
 
 /** The `school_id` of a bureau's lists until it has chosen a school, and the name shown meanwhile. */
 export const NO_SCHOOL = '-1'
@@ -14,6 +16,16 @@ export const hasUnit = (): boolean => !empty(state.vuex_user.school)
 export const isBureauPort = (): boolean => state.vuex_user.port === 'bureau'
 
 export const isBureauSide = (): boolean => isBureauPort() && empty(state.vuex_device.workbenchup)
+
+/** For pages that depend on the side. Their query keeps it, as a start knows only the own work. */
+export const sideMixin = defineComponent({
+  onLoad({ workbenchup }) {
+    if (!isBureauPort()) return
+    const { workbenchup: isUp } = state.vuex_device
+    if (workbenchup) $uStore('vuex_device.workbenchup', 1)
+    else if (isUp) pages.keepQuery({ ...this.$page.options, workbenchup: 1 }, this.$page)
+  },
+})
 
 /** 0 a school, 1 a bureau with schools below it, above that one with other units. */
 export function unitlevel(): number {

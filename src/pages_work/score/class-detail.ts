@@ -17,6 +17,7 @@ import {
   type BySubject,
   type ClassOption,
   type Exam,
+  type Ranks,
   type ResultRow,
   type SubjectNames,
   type SubjectOption,
@@ -81,12 +82,11 @@ export function parseDataList({ rows, avgs, avgs2, subjectes }: ClassDetail): Ta
   }))
 }
 
-const moved = ({ schoolrankT }: ResultRow, flag: number) =>
+const moved = ({ schoolrankT }: Ranks, flag: number) =>
   flag === FORWARD ? figure(schoolrankT) > 0 : figure(schoolrankT) < 0
 
-/** The counts are always those of the total, whatever subject is chosen. */
-export function setFlagArr(rows: TableRow[]) {
-  const count = (flag: number) => rows.filter((row) => moved(row, flag)).length
+export function setFlagArr(rows: TableRow[], subject: string) {
+  const count = (flag: number) => rows.filter((row) => moved(ranksIn(row, subject), flag)).length
   return [
     { value: FORWARD, text: `进步${count(FORWARD)}人` },
     { value: BACKWARD, text: `退步${count(BACKWARD)}人` },
@@ -103,12 +103,15 @@ export function shownRows(rows: TableRow[], subject: string, flag: Loose): Table
 
 const getSubjectname = (name: string) => (name === '道德与法治' ? '道法' : name)
 
+/** The total and its ranks come before the subjects, so that a phone shows them without scrolling. */
 export function columnsOf(subjects: SubjectOption[], subject: string) {
-  const shown = subject ? withoutTotal(subjects).filter(({ text }) => text === subject) : subjects
+  const column = ({ text }: Pick<SubjectOption, 'text'>) => ({ key: text, text: getSubjectname(text) })
+  const first = subjects.filter(({ text }) => text === (subject || TOTAL.text))
   return [
     { key: 'stuname', text: '姓名' },
-    ...shown.map(({ text }) => ({ key: text, text: getSubjectname(text) })),
+    ...first.map(column),
     { key: 'classrank', text: '班排名' },
     { key: 'schoolrank', text: '校排名' },
+    ...(subject ? [] : withoutTotal(subjects).map(column)),
   ]
 }

@@ -65,7 +65,7 @@ export function calcData({ exams }: ClassTrend, subject: string, type: number): 
   const kept = (row: ResultRow): TrendRow[] => {
     const ranks = ranksIn(row, subject)
     if (!counts(ranks, type)) return []
-    return [{ ...row, ...ranks, score: subject ? (row.result?.[subject] ?? 0) : row.total }]
+    return [{ ...row, ...ranks, score: subject ? row.result?.[subject] : row.total }]
   }
   return exams.map(({ examtime, classes }) => ({
     examtime,

@@ -125,10 +125,12 @@ export const totalFirst = (subjects: SubjectOption[]) => [TOTAL, ...withoutTotal
 export const subjectName = (subjects: SubjectOption[], id: Loose): string =>
   withoutTotal(subjects).find(({ value }) => value === Number(id))?.text ?? ''
 
-/** The row's ranks in a subject, or those of its total. */
+/** The row's ranks in a subject, or those of its total. Who wasn't there, with rank 0 or none, has no changes. */
 export function ranksIn(row: ResultRow, subject: string): Ranks {
-  const pick = (map: BySubject | undefined, ofTotal?: Loose) =>
-    subject && map ? (map[subject] ?? 0) : ofTotal
+  const places = subject ? Object.entries(row.subjectrank ?? {}) : [['', row.schoolrank]]
+  if (places.length && !places.some(([name, rank]) => name === subject && figure(rank)))
+    return { classrank: undefined, schoolrank: undefined, classrankT: undefined, schoolrankT: undefined }
+  const pick = (map: BySubject | undefined, ofTotal?: Loose) => (subject && map ? map[subject] : ofTotal)
   return {
     classrank: pick(row.subjectrank2, row.classrank),
     schoolrank: pick(row.subjectrank, row.schoolrank),
@@ -137,7 +139,9 @@ export function ranksIn(row: ResultRow, subject: string): Ranks {
   }
 }
 
-export const bySchoolRank = (a: Ranks, b: Ranks) => figure(a.schoolrank) - figure(b.schoolrank)
+/** Without a rank, a student comes last. */
+const place = ({ schoolrank }: Ranks) => figure(schoolrank) || Number.MAX_SAFE_INTEGER
+export const bySchoolRank = (a: Ranks, b: Ranks) => place(a) - place(b)
 
 export const byClassName = (a: { class_name?: Loose }, b: { class_name?: Loose }) =>
   toText(a.class_name).localeCompare(toText(b.class_name), 'zh', { numeric: true })

@@ -16,24 +16,28 @@ test('subject maps get their names, and broken queries are empty', () => {
     expect([itemOf(broken), rowsIn(broken)]).toEqual([{}, []])
 })
 
-test('a class’s table counts by the total and filters by the chosen subject', () => {
+test('a class’s table counts and filters by the chosen subject, and who missed it comes last', () => {
   const rows = parseDataList({
     subjectes,
     avgs: { avg: 150, avg2: { m: 75 } },
     rows: [
       { stuname: '甲', schoolrank: 2, schoolrankT: 3, subjectrank: { m: 1 }, subjectrankT: { m: -1 } },
       { stuname: '乙', schoolrank: 1, schoolrankT: 0, subjectrank: { m: 2 }, subjectrankT: { m: 2 } },
-      { stuname: '丙', schoolrank: 3, schoolrankT: 1, subjectrank: {}, subjectrankT: {} },
+      { stuname: '丙', schoolrank: 3, schoolrankT: 1, subjectrank: { m: 0 }, subjectrankT: { m: 0 } },
     ],
   })
   const names = (subject: string, flag = '') =>
     shownRows(rows, subject, flag)
       .map(({ stuname }) => stuname)
       .join()
-  expect(setFlagArr(rows).map(({ text }) => text)).toEqual(['进步2人', '退步0人'])
+  const counts = (subject: string) => setFlagArr(rows, subject).map(({ text }) => text)
+  expect([counts(''), counts('数学')]).toEqual([
+    ['进步2人', '退步0人'],
+    ['进步1人', '退步1人'],
+  ])
   expect([names(''), names('数学'), names('数学', '1')]).toEqual([
     '乙,甲,丙,班平均分',
-    '丙,甲,乙,班平均分',
+    '甲,乙,丙,班平均分',
     '乙,班平均分',
   ])
   expect(rows.at(-1)?.result).toEqual({ 数学: 75, 总分: 150 })
@@ -44,7 +48,7 @@ test('a class’s table counts by the total and filters by the chosen subject', 
     columnsOf(subjects, '')
       .map(({ text }) => text)
       .join(),
-  ).toBe('姓名,数学,道法,总分,班排名,校排名')
+  ).toBe('姓名,总分,班排名,校排名,数学,道法')
   const option = { value: 'a', text: '', note: '数学' }
   expect([startingSubject(option, subjects), startingSubject({ ...option, headable: 1 }, subjects)]).toEqual([
     '1',
@@ -61,6 +65,10 @@ test('in a class’s trend a held rank is progress, no earlier rank is none, and
     avgs: [{ examtime: 10, classcode: 'a', avg2: { m: 80 } }],
     rows: { 10: { a: [held, both] }, 9: { a: [{ stucode: 'new' }] } },
   })
+  const away = { stucode: 'away', subjectrank: { m: 0 }, subjectrankT: { m: 0 }, subjectrank2T: { m: 0 } }
+  expect(calcData(saveData({ subjectes, rows: { 9: { a: [away] } } }), '数学', FORWARD)[0].classes.a).toEqual(
+    [],
+  )
   const chart = (type: number) => drawn(setChart1(trend, calcData(trend, '数学', type), ['a', 'b']))
   expect(chart(FORWARD)).toEqual({ a: [0, 2], b: [0, 0], 合计: [0, 2] })
   expect(chart(BACKWARD).a).toEqual([0, 1])

@@ -1,16 +1,23 @@
 /** What the pages of a project and of an item share: the filter, the rule, the teachers and a record's menu. */
 import { defineComponent } from 'vue'
 import { choose, confirm } from '@/common/dialogs'
-import { startingFilter, teachingGroups } from '@/common/evaluation/filter'
+import { filterFor, startingFilter, teachingGroups } from '@/common/evaluation/filter'
 import type { EvaluateResource } from '@/common/evaluation/records'
 import { remove } from '@/common/evaluation/removal'
 import { ruleMixin, type RuleQuery } from '@/common/evaluation/rule-mixin'
-import { evaluatorBySide, hasUnit, isBureauSide, NO_SCHOOL, unitFields } from '@/common/evaluation/side'
+import {
+  evaluatorBySide,
+  hasUnit,
+  isBureauSide,
+  NO_SCHOOL,
+  sideMixin,
+  unitFields,
+} from '@/common/evaluation/side'
 import { succeeded } from '@/lib/http'
 import { formOf, PREPARATION, type Teacher } from './teaching'
 
 export const evidenceMixin = defineComponent({
-  mixins: [ruleMixin],
+  mixins: [sideMixin, ruleMixin],
   data: () => ({
     navTitle: '',
     /** The project, sub-project or item that is shown. */
@@ -78,7 +85,15 @@ export const evidenceMixin = defineComponent({
 
     upload(addData: () => void) {
       const { evaluate, navTitle } = this
-      this.go(formOf(navTitle), { query: { evaluate, navTitle }, events: { addData } })
+      this.go(formOf(navTitle), {
+        query: { evaluate, navTitle },
+        events: {
+          addData: (record: EvaluateResource) => {
+            this.filter = filterFor(this.filter, record)
+            addData()
+          },
+        },
+      })
     },
 
     /** A record's action sheet. It deletes by itself; an edit is left to the page. */

@@ -11,7 +11,7 @@ import {
   semesterList,
   type EvaluateResource,
 } from '@/common/evaluation/records'
-import { hasUnit, NO_SCHOOL, ownerFields, unitFields } from '@/common/evaluation/side'
+import { hasUnit, NO_SCHOOL, ownerFields, sideMixin, unitFields } from '@/common/evaluation/side'
 import { canSend, saveRecord } from '@/common/sending'
 import { takeRecord } from '@/common/stored-record'
 import { keepUnsent } from '@/common/unsent'
@@ -19,6 +19,7 @@ import type { AttachItem } from '@/kit/attach/item'
 import type { Paged } from '@/lib/http'
 
 export const formMixin = defineComponent({
+  mixins: [sideMixin],
   data: () => ({
     id: '',
     evaluate: undefined as string | undefined,

@@ -16,7 +16,11 @@ journey(
     await phone.page.context().grantPermissions(['clipboard-read', 'clipboard-write', 'notifications'])
     // The grades come with a sign-in.
     await signIn(phone, 'teacher')
+    // A lost list says nothing about the time for applications.
+    phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
+    await phone.page.route('**/Unit.Enroll/index*', (route) => route.abort(), { times: 1 })
     await phone.open(LIST)
+    await phone.tap('重试')
     await phone.sees('许知夏')
     await phone.page.evaluate((text) => navigator.clipboard.writeText(text), `程小满 13912345678 ${IDCARD}`)
     await phone.tap('报名')

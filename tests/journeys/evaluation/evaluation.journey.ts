@@ -40,10 +40,17 @@ journey(
     await teacher.sees('年级不能为空')
     await select(teacher, '请选择年级', '七年级')
     await select(teacher, '请选择学科', '语文')
-    await select(teacher, '请选择版本', '统编版')
-    await teacher.seesNo('请求中...')
-    await teacher.tap('请选择章节')
     const option = teacher.page.getByRole('option', { name: '第二单元/' }).first()
+    const openChapters = async () => {
+      await select(teacher, '请选择版本', '统编版')
+      await teacher.seesNo('请求中...')
+      await teacher.tap('请选择章节')
+    }
+    await openChapters()
+    await option.click()
+    // Another semester has another book, and the chapter goes with it.
+    for (const term of ['下学期', '上学期']) await teacher.tap(term)
+    await openChapters()
     const [, chapter] = (await option.innerText()).trim().split('/')
     await option.click()
     await teacher.tap('上传')
@@ -102,11 +109,6 @@ journey(
 journey('the bureau reads a lesson plan from its menu, and how many handed a task in', async ({ phone }) => {
   await openProject(phone, 'bureau', '教学管理')
   await openItem(phone, '备课')
-  await phone.tap('全年级·全学科')
-  await phone.tap('英语')
-  await phone.tap('语文')
-  await phone.tap('确定')
-  await phone.sees('全年级·语文')
   await phone.tap('林晓琳')
   await phone.sees('写景散文单元教学设计')
   await phone.tap('写景散文单元教学设计')

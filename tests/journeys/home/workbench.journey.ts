@@ -44,28 +44,36 @@ journey(
 
 journey('a bureau looks at one of its schools', async ({ phone, school }) => {
   // A name that breaks an address unless it is encoded.
-  school.school.schools.find(({ id }) => id === 106)!.name = 'A&B#1'
-  await openWorkbench(phone, 'bureau')
+  school.school.schools.find(({ id }) => id === 102)!.name = 'A&B#1'
+  await openWorkbench(phone, 'bureau2')
   await phone.sees('签到打卡')
   await phone.tap('德育工作')
   await phone.sees('选择下级学校')
-  await phone.sees('松岭高级中学')
+  await phone.sees('小杉树幼儿园')
   await phone.page.getByRole('combobox').click()
   await phone.tap('小学')
-  await phone.seesNo('松岭高级中学')
-  await phone.sees('临溪第二小学')
+  await phone.seesNo('小杉树幼儿园')
+  await phone.page.getByRole('combobox').click()
+  await phone.tap('全部')
+  await phone.sees('小杉树幼儿园')
   await phone.type('请输入名称', 'A&B')
   await phone.page.keyboard.press('Enter')
-  await phone.seesNo('临溪第二小学')
+  await phone.seesNo('小杉树幼儿园')
   await phone.tap('A&B#1')
-  await phone.sees('德育工作督导评估细则')
-  expect(await opened(phone)).toEqual({
-    route: '/pages_work/supervision/index',
-    title: '德育工作',
-    evaluate: expect.any(String),
-    schoolname: 'A&B#1',
-    school_id: '106',
-  })
+  await expect
+    .poll(() => opened(phone))
+    .toEqual({
+      route: '/pages_work/supervision/index',
+      title: '德育工作',
+      evaluate: expect.any(String),
+      schoolname: 'A&B#1',
+      school_id: '102',
+    })
+  await phone.tap('·全学期')
+  await phone.tap('上学期')
+  await phone.tap('下学期')
+  await phone.tap('确定')
+  await phone.sees('·下学期')
 })
 
 journey('a unit finds what the bureau above evaluates', async ({ phone, school }) => {
@@ -75,7 +83,10 @@ journey('a unit finds what the bureau above evaluates', async ({ phone, school }
   await phone.seesNo('政策落实')
   await phone.tap('教学管理')
   const { id } = school.school.evaluation.projects.find(({ name }) => name === '教学管理')!
-  await expect
-    .poll(() => opened(phone))
-    .toEqual({ route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' })
+  const page = { route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' }
+  await expect.poll(() => opened(phone)).toEqual(page)
+  // A start begins with the own work, but for the page that was open.
+  await phone.page.reload()
+  await phone.sees('教学常规检查办法')
+  await expect.poll(() => opened(phone)).toEqual({ ...page, workbenchup: '1' })
 })

@@ -42,7 +42,8 @@ journey('a teacher goes from the second class down to a student’s trend', asyn
   await students(phone).first().waitFor()
 
   const { exams } = school.school.scores
-  const [, { forward, backward }] = gradeRows(exams, exams[0])
+  // The own subject is chosen there.
+  const { forward, backward } = gradeRows(exams, exams[0])[1].subjectes.chinese
   await phone.page.getByText('全部', { exact: true }).filter({ visible: true }).click()
   await phone.sees(`退步${backward}人`)
   await phone.page.getByRole('option', { name: `进步${forward}人` }).click()
@@ -66,6 +67,10 @@ journey('a parent finds the own child alone', async ({ phone, school }) => {
   await openExam(phone, '七年级1班')
   await phone.sees('校平均分')
   expect(await students(phone).allInnerTexts()).toEqual(['陆子墨'])
+  await phone.tap('成绩趋势')
+  await phone.sees('陆子墨成绩分析')
+  await phone.sees('年级平均分')
+  await phone.back()
 
   const { id } = school.school.scores.exams[0].results[1]
   await phone.open(`/pages_work/score/stuDetail?item=${encodeURIComponent(JSON.stringify({ id }))}`)
@@ -93,5 +98,10 @@ journey('the office goes from a grade’s chart into a class and back', async ({
   await tapFirstLabel(phone)
   await phone.sees('入学摸底考试')
   await phone.back()
-  await phone.sees('全部年级')
+  for (const name of ['三年级', '全部年级']) {
+    await phone.page.getByRole('combobox').filter({ visible: true }).first().click()
+    await phone.page.getByRole('option', { name, exact: true }).click()
+    // Only with all of them listed does an exam name its grade.
+    await (name === '三年级' ? phone.seesNo(/· 七年级$/) : phone.sees(/· 七年级$/))
+  }
 })
