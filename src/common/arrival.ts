@@ -10,7 +10,7 @@
  */
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
-import { toast } from '@/lib/uniapi'
+import { modal, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 import { confirm } from './dialogs'
@@ -46,8 +46,8 @@ interface Lookup<Row, Sent> {
   /** It holds what the form holds now, or what `record` held when the answer was lost. */
   isSame: (row: Row, record: Sent) => boolean
   /**
-   * For what there can be only once; needs `record`. Brings the person's corrections into the record that has arrived,
-   * or says that it stays as it is. Nothing: the person is asked about a second one.
+   * For what there can be only once. Brings the person's corrections into the record that has arrived, or says that it
+   * stands (`standsAsSent`). Nothing: the person is asked about a second one.
    */
   correct?: (row: Row) => Promise<Reply<unknown>> | undefined
 }
@@ -56,6 +56,12 @@ interface Lookup<Row, Sent> {
 const TOLERANCE = 120_000
 /** The same record within an hour is no other one, even if the phone's clock is badly set. */
 const SAME_TOLERANCE = 3_600_000
+
+/** For `correct`, where the service changes no such record. `stored` tells what it holds. */
+export async function standsAsSent(stored = ''): Promise<Reply<unknown>> {
+  await modal('刚才的内容已经提交成功', `${stored}现在的修改没有提交`, { showCancel: false })
+  return { status: 200 }
+}
 
 /** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
 export function recentRecord<Row, Sent = unknown>(lookup: Lookup<Row, Sent>): Arrival<Row & Open>
@@ -82,7 +88,7 @@ export function recentRecord<Row, Sent>(
     const same = !isCorrected && rows.find((row) => holds(row, record) && isRecent(row))
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
     const isKnown = (row: Row) =>
-      [lost, record].some((values) => values !== undefined && holds(row, values)) && isRecent(row)
+      (holds(row, record) || (lost !== undefined && holds(row, lost))) && isRecent(row)
     const isFormer = (row: Row) =>
       correct || empty(time(row)) ? isKnown(row) : isSince(row, since - TOLERANCE)
     const former = rows.find(isFormer)

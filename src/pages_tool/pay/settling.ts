@@ -1,5 +1,5 @@
 // What the forms for a refund and for a payment by other means share.
-import { recentRecord, type Arrival } from '@/common/arrival'
+import { recentRecord, standsAsSent, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
 import { canSend, saveRecord } from '@/common/sending'
@@ -24,6 +24,8 @@ export const settled = (
       return { ...reply, data: { rows, total: rows.length } }
     },
     isSame: (bill) => sameId(bill.id, id) && isSettled(bill),
+    // Money must not move twice.
+    correct: () => standsAsSent(),
   })
 
 /** Asks with the button's own words, sends, and closes the page after a success. */
