@@ -5,6 +5,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 import { agree, CHILD, HOME } from './steps.ts'
 
 formJourneys([
@@ -24,7 +25,7 @@ formJourneys([
 
 editorJourneys([{ name: 'a fee', account: 'teacher', address: '/pages_tool/pay/add?id=3', button: '修改' }])
 
-journey('a refund whose answer got lost is not refused', async ({ phone, school }) => {
+journey('a refund whose answer got lost is neither refused nor made again', async ({ phone, school }) => {
   const { pay } = school.school
   const teacher = named(school.school, 'teacher').uniquecode
   const collections = pay.collections.filter(({ memcode }) => memcode === teacher)
@@ -48,9 +49,12 @@ journey('a refund whose answer got lost is not refused', async ({ phone, school 
   await lost
   expect(bill.refund_remark).toBe(TYPED)
   await phone.page.reload()
+  await phone.type('添加退款说明', '重复缴费')
   await phone.tap('确定退款')
   await agree(phone)
-  await phone.sees('已经提交成功')
+  await answerDialog(phone, '现在的修改没有提交')
+  await phone.seesNo('确定退款')
+  expect(bill.refund_remark).toBe(TYPED)
 })
 
 journey('amounts that were typed and not confirmed belong to their own collection', async ({ phone }) => {
