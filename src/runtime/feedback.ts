@@ -2,6 +2,7 @@ import { createApp, markRaw } from 'vue'
 import { clock, type Timer } from './clock'
 import { board, type DialogAnswer, type ModalLook, type SheetLook, type ToastLook } from './feedback/board'
 import FeedbackHost from './feedback/FeedbackHost.vue'
+import { keepUncovered } from './focus'
 import { pages } from './pages'
 
 export interface ToastOptions extends Partial<ToastLook> {
@@ -61,6 +62,7 @@ let usualPreviewActions: LongPressActions | undefined
 function needHost(): void {
   if (hostPlace?.isConnected) return
   hostPlace = document.body.appendChild(document.createElement('div'))
+  keepUncovered(hostPlace)
   createApp(FeedbackHost, { onAnswer: answer, onClosePreview: closePreview, onPress: pressPicture }).mount(
     hostPlace,
   )

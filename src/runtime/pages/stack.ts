@@ -313,6 +313,11 @@ export class PageStack {
     return { errMsg: 'navigateBack:ok' }
   }
 
+  /** Closes what was opened last over the page on top; false when there is nothing. */
+  closePopup(): boolean {
+    return Boolean(this.current && this.stops.closeNewest(this.current))
+  }
+
   /** The one road back for the phone's key, the bar's arrow and the browser's button. */
   async back(steps = 1): Promise<void> {
     const page = this.current
