@@ -64,16 +64,36 @@ function down(event: PointerEvent): void {
   if (options.press) startPress(event, options.press)
 }
 
-// The phone's own menu and text selection would take the finger away.
-function keepMenuAway(event: Event): void {
-  if (event.currentTarget && settings.get(event.currentTarget)?.press) event.preventDefault()
+/** A right click or the menu key does what a long press does. */
+function menu(event: PointerEvent): void {
+  const options = event.currentTarget && settings.get(event.currentTarget)
+  if (!options) return
+  // The phone's own menu would take the finger away.
+  if (options.press) event.preventDefault()
+  // A resting finger asks for the menu too, and has its long press already.
+  if (taken.has(event) || event.pointerType === 'touch') return
+  if (!options.bubble) taken.add(event)
+  options.press?.(event)
+}
+
+/** So does Enter on what is no button, but can take the focus. */
+function enter(event: KeyboardEvent): void {
+  const { currentTarget: element, target, key } = event
+  if (key !== 'Enter' || target !== element || !(element instanceof HTMLElement)) return
+  const press = settings.get(element)?.press
+  if (!press || element.matches('button, a, input, textarea, [role="button"]')) return
+  event.preventDefault()
+  const { left, top, width, height } = element.getBoundingClientRect()
+  press(new PointerEvent('contextmenu', { clientX: left + width / 2, clientY: top + height / 2 }))
 }
 
 function apply(element: HTMLElement, value: PressValue): void {
   const options = read(value)
   settings.set(element, options)
   if (!options.press) return
+  // Selected text would take the finger away. Safari knows the prefixed name alone.
   element.style.userSelect = 'none'
+  element.style.setProperty('-webkit-user-select', 'none')
   element.style.setProperty('-webkit-touch-callout', 'none')
 }
 
@@ -83,12 +103,16 @@ declare module 'vue' {
   }
 }
 
-/** `v-longpress="fn"`: the innermost element that listens gets the long press, and no click follows it. */
+/**
+ * `v-longpress="fn"`: the innermost element that listens gets the long press, and no click follows it. Give an element
+ * that is no button `tabindex="0"`, so that it can be reached by keyboard as well.
+ */
 export const longpress: ObjectDirective<HTMLElement, PressValue> = {
   mounted(element, { value }) {
     apply(element, value)
     element.addEventListener('pointerdown', down)
-    element.addEventListener('contextmenu', keepMenuAway)
+    element.addEventListener('contextmenu', menu)
+    element.addEventListener('keydown', enter)
   },
   updated(element, { value }) {
     apply(element, value)

@@ -12,7 +12,6 @@ interface SurfaceHooks {
   /** The cursor moved, or the formats under it changed. */
   status(): void
   focus(): void
-  blur(): void
 }
 
 const elementOf = (node: Node | null) => (node instanceof Element ? node : node?.parentElement)
@@ -38,7 +37,6 @@ export class Surface {
     })
     for (const name of ['pathChange', 'cursor', 'select']) editor.addEventListener(name, hooks.status)
     editor.addEventListener('focus', hooks.focus)
-    editor.addEventListener('blur', hooks.blur)
     return surface
   }
 

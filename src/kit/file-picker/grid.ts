@@ -17,6 +17,8 @@ export interface Grid {
 
 const MARGIN = 5
 const COLUMNS = 3
+/** In px: in narrower cells nobody sees what a photo shows, so there are fewer of them, but two at least. */
+const LEAST_WIDTH = 96
 const RATIO = [16, 10]
 /** Space left free in each column. */
 const GAP = 5
@@ -33,7 +35,9 @@ export function marginsOf(itemMargin: string | number): [x: number, y: number] {
 export function gridOf(box: number, { column, columnWidth, ratio, itemMargin }: GridWishes): Grid {
   const [x, y] = marginsOf(itemMargin)
   const wanted = toNumber(columnWidth)
-  const columns = wanted > 0 ? Math.ceil(box / (wanted + 2 * x)) : toNumber(column) || COLUMNS
+  const most = wanted > 0 ? Math.ceil(box / (wanted + 2 * x)) : toNumber(column) || COLUMNS
+  const fitting = wanted > 0 ? most : Math.floor(box / (LEAST_WIDTH + GAP + 2 * x))
+  const columns = Math.min(most, Math.max(fitting, 2))
   const given = ratio
     .split(':')
     .map((part) => toNumber(part))

@@ -83,7 +83,7 @@ journey(
     await card(office, TITLE).waitFor({ state: 'detached' })
     await office.page.getByRole('tab', { name: '已完成' }).click()
     await office.tap(TITLE)
-    await card(office, TITLE).getByRole('radio', { checked: true }).nth(3).waitFor()
+    await card(office, TITLE).getByRole('img', { name: '4星' }).waitFor()
   },
 )
 
