@@ -39,3 +39,28 @@ it('is none while the finger scrolls, though a finger is never quite still', () 
   }
   expect(press).toHaveBeenCalledOnce()
 })
+
+it('answers a right click and the menu key too, but not the menu that a resting finger brings', () => {
+  const { button, row, press } = rowWithButton(false)
+  for (const pointerType of ['mouse', '', 'touch']) {
+    const asked = new PointerEvent('contextmenu', { bubbles: true, cancelable: true, pointerType })
+    button.dispatchEvent(asked)
+    expect(asked.defaultPrevented).toBe(true)
+  }
+  expect([press.mock.calls.length, row.mock.calls.length]).toEqual([2, 0])
+})
+
+it('answers Enter where no button does', () => {
+  const { button, row, press } = rowWithButton(true)
+  const enter = () => new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  button.dispatchEvent(enter())
+  expect([press.mock.calls.length, row.mock.calls.length]).toEqual([1, 0])
+  button.parentElement?.dispatchEvent(enter())
+  expect(row).toHaveBeenCalledOnce()
+})
+
+it("keeps Safari's text selection away as well", () => {
+  const set = vi.spyOn(CSSStyleDeclaration.prototype, 'setProperty')
+  rowWithButton(false)
+  expect(set).toHaveBeenCalledWith('-webkit-user-select', 'none')
+})

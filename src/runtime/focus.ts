@@ -20,6 +20,11 @@ export function usedControl(): HTMLElement | undefined {
   return used
 }
 
+/** The phone's keyboard is up, and goes away with the focus. */
+export function isTyping(): boolean {
+  return Boolean(document.activeElement?.matches(TYPED)) && matchMedia('(pointer: coarse)').matches
+}
+
 /** Leads from what closes back to the control that had opened it, unless the focus has gone elsewhere already. */
 export function returnTo(control: HTMLElement | undefined, closing?: Element | null): void {
   const { activeElement: now, body } = document

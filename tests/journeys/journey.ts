@@ -7,15 +7,18 @@ import type { Edition } from './builds.ts'
 import { Phone } from './phone.ts'
 import { Site } from './site.ts'
 
-const PHONE = { isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' }
+const CHINA = { locale: 'zh-CN', timezoneId: 'Asia/Shanghai' }
+const PHONE = { isMobile: true, hasTouch: true, ...CHINA }
+/** An office computer: no touch screen. */
+const DESK = { viewport: { width: 1280, height: 800 }, ...CHINA }
 const RESULTS = 'test-results'
 
 export interface Scene {
   phone: Phone
   /** the service behind the app, fresh for this journey: look into it, change an answer, cut the line */
   school: SchoolService
-  /** somebody else's phone at the same school; `signIn` and `comeBackAs` choose the edition for a parent */
-  anotherPhone: (options?: { edition?: Edition }) => Promise<Phone>
+  /** somebody else's phone at the same school, or with `atDesk` a computer without a touch screen; `signIn` and `comeBackAs` choose the edition for a parent */
+  anotherPhone: (options?: { edition?: Edition; atDesk?: boolean }) => Promise<Phone>
 }
 
 let browser: Promise<Browser> | undefined
@@ -38,8 +41,8 @@ async function play(ownEdition: Edition, name: string, walk: Walk) {
   const school = new SchoolService()
   const site = new Site(school)
   const phones: Phone[] = []
-  const anotherPhone = async ({ edition = ownEdition } = {}) => {
-    const phone = new Phone(await phonePage(await browser!, PHONE), site, edition)
+  const anotherPhone = async ({ edition = ownEdition, atDesk = false } = {}) => {
+    const phone = new Phone(await phonePage(await browser!, atDesk ? DESK : PHONE), site, edition)
     phones.push(phone)
     return phone
   }

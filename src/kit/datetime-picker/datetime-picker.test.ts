@@ -104,6 +104,24 @@ it('a list that the page writes anew at each drawing leaves the wheels where the
   picker.close()
 })
 
+it('each wheel is one Tab stop that tells its line, and keys turn it', async () => {
+  const { picker, told, tap } = open({ type: 'year-month', modelValue: '2024-02' })
+  const wheels = [...document.querySelectorAll<HTMLElement>('[role="slider"]')]
+  const lines = () =>
+    wheels.map((wheel) => ['aria-label', 'aria-valuetext'].map((name) => wheel.getAttribute(name)))
+  expect(lines()).toEqual([
+    ['年', '2024年'],
+    ['月', '02月'],
+  ])
+  expect(document.querySelectorAll('.van-picker [tabindex="0"]')).toHaveLength(2)
+  wheels[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }))
+  wheels[1].dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true }))
+  await vi.waitFor(() => expect(lines().map(([, line]) => line)).toEqual(['2025年', '12月']))
+  await tap('确定')
+  expect(told).toContainEqual(['model', '2025年12月'])
+  picker.close()
+})
+
 it('several days: adding begins anew, and never overwrites what is chosen', async () => {
   const toast = vi.spyOn(feedback, 'toast').mockImplementation(() => {})
   const { picker, told, tap } = open({

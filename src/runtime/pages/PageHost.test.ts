@@ -71,5 +71,25 @@ it('shows tabs, bar and pages as a person meets them, and answers callbacks', as
   drawFrames()
   expect(document.activeElement).toBe(field)
   frames.mockRestore()
+
+  const closed: string[] = []
+  const escape = () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }))
+  pages.onClose(() => closed.push('panel'))
+  pages.onClose(() => closed.push('select in it'))
+  escape()
+  expect(closed).toEqual(['select in it'])
+  escape()
+  escape()
+  expect(closed).toEqual(['select in it', 'panel'])
+
+  field.remove()
+  const button = [...document.querySelectorAll<HTMLElement>('button')].findLast(
+    ({ textContent }) => textContent.trim() === 'New',
+  )!
+  button.focus()
+  await pages.navigateTo({ url: '/office/list?again=2' })
+  named('List').focus()
+  await pages.navigateBack()
+  await vi.waitFor(() => expect(document.activeElement).toBe(button))
   app.unmount()
 })

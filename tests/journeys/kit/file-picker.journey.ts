@@ -55,8 +55,15 @@ galleryJourney(
     await phone.tap('提交')
     expect(await sent(phone)).toEqual(photos.map(({ name }, index) => [name, index + 1]))
 
+    // On a narrow phone, too, a tap on the middle of a photo shows it. Keys turn to the next one and lead back.
+    await page.setViewportSize({ width: 320, height: 640 })
     await phone.tap('打开作业3.svg')
     await phone.sees('3 / 5')
+    await page.keyboard.press('ArrowRight')
+    await phone.sees('4 / 5')
+    await page.getByRole('img', { name: '图片4' }).waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: '打开作业3.svg' }).and(page.locator(':focus')).waitFor()
   },
 )
 

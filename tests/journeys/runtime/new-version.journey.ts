@@ -35,7 +35,7 @@ journey('a new version asks before it takes away what was typed', async ({ phone
   await phone.tap('稍后')
   expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('teacher')
   await phone.tap('忘记密码')
-  await Promise.all([phone.page.waitForEvent('load'), phone.tap('立即更新')])
-  await phone.tap('忘记密码')
+  // The new version opens the missed page by itself.
+  await phone.tap('立即更新')
   await phone.page.waitForURL(/pages_mine\/password/)
 })

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { routeTable } from '../../../src/config/routes.ts'
+import { accessFaults } from '../axe.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
@@ -50,6 +51,10 @@ async function walk(phone: Phone, addresses: string[], service: 'well' | 'failin
   const faults: string[] = []
   for (const address of addresses) {
     const found = await walker.visit(address, REFUSALS[address])
+    if (service === 'well')
+      found.push(
+        ...(await accessFaults(phone.page, ['critical', 'serious'])).map((fault) => `${address}: ${fault}`),
+      )
     faults.push(...found)
     if (PICTURES) {
       const name = address.slice(1).replaceAll(/\W+/g, '-')

@@ -1,0 +1,87 @@
+import { PASSWORD } from '../../../service/seed/index.ts'
+import { journey } from '../journey.ts'
+import type { Phone } from '../phone.ts'
+
+interface Hand {
+  press(name: string): Promise<void>
+  write(field: string, text: string): Promise<void>
+}
+
+const mouse = (desk: Phone): Hand => ({
+  press: (name) => desk.tap(name),
+  write: (field, text) => desk.type(field, text),
+})
+
+/** More Tabs than any of these screens takes. */
+const MOST_TABS = 80
+
+function keyboard({ page }: Phone): Hand {
+  const isReached = (name: string) =>
+    page.evaluate((name) => {
+      const reached = document.activeElement as HTMLInputElement | null
+      if (!reached?.matches('button, a, input, textarea, [tabindex="0"]')) return false
+      const { ariaLabel, placeholder, labels, textContent } = reached
+      return [ariaLabel, placeholder, labels?.[0]?.textContent, textContent].some((said) =>
+        said?.includes(name),
+      )
+    }, name)
+  const reach = async (name: string) => {
+    await page.getByText(name).or(page.getByLabel(name)).or(page.getByPlaceholder(name)).first().waitFor()
+    for (let tabs = 0; tabs < MOST_TABS; tabs++) {
+      if (await isReached(name)) return
+      await page.keyboard.press('Tab')
+    }
+    throw new Error(`no Tab leads to "${name}"`)
+  }
+  return {
+    async press(name) {
+      await reach(name)
+      await page.keyboard.press((await page.locator('input:focus').count()) ? 'Space' : 'Enter')
+    },
+    async write(field, text) {
+      await reach(field)
+      await page.keyboard.type(text)
+    },
+  }
+}
+
+for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
+  journey(`a teacher does the day's work at a desk, with the ${tool} alone`, async ({ anotherPhone }) => {
+    const desk = await anotherPhone({ atDesk: true })
+    const { press, write } = handOf(desk)
+    await desk.open('/pages/login/login')
+    await write('账号或手机号', 'teacher')
+    await write('请输入密码', PASSWORD)
+    await press('我已阅读并同意')
+    await press('登录')
+
+    await press('通讯录')
+    await press('进入七年级1班')
+    await press('查看图片')
+    await press('关闭')
+    await write('输入消息', '明天请带美术工具')
+    await press('发送')
+    await desk.page.getByRole('log').getByText('明天请带美术工具').waitFor()
+    await press('返回')
+
+    await press('主页')
+    await press('请假销假')
+    await press('审批')
+    await press('同意')
+    await desk.sees('需要添加审批人或抄送人')
+    await press('取消')
+    await press('同意')
+    await desk.sees('同意请假吗?')
+    await press('确定')
+    await desk.sees('审批成功')
+    await press('返回')
+    await press('返回')
+
+    await press('Keldor训练')
+    await press('已提交')
+    await press('点评')
+    await press('优秀')
+    await press('确定')
+    await desk.sees('批改完成!')
+  })
+}
