@@ -26,7 +26,8 @@ function keyboard({ page }: Phone): Hand {
       )
     }, name)
   const reach = async (name: string) => {
-    await page.getByText(name).or(page.getByLabel(name)).or(page.getByPlaceholder(name)).first().waitFor()
+    const written = page.getByText(name).or(page.getByLabel(name)).or(page.getByPlaceholder(name))
+    await written.filter({ visible: true }).first().waitFor()
     for (let tabs = 0; tabs < MOST_TABS; tabs++) {
       if (await isReached(name)) return
       await page.keyboard.press('Tab')
@@ -36,7 +37,7 @@ function keyboard({ page }: Phone): Hand {
   return {
     async press(name) {
       await reach(name)
-      await page.keyboard.press((await page.locator('input:focus').count()) ? 'Space' : 'Enter')
+      await page.keyboard.press('Enter')
     },
     async write(field, text) {
       await reach(field)
@@ -50,9 +51,9 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     const desk = await anotherPhone({ atDesk: true })
     const { press, write } = handOf(desk)
     await desk.open('/pages/login/login')
+    await press('我已阅读并同意')
     await write('账号或手机号', 'teacher')
     await write('请输入密码', PASSWORD)
-    await press('我已阅读并同意')
     await press('登录')
 
     await press('通讯录')
@@ -75,6 +76,7 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     await press('确定')
     await desk.sees('审批成功')
     await press('返回')
+    await desk.page.waitForURL(/leave\/index/)
     await press('返回')
 
     await press('Keldor训练')
