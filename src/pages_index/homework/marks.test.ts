@@ -50,6 +50,15 @@ it('a photo that the student has changed comes without marks; strokes on the oth
   expect(entry.current).toBe(0)
 })
 
+it("strokes that are stored are shown with a colleague's", () => {
+  const entry = student()
+  Object.assign(entry.imageData[0], { data: { data: 'x' }, check: '/m1', result: '/m2' })
+  entry.checkes = JSON.stringify([{ url: '/a.jpg', check: '/m1', result: '/m2' }])
+  const checkes = JSON.stringify([{ url: '/a.jpg', check: '/c1', result: '/c2' }])
+  renew(entry, getAnnexList({ id: 1, annexlist: '/a.jpg', checkes }))
+  expect(entry.imageData).toMatchObject([{ data: '', dataurl: '/c1' }])
+})
+
 it('a picture that changes during its upload is sent once, with the later strokes', async () => {
   const { carrier, queue, entry } = setUp()
   draw(entry, 1, 'first')

@@ -74,11 +74,15 @@ export function takeStored(entry: Entry, checkes: Entry['checkes']): void {
   entry.checkes = checkes
 }
 
-/** Takes over what somebody else has changed. Strokes stay on the pictures that are still there. */
+/** Takes over what somebody else has changed. Strokes that aren't stored stay on the pictures that are still there. */
 export function renew(entry: Entry, stored: Work): void {
   takeStored(entry, stored.checkes)
+  const recorded = marksOf(stored.checkes).map(({ check }) => check)
+  const unsaved = entry.imageData.filter(
+    ({ data, path, check }) => Array.isArray(data) || path || (check && !recorded.includes(check)),
+  )
   const imageData = entryOf(stored).imageData.map(
-    (picture) => entry.imageData.find(({ url, data }) => url === picture.url && data) ?? picture,
+    (picture) => unsaved.find(({ url }) => url === picture.url) ?? picture,
   )
   const current = Math.max(0, Math.min(entry.current, imageData.length - 1))
   Object.assign(entry, stored, { imageData, current })
