@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest'
 import { $uStore } from '@/store'
-import { categoryFor, emptyKinds, formOf, searchField, storedFiles, storedLinks } from './prepare'
+import {
+  categoryFor,
+  emptyKinds,
+  formOf,
+  searchField,
+  storedFiles,
+  storedLinks,
+  unchosenKinds,
+} from './prepare'
 
 it.each([
   [[1, 2], 0, 2],
@@ -42,3 +50,11 @@ it.each([
   [{ type: '0,1', doc: '讲义' }, ''],
   [{ type: '1,6', doc: '讲义' }, '图片、网页还没有内容'],
 ])('%j is published unless it is empty', (resource, fault) => expect(emptyKinds(resource)).toBe(fault))
+
+it.each([
+  [{ type: '1', doc: '讲义', image: '{"0":{"url":"/a.png"}}' }, ['文档']],
+  [{ type: '0,1', doc: '讲义', web: '{"预习":"https://school.example/"}' }, ['网页']],
+  [{ doc: '讲义' }, []],
+])('%j leaves out what was written there', (resource, kinds) =>
+  expect(unchosenKinds(resource).map(({ text }) => text)).toEqual(kinds),
+)

@@ -61,9 +61,16 @@ export function categoryFor(groups: number[], category: number): number {
 export const withKind = (type: unknown, ...codes: number[]) =>
   [...new Set([...codesOf(toText(type) || '0'), ...codes])].sort((a, b) => a - b).join()
 
-/** Why a resource would be empty: only its chosen kinds are stored. */
+const isChosen = ({ type }: Resource, { value }: (typeof KINDS)[number]) =>
+  codesOf(type || '0').includes(value)
+
+/** Kinds that were written, and then left out: their content wouldn't be published. */
+export const unchosenKinds = (resource: Resource) =>
+  KINDS.filter((kind) => !isChosen(resource, kind) && hasContent(resource, kind))
+
+/** Why a resource would be empty: only its chosen kinds are published. */
 export function emptyKinds(resource: Resource): string {
-  const kinds = KINDS.filter(({ value }) => codesOf(resource.type || '0').includes(value))
+  const kinds = KINDS.filter((kind) => isChosen(resource, kind))
   return kinds.some((kind) => hasContent(resource, kind))
     ? ''
     : `${kinds.map(({ text }) => text).join('、')}还没有内容`

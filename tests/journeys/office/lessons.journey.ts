@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { card, chooseInMenu, isOnTab, write } from '../steps.ts'
+import { answerDialog, card, chooseInMenu, isOnTab, write } from '../steps.ts'
 import { select } from './steps.ts'
 
 journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
@@ -76,3 +76,22 @@ journey(
     expect(await editing.count()).toBe(0)
   },
 )
+
+journey('a text whose kind was unticked is not left out unasked', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', '/pages_teach/prepare/add')
+  await phone.type('请输入描述', '生字表')
+  await write(phone, '酝酿、黄晕')
+  await phone.tap('课前')
+  await phone.tap('网页')
+  await phone.type('标题', '朗读')
+  await phone.type('网址', 'https://school.example/spring')
+  await phone.tap('文档')
+  await phone.tap('提交')
+  await answerDialog(phone, '文档未选中', '取消')
+  await phone.tap('文档')
+  await phone.tap('提交')
+  await phone.page.getByRole('tab', { name: '主页' }).waitFor()
+  expect(school.school.office.resources).toContainEqual(
+    expect.objectContaining({ type: '0,6', doc: expect.stringContaining('黄晕') }),
+  )
+})
