@@ -1,5 +1,7 @@
 import {
+  classesOf,
   GRADES,
+  isStaff,
   list,
   nameOf,
   ofMySchool,
@@ -31,7 +33,12 @@ const NO_EXAM = '考试不存在'
 export const electronicExamresult: Family = {
   'GET /Electronic.Examresult/classIndex': (call) => {
     const mayRead = resultFilter(call)
-    const classes = readableClasses(call).filter(({ fromid }) => passes(call.params.classcode, fromid))
+    const own = classesOf(call.school, call.member)
+    // The app names the classes of today, and a family's former ones come with them.
+    const isFormer = (one: SchoolClass) => !isStaff(call.member) && !own.includes(one)
+    const classes = readableClasses(call).filter(
+      (one) => passes(call.params.classcode, one.fromid) || isFormer(one),
+    )
     const rows = examsOf(call).flatMap((exam) =>
       classes
         .filter(({ fromid }) => resultsOf(exam, fromid).some(mayRead))

@@ -78,7 +78,7 @@ test('after a change of class a family still reads the former exams', async () =
   const student = demo.member('student')
   const [place] = student.classes
   student.classes = [{ ...place, class_id: 15, fromid: classCode(15) }]
-  const { rows } = (await ask('student', 'classIndex')).data
+  const { rows } = (await ask('student', 'classIndex', { classcode: classCode(15) })).data
   expect(new Set(rows.map(({ classname }: Json) => classname))).toEqual(new Set(['七年级1班']))
   const claim = { classcode: classCode(14), examtime: lastExam(8).examtime }
   expect((await ask('student', 'classDetail', claim)).data.rows).toMatchObject([
