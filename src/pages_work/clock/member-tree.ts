@@ -57,7 +57,7 @@ const enabled = (nodes: TreeNode[] = []) => nodes.filter(({ disabled }) => !disa
 export class MemberTree {
   treeData: TreeNode[] = []
   /** The rule's own members: they can be unticked, although the service doesn't offer them. */
-  private own: string[] = []
+  private own = new Set<string>()
   selected = new Map<string, boolean>()
   indeterminate = new Map<string, boolean>()
 
@@ -89,8 +89,10 @@ export class MemberTree {
   }
 
   preselect(codes: string[]) {
-    this.own = codes
+    // Ticks that come back after a reload may lack some of the rule's own.
+    for (const code of codes) this.own.add(code)
     this.selected = new Map(codes.map((code) => [code, true]))
+    this.indeterminate = new Map()
     this.enableOwn()
     for (const { id, children } of this.treeData) {
       const chosen = children?.filter((child) => codes.includes(child.id)) ?? []
@@ -102,7 +104,7 @@ export class MemberTree {
 
   private enableOwn() {
     for (const root of this.treeData) {
-      const chosen = (root.children ?? [root]).filter(({ id }) => this.own.includes(id))
+      const chosen = (root.children ?? [root]).filter(({ id }) => this.own.has(id))
       if (chosen.length) for (const node of [root, ...chosen]) node.disabled = false
     }
   }

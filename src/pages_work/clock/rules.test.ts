@@ -135,6 +135,17 @@ test("after a search a rule's own members can still be unticked, and other ticks
   expect(tree.codes).toEqual(['usr1', 'usr2', 'usr3'])
 })
 
+test("one of the rule's own members who was unticked before a reload can be ticked again", () => {
+  const tree = new MemberTree()
+  tree.show(nodes())
+  tree.preselect(['usr4'])
+  tree.preselect([])
+  expect(tree.stateOf(tree.treeData[2])).toBe('false')
+  tree.show(nodes('老师4'))
+  tree.handleToggle(tree.treeData[0].children![0])
+  expect(tree.codes).toEqual(['usr4'])
+})
+
 test('the range of a circle', () => {
   const gate = { title: '南门', address: '学府路', lng: '118.5', lat: '31.6', distance: 23.2 }
   expect([proposedRange(gate, []), proposedRange(gate, [], 10), proposedRange(gate, [], 80)]).toEqual([
