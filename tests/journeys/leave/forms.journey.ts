@@ -119,6 +119,25 @@ journey(
   },
 )
 
+journey('an extension that was refused is not laid over the one that waits', async ({ phone, school }) => {
+  const reason = '陪父亲到省城就医'
+  const { leaves } = school.school.leave
+  const other = leaves.find(({ extension }) => extension?.status === 0)!.extension!
+  await openAs(phone, 'teacher', 'leave?leaveclass=2')
+  await phone.tap('已审批')
+  await act(phone, reason, '申请续假', '确认续假')
+  await turnWheels(phone, '续假时长', '2天')
+  await phone.type('请描述续假事由', TYPED)
+  leaves.find((one) => one.reason === reason)!.extension = structuredClone(other)
+  await submit(phone)
+  await phone.sees('已有续假在等待审批')
+  await phone.back()
+  await phone.tap('待审批')
+  await act(phone, reason, '修改续假', '修改续假吗?')
+  await phone.sees('教师续假[修改]')
+  expect(await phone.page.getByPlaceholder('请描述续假事由').inputValue()).toBe(other.reason)
+})
+
 journey('who approves and who reads a leave can be chosen through a reload', async (scene) => {
   const { phone } = scene
   const choose = async ({ page }: Phone, name: string) => {
