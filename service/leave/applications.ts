@@ -156,9 +156,11 @@ function extend(call: Call) {
   const leave = ownLeave(call)
   const { extension } = leave
   if (leave.status !== STATUS.approved) refuse('只有审批通过的请假可以续假')
-  if (extension && extension.status !== STATUS.pending) refuse('只能续假一次')
   // Only an edit sends the extension's approvers.
-  if (extension && !params.approver2) refuse('已有续假在等待审批，请刷新后修改')
+  const isEdit = Boolean(params.approver2)
+  if (extension && extension.status !== STATUS.pending)
+    refuse(isEdit ? '续假已在审批，不能修改' : '只能续假一次')
+  if (extension && !isEdit) refuse('已有续假在等待审批，请刷新后修改')
   if (!extension && school.clock.now() - endOf(leave) > LAST_CHANCE_TO_EXTEND) refuse('超假七天以上不能续假')
   const fields = stageFields(params, '2')
   leave.temperature = temperatureOf(params.temperature) || leave.temperature

@@ -186,6 +186,8 @@ test('an extension takes only its own fields and goes through the chain again', 
     query: `leaveclass=1&msgid=${id}`,
   })
   expect((await post('parent', 'reLeave', fields)).msg).toBe('只能续假一次')
+  const edit = { ...fields, approver2: data.approver2 }
+  expect((await post('parent', 'reLeave', edit)).msg).toBe('续假已在审批，不能修改')
   expect((await post('parent', 'endLeave', { id })).msg).toBe('请找审批人销假')
   expect((await post('leader', 'endLeave', { id })).data).toMatchObject({ status: 4, status2: 2 })
   expect((await index('student', { flag: 'leave', leaveclass: 1, status: '4' })).rows[0].id).toBe(id)
