@@ -74,5 +74,18 @@ export default ts.config(
       'vue/no-side-effects-in-computed-properties': 'off',
     },
   },
+  {
+    files: ['tests/journeys/**'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        {
+          object: 'expect',
+          property: 'poll',
+          message: 'Journeys run side by side, where it fails: vi.waitFor.',
+        },
+      ],
+    },
+  },
   prettier,
 )

@@ -19,7 +19,7 @@ async function setTimes(admin: Phone) {
   await answerDialog(admin, '上班时间')
   await admin.tap('请选择下班时间')
   await admin.page
-    .getByRole('button', { name: /^0?9时?$/ })
+    .getByText(/^0?9时?$/)
     .filter({ visible: true })
     .first()
     .click()

@@ -1,6 +1,6 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { journey } from '../journey.ts'
-import type { Phone } from '../phone.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
 async function openWorkbench(phone: Phone, account: string) {
@@ -8,12 +8,14 @@ async function openWorkbench(phone: Phone, account: string) {
   await phone.tap('工作台')
 }
 
-/** What the page on top was opened with. */
-const opened = (phone: Phone) =>
-  phone.page.evaluate(() => {
+/** Waits until the page on top is one that was opened with this. */
+const opens = (phone: Phone, page: object) => {
+  const opened = () => {
     const { route, options } = $fn.uniapi.page()!
     return { route, ...options }
-  })
+  }
+  return vi.waitFor(async () => expect(await phone.page.evaluate(opened)).toEqual(page), PATIENCE)
+}
 
 journey(
   'a module that is hidden on one phone is hidden on the other too',
@@ -60,15 +62,13 @@ journey('a bureau looks at one of its schools', async ({ phone, school }) => {
   await phone.page.keyboard.press('Enter')
   await phone.seesNo('小杉树幼儿园')
   await phone.tap('A&B#1')
-  await expect
-    .poll(() => opened(phone))
-    .toEqual({
-      route: '/pages_work/supervision/index',
-      title: '德育工作',
-      evaluate: expect.any(String),
-      schoolname: 'A&B#1',
-      school_id: '102',
-    })
+  await opens(phone, {
+    route: '/pages_work/supervision/index',
+    title: '德育工作',
+    evaluate: expect.any(String),
+    schoolname: 'A&B#1',
+    school_id: '102',
+  })
   await phone.tap('·全学期')
   await phone.tap('上学期')
   await phone.tap('下学期')
@@ -84,9 +84,9 @@ journey('a unit finds what the bureau above evaluates', async ({ phone, school }
   await phone.tap('教学管理')
   const { id } = school.school.evaluation.projects.find(({ name }) => name === '教学管理')!
   const page = { route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' }
-  await expect.poll(() => opened(phone)).toEqual(page)
+  await opens(phone, page)
   // A start begins with the own work, but for the page that was open.
   await phone.page.reload()
   await phone.sees('教学常规检查办法')
-  await expect.poll(() => opened(phone)).toEqual({ ...page, workbenchup: '1' })
+  await opens(phone, { ...page, workbenchup: '1' })
 })

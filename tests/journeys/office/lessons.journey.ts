@@ -8,6 +8,7 @@ journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_teach/today/index')
   await phone.tap('春晓')
   await card(phone, '点击图片播放朗读').locator('img').click()
+  await phone.tap('播放')
   await phone.sees(/00:0[1-4]\/00:04/)
   await phone.back()
   await phone.tap('测评')
