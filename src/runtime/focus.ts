@@ -20,6 +20,10 @@ export function usedControl(): HTMLElement | undefined {
   return used
 }
 
+export function firstControl(within: Element): HTMLElement | undefined {
+  return within.querySelector<HTMLElement>(CONTROL) ?? undefined
+}
+
 /** The phone's keyboard is up, and goes away with the focus. */
 export function isTyping(): boolean {
   return Boolean(document.activeElement?.matches(TYPED)) && matchMedia('(pointer: coarse)').matches

@@ -75,6 +75,8 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     await desk.sees('同意请假吗?')
     await press('确定')
     await desk.sees('审批成功')
+    // It was the last one: the focus stays at the list and doesn't fall back to the top of the page.
+    await desk.page.locator('[role="status"]:focus', { hasText: '没有请假申请' }).waitFor()
     await press('返回')
     await desk.page.waitForURL(/leave\/index/)
     await press('返回')

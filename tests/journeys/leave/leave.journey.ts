@@ -92,6 +92,8 @@ journey('the second approver waits for the first, and refuses with a comment', a
   expect(await opinion.inputValue()).toBe('这周有督导检查')
   await act(admin, reason, '拒绝', '不同意请假吗?')
   await admin.sees('审批成功')
+  // The focus goes on at the next card.
+  await admin.page.locator('[aria-expanded]:focus').waitFor()
 
   await office.open(`/pages_index/leave/leave?leaveclass=2&msgid=${asked[0].id}`)
   await isOnTab(office, '已审批')
