@@ -85,6 +85,7 @@ journey('the camera stays allowed', async ({ phone }) => {
   await phone.page.getByRole('switch', { name: '相机' }).click()
   await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
   await phone.back()
+  await phone.page.getByRole('switch', { name: '相机' }).waitFor({ state: 'hidden' })
   await phone.tap('设置')
   await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
   await phone.page.reload()
