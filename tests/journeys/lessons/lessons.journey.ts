@@ -184,7 +184,9 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   await slide(phone).getByText(rows[8].description).waitFor()
   const further = phone.page.waitForResponse(/Lesson\/index.*total=/)
   release()
-  const [eleventh] = (await (await further).json()).data.rows
+  // Asked once more: the browser doesn't always keep the body of an answer that was held up.
+  const reply = await phone.page.request.fetch((await further).request())
+  const [eleventh] = (await reply.json()).data.rows
   await swipeTo(phone, rows[9].description)
   await swipeTo(phone, eleventh.description)
   await playsPast(phone, 0)
