@@ -9,6 +9,8 @@ const FEED = '/pages/lesson/lesson'
 const MINE = '/pages_index/lesson/mine'
 const CLIP = 'service/seed/films/sun.mp4'
 const FIRST = '次北固山下'
+/** Longer than a slide takes on a busy machine. */
+const SWIPE_TIME = 8000
 
 const slide = ({ page }: Phone) => page.locator('.swiper-slide-active').filter({ visible: true })
 const star = (phone: Phone, pressed: boolean) => slide(phone).getByRole('button', { name: '收藏', pressed })
@@ -18,10 +20,18 @@ const counter = ({ page }: Phone, value: number) =>
 
 async function swipeTo(phone: Phone, description: string) {
   await phone.page.locator('.swiper-slide-next').getByText(description).waitFor()
-  // Waits until the slide stands still.
-  await slide(phone).locator('.author').click({ trial: true })
-  await phone.drag(await slide(phone).locator('p').innerText(), { y: -400 })
-  await slide(phone).getByText(description).waitFor()
+  const reached = slide(phone).getByText(description)
+  const isReached = () =>
+    reached.waitFor({ timeout: SWIPE_TIME }).then(
+      () => true,
+      () => false,
+    )
+  // A swipe is lost when further slides arrive under the finger: one swipes again.
+  do {
+    // Waits until the slide stands still.
+    await slide(phone).locator('.author').click({ trial: true })
+    await phone.drag(await slide(phone).locator('p').innerText(), { y: -400 })
+  } while (!(await isReached()))
 }
 
 const playsPast = ({ page }: Phone, seconds: number) =>
