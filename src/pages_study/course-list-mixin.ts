@@ -1,9 +1,11 @@
 import { defineComponent } from 'vue'
+import { currentClass } from '@/app/membership'
 import { schoolYears } from '@/common/choices'
 import { listReply } from '@/common/list'
+import { empty } from '@/lib/utils'
 import type { Open } from '@/store'
 import type { CourseList, CourseRow } from './course-row'
-import { chosenFields, filtertext, startFilter, type Filter } from './filter'
+import { chosenFields, filtertext, gradeNamed, startFilter, type Filter } from './filter'
 import { memberFields, pageFields, searchMixin } from './search-mixin'
 
 /** Filter and requests of the course lists. */
@@ -13,10 +15,12 @@ export const courseListMixin = defineComponent({
     dataList: [] as CourseRow[],
     yearArr: schoolYears().map(({ text }) => text),
     applied: undefined as Filter | undefined,
+    /** Where somebody without a class starts: the grade of the school's newest lesson, once it is known. */
+    newestGrade: undefined as string | undefined,
   }),
   computed: {
     filter(): Filter {
-      return this.applied ?? startFilter(this.isGuest ? this.$page.options : undefined)
+      return this.applied ?? startFilter(this.isGuest ? this.$page.options : undefined, this.newestGrade)
     },
     filtertext(): string {
       return filtertext(this.filter)
@@ -32,6 +36,19 @@ export const courseListMixin = defineComponent({
     confirm(filter: Filter) {
       this.applied = filter
       this.getData()
+    },
+
+    /** False when the list loads anew, because the filter has just got its grade. */
+    async hasStart(): Promise<boolean> {
+      const isKnown = this.applied || this.newestGrade !== undefined || !empty(currentClass())
+      if (isKnown || this.isGuest || !this.isLogin) return true
+      const newest = { ...pageFields(1, 1), ...memberFields(), share: 1, year: 'all' }
+      const data = await listReply(this, this.$fn.api.getSchoolInList<CourseList>(newest))
+      if (!data) return false
+      this.newestGrade = gradeNamed(data.rows?.[0]?.grade_name)
+      if (!this.newestGrade) return true
+      await this.$nextTick()
+      return false
     },
 
     listFields(page: number, limit: number): Open {

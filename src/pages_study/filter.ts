@@ -48,12 +48,16 @@ export function versionList({ grade_id, subject_id }: Filter, editions: Editions
   )
 }
 
-/** The current class's grade with its first subject; for a guest, what the link names. */
-export function startFilter(guestLink?: { grade_id?: string; subject_id?: string }): Filter {
-  const grades = gradeList()
+export const gradeNamed = (name?: string): string => valueOf(gradeList().find(({ text }) => text === name))
+
+/** The current class's grade, or else the given one, with its first subject; for a guest, what the link names. */
+export function startFilter(
+  guestLink?: { grade_id?: string; subject_id?: string },
+  otherGrade?: string,
+): Filter {
   const ownClass = currentClass()
-  const ownGrade = empty(ownClass) ? grades[0]?.value : ownClass.grade_id
-  const grade_id = valueOf(entryOf(grades, guestLink ? guestLink.grade_id : ownGrade))
+  const ownGrade = empty(ownClass) ? otherGrade : ownClass.grade_id
+  const grade_id = valueOf(entryOf(gradeList(), guestLink ? guestLink.grade_id : ownGrade))
   const subject = guestLink
     ? entryOf(knownSubjects(grade_id), guestLink.subject_id)
     : subjectList(grade_id)[0]

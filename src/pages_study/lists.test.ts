@@ -8,7 +8,8 @@ import { signInTeacher } from './school.fixture'
 beforeEach(signInTeacher)
 
 test('the filter starts from the class’s grade and a subject of its stage, or from a guest’s link', () => {
-  expect(filtertext(startFilter())).toBe('年份·三年级·科学·版本·学期')
+  expect(filtertext(startFilter())).toBe('年份·年级·学科·版本·学期')
+  expect(filtertext(startFilter(undefined, '4'))).toBe('年份·三年级·科学·版本·学期')
   $uStore('vuex_classes', { grade_id: 8 })
   expect(filtertext(startFilter())).toBe('年份·七年级·法治·版本·学期')
   $uStore('vuex_classes', { grade_id: 77 })

@@ -105,3 +105,14 @@ journey('a guest reads a recommended lesson, without any way to react', async ({
   await phone.sees('5.0分')
   expect(await phone.page.getByRole('button', { name: '点赞' }).count()).toBe(0)
 })
+
+journey(
+  'who has no class starts on the grade with lessons, and reads the rating as it is',
+  async ({ phone }) => {
+    await openFromWorkbench(phone, 'office', '本校资源')
+    await phone.sees('年份·七年级·语文·版本·学期')
+    await phone.tap('春')
+    await phone.tap('春（朗读与赏析）')
+    await phone.page.getByRole('img', { name: '4.3星' }).waitFor()
+  },
+)
