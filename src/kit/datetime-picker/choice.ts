@@ -1,4 +1,4 @@
-import { momentOf, namesOf, textOf, type Entry } from './entry'
+import { entryOf, momentOf, namesOf, textOf, type Entry } from './entry'
 
 export type Mode = '' | 'range' | 'multi'
 
@@ -26,6 +26,12 @@ export function change({ pickerArr, pickerIndex }: Choice, entry: Entry, mode: M
   const last = pickerArr.length - 1
   const isChanged = (at: number) => at === pickerIndex || (mode === 'multi' && at === last)
   return { pickerArr: pickerArr.map((old, at) => (isChanged(at) ? { ...entry } : old)) }
+}
+
+/** What the end of a range becomes when its start moves past it: the range keeps its length. */
+export function followingEnd([start, end]: Entry[], movedStart: Entry, type: string, now: number): Entry {
+  const timeOf = (entry: Entry) => momentOf(entry, type, now).getTime()
+  return entryOf(new Date(timeOf(end) + timeOf(movedStart) - timeOf(start)), type)
 }
 
 /** Starts editing a chosen entry. */

@@ -95,6 +95,14 @@ it('the end of a range doesn’t pass its start, and a start that passes the end
   picker.close()
 })
 
+it('a start that passes the end takes it along where both are compared', async () => {
+  const { picker, told, tap } = open({ mode: 'range', type: 'hour-minute', modelValue: ['16:45', '17:30'] })
+  await tap('18时')
+  await tap('确定')
+  expect(told).toContainEqual(['model', ['18:45', '19:30']])
+  picker.close()
+})
+
 it('a list that the page writes anew at each drawing leaves the wheels where they are', async () => {
   const { picker, told, tap } = open({ mode: 'range', modelValue: ['2024-03-05', '2024-03-08'] })
   await tap('06日')

@@ -1,7 +1,8 @@
 // The form of a timetable's head: its times, and what is sent.
+import { timeToMinutes } from '@/common/clock'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
-import { date, getUnix } from '@/lib/time'
+import { addZero, date, getUnix } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
@@ -59,6 +60,36 @@ export const getTimeText = (time = ''): string =>
     .replaceAll('：', ':')
     .replaceAll('——', '-')
     .replace(/\d+/g, (number) => number.padStart(2, '0'))
+
+/** In minutes. */
+const BREAK = 15
+const LAST_MINUTE = 24 * 60 - 1
+
+const clockText = (minutes: number): string => {
+  const time = Math.min(minutes, LAST_MINUTE)
+  return [Math.floor(time / 60), time % 60].map(addZero).join(':')
+}
+
+/** The start and the end of a period, such as "08:00" and "08:45"; nothing for an entry that isn't such a pair. */
+export function endsOf(time?: string): string[] {
+  const ends = split(getTimeText(time), '-')
+  return ends.length === 2 ? ends : []
+}
+
+/**
+ * Where the picker opens for a period: at its own time or the usual one. If that is missing, or begins before the
+ * period before it has ended, it comes after that one.
+ */
+export function openingTime(times: string[], index: number): string[] {
+  const given = endsOf(times[index] || USUAL_TIMES[index])
+  if (index < 1) return given
+  const before = endsOf(times[index - 1])
+  const former = before.length ? before : openingTime(times, index - 1)
+  if (given.length && given[0] >= former[1]) return given
+  const [start, end] = (given.length ? given : former).map(timeToMinutes)
+  const begin = timeToMinutes(former[1]) + BREAK
+  return [begin, begin + end - start].map(clockText)
+}
 
 /** The form with its class or grade settled, or why it can't be. */
 function withOwner(form: Form, classes: ClassChoice[], grades: Named[]): Form | string {

@@ -3,7 +3,7 @@ import { $uStore } from '@/store'
 import { signInTeacher } from '../school.fixture'
 import { memArr, subjectArr } from './choices'
 import { getDataArr, getDataitem, gridOf, savedItems } from './record'
-import { getTimeText, initList, newForm, recordOf } from './setting'
+import { getTimeText, initList, newForm, openingTime, recordOf } from './setting'
 
 beforeEach(signInTeacher)
 
@@ -82,6 +82,17 @@ test('the subjects and teachers on offer', () => {
 test('times are filled by position and shown padded', () => {
   expect(initList(['7:00-7:40', ''], 8)).toMatchObject({ 0: '7:00-7:40', 1: '9:00-9:45', 7: '' })
   expect(getTimeText('8：5——9:00')).toBe('08:05-09:00')
+})
+
+test.each([
+  ['a period beyond the usual ones comes after the last', initList([], 8), 7, ['17:00', '17:45']],
+  ['a usual time', initList([], 7).fill(''), 1, ['09:00', '09:45']],
+  ['all times missing', initList([], 9).fill(''), 8, ['18:00', '18:45']],
+  ['an own time', ['7:50-8:30'], 0, ['07:50', '08:30']],
+  ['an own time that the period before has reached', ['8:00-9:30', '9:00-9:40'], 1, ['09:45', '10:25']],
+  ['midnight', ['22:00-23:30', ''], 1, ['23:45', '23:59']],
+])('the picker opens: %s', (_, times, index, opening) => {
+  expect(openingTime(times, index)).toEqual(opening)
 })
 
 test.each([

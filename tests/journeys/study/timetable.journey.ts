@@ -1,6 +1,7 @@
 import { journey } from '../journey.ts'
 import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 import { openFromWorkbench } from './workbench.ts'
 
 const FORTNIGHT = '【七年级1班】单双周课程表'
@@ -96,6 +97,11 @@ journey(
 
     await phone.tap('【七年级2班】期中课程表')
     await phone.sees('08:00-08:45')
+    const more = phone.page.getByRole('button', { name: '增加' }).filter({ visible: true }).last()
+    for (let added = 0; added < 2; added++) await more.click()
+    await phone.tap('第8节')
+    await answerDialog(phone, '选择时间')
+    await phone.sees('17:00-17:45')
     await phone.type('请输入课程标题', '期末')
     await phone.tap('确定')
     await phone.sees('【七年级2班】期末课程表')
