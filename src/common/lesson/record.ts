@@ -72,6 +72,9 @@ export const statusOf = ({ status }: Author | Lesson) => count(status)
 export const isActive = (author: Author) => statusOf(author) === AUTHOR.active
 export const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON.live
 
+/** A draft keeps the state of its review, but nobody else sees it. */
+export const isPublic = (lesson: Lesson) => isLive(lesson) && !empty(lesson.draft)
+
 /** The entries of a comma list, such as tags or followed ids. */
 export const entriesOf = (list?: Loose) => (empty(list) ? [] : toText(list).split(',').filter(Boolean))
 

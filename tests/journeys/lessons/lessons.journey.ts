@@ -4,6 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 
 const FEED = '/pages/lesson/lesson'
 const MINE = '/pages_index/lesson/mine'
@@ -92,6 +93,9 @@ journey('a teacher publishes a lesson once, and it goes live after its review', 
   await phone.tap('编辑视频')
   await phone.sees('天文')
   await phone.type('添加作品描述...', '日出与日落')
+  await phone.tap('存草稿')
+  await answerDialog(phone, '视频将下线', '取消')
+  expect(school.school.lessons.lessons.some(({ description }) => description === '日出与日落')).toBe(false)
   await phone.tap('发布视频')
   await tiles(phone).filter({ hasText: '日出与日落' }).click()
   await phone.tap('置顶视频')
