@@ -57,12 +57,12 @@ test('a bureau’s projects are for its own people and the units below it', asyn
   expect(await projects('parent', '1')).toBe(400)
 })
 
-test('a bureau finds the schools below it, by stage and name', async () => {
+test('a bureau finds the units below it, by stage and name', async () => {
   const schools = async (nick: string, params: Record<string, string>) => {
     const { status, data } = await (await person(nick)).get('/Unit.School/index', params)
     return status === 200 ? data.rows.map(({ id }: Row) => id) : status
   }
-  expect(await schools('bureau', { bureau: '1' })).toEqual([101, 102, 103, 104, 105, 106])
+  expect(await schools('bureau', { bureau: '1' })).toEqual([2, 101, 102, 103, 104, 105, 106])
   expect(await schools('bureau', { bureau: '1', stage: '0' })).toEqual([105])
   expect(await schools('bureau', { bureau: '1', stage: '1', name: '望江' })).toEqual([106])
   expect(await schools('bureau2', { bureau: '2' })).toEqual([102, 105])

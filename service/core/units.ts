@@ -13,6 +13,12 @@ export function schoolsBelow(school: School, bureau: number): Unit[] {
   return school.schools.filter((unit) => [bureau, ...districts].includes(unit.bureau))
 }
 
+/** The same, after the bureaus of its districts. */
+export const unitsBelow = (school: School, bureau: number): Unit[] => [
+  ...(bureau ? school.bureaus.filter((below) => below.bureau === bureau) : []),
+  ...schoolsBelow(school, bureau),
+]
+
 /** The last semester that began, also in the holidays after it; nothing for a unit that hasn't set any. */
 export function currentSemester(school: School, school_id: number): Semester | undefined {
   const now = school.clock.now()

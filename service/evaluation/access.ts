@@ -1,4 +1,4 @@
-import { found, isStaff, refuse, schoolsBelow, unitOf } from '../core/index.ts'
+import { found, isStaff, refuse, unitOf, unitsBelow } from '../core/index.ts'
 import type { Call } from '../core/index.ts'
 import type { Evaluation, Evidence } from './tables.ts'
 
@@ -31,9 +31,7 @@ export function readableProject(call: Call, id: unknown): Evaluation {
 export function readableEvidence({ school, member }: Call): Evidence[] {
   if (!isStaff(member) || !member.school_id) return []
   const own = member.school_id
-  const below = member.level
-    ? [...schoolsBelow(school, own), ...school.bureaus.filter(({ bureau }) => bureau === own)]
-    : []
+  const below = member.level ? unitsBelow(school, own) : []
   const units = [own, ...below.map(({ id }) => id)]
   return school.evaluation.evidence.filter(({ school_id }) => units.includes(school_id))
 }

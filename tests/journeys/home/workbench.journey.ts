@@ -76,6 +76,13 @@ journey('a bureau looks at one of its schools', async ({ phone, school }) => {
   await phone.sees('·下学期')
 })
 
+journey('the city’s bureau reads what a district has filed', async ({ phone }) => {
+  await openWorkbench(phone, 'bureau')
+  await phone.tap('德育工作')
+  await phone.tap('临溪区教育体育局')
+  await phone.sees('全区德育工作交流会纪要')
+})
+
 journey('a unit finds what the bureau above evaluates', async ({ phone, school }) => {
   await openWorkbench(phone, 'bureau2')
   await phone.sees('政策落实')
