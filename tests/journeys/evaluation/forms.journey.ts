@@ -1,6 +1,10 @@
 import { named } from '../../../service/core/index.ts'
 import type { SchoolService } from '../../../service/core/service.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
+import { select } from '../office/steps.ts'
 import { write } from '../steps.ts'
 
 /** The form for something below this project of the city. */
@@ -64,3 +68,15 @@ editorJourneys([
     button: '修改',
   },
 ])
+
+journey('another semester ends the wait for the chapters of the former book', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_work/teaching/lessonAdd')
+  await select(phone, '请选择年级', '七年级')
+  await select(phone, '请选择学科', '语文')
+  const release = await holdRequests(phone.page, '/Course.Plan/add')
+  await select(phone, '请选择版本', '统编版')
+  await phone.sees('请求中...')
+  await phone.tap('下学期')
+  await phone.seesNo('请求中...')
+  release()
+})
