@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { gradeRows } from '../../../service/scores/figures.ts'
 import { journey } from '../journey.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
@@ -64,7 +65,14 @@ journey('a teacher goes from the second class down to a student’s trend', asyn
 
 journey('a parent finds the own child alone', async ({ phone, school }) => {
   await openScores(phone, 'parent')
+  await phone.sees(EXAM)
+  // Only the year: a filter of classes would be empty.
+  const filters = phone.page.getByRole('combobox').filter({ visible: true })
+  expect(await filters.allInnerTexts()).toEqual([expect.stringMatching(/^\d{4}-\d{4}$/)])
+  const release = await holdRequests(phone.page, '/Electronic.Examresult/classDetail')
   await openExam(phone, '七年级1班')
+  await phone.tap('成绩趋势')
+  release()
   await phone.sees('校平均分')
   expect(await students(phone).allInnerTexts()).toEqual(['陆子墨'])
   await phone.tap('成绩趋势')
