@@ -7,7 +7,7 @@ import { parse, toText } from '@/lib/utils'
 import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
 import { studentName } from './people'
-import { chosenOf, isSettled, type Person } from './persons'
+import { chosenOf, isSettled, owing, type Person } from './persons'
 import { goodsOf, listOf, TYPE, type Bill, type Collection } from './record'
 
 export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收款'].map((text, at) => ({
@@ -78,16 +78,22 @@ export function classInfo(entry: ClassEntry, type: Loose): string {
 
 export const totalOf = (classes: ClassEntry[]): string =>
   sumYuan(
-    classes.filter(({ checked }) => checked).flatMap(({ stuList }) => stuList.map(({ money }) => money)),
+    classes
+      .filter(({ checked }) => checked)
+      .flatMap(({ stuList }) => owing(stuList))
+      .map(({ money }) => money),
   )
 
 /** Whom the form bills, and for how much where it says so. Who has paid keeps the former amount. */
 export function billedText({ type, pay_amount }: PayForm, classes: ClassEntry[]): string {
   const billed = classes.filter(({ checked }) => checked)
-  const count = billed.reduce((sum, entry) => sum + countIn(entry, type), 0)
+  const chosen = billed.flatMap(({ stuList }) => chosenOf(stuList, type))
+  const payers = owing(chosen)
+  const all = billed.reduce((sum, entry) => sum + countIn(entry, type), 0)
+  const count = all - (chosen.length - payers.length)
   if (Number(type) === TYPE.perPerson) return `已选${count}人,共${totalOf(classes)}元`
   if (Number(type) !== TYPE.perHead) return `已选${count}人`
-  const settled = billed.flatMap(({ stuList }) => stuList.filter(isSettled)).map(({ money }) => money)
+  const settled = payers.filter(isSettled).map(({ money }) => money)
   const open = toYuan((count - settled.length) * toFen(pay_amount))
   return `已选${count}人,共${sumYuan([...settled, open])}元`
 }
@@ -100,11 +106,12 @@ export const formOf = (record: Collection): PayForm => ({
   goods: goodsOf(record.goods).map(([key, price]) => ({ key, value: toYuan(price) })),
 })
 
-const personOf = ({ memcode = '', stuname, gender, order_status, pay_amount }: Bill): Person => ({
+const personOf = ({ memcode = '', stuname, gender, order_status, joinable, pay_amount }: Bill): Person => ({
   uniquecode: memcode,
   username: studentName({ memcode, stuname }),
   gender,
   order_status,
+  joinable,
   checked: true,
   money: pay_amount ? toYuan(pay_amount) : '',
 })
@@ -120,14 +127,15 @@ export function billedClass(entry: ClassEntry, { classids, mems }: Collection): 
 
 /** What was chosen in a class before, with its bills as they are now: whoever has paid since stays billed. */
 export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
-  const settled = entry.stuList.filter(isSettled)
-  const others = earlier.stuList.filter(
-    ({ uniquecode }) => !settled.some((person) => person.uniquecode === uniquecode),
-  )
+  const billOf = ({ uniquecode }: Person) => entry.stuList.find((person) => person.uniquecode === uniquecode)
+  const others = earlier.stuList.flatMap((person) => {
+    const bill = billOf(person)
+    return bill && isSettled(bill) ? [] : { ...person, order_status: undefined, joinable: bill?.joinable }
+  })
   return {
     ...entry,
     checked: earlier.checked || entry.disable,
-    stuList: [...settled, ...others.map((person) => ({ ...person, order_status: undefined }))],
+    stuList: [...entry.stuList.filter(isSettled), ...others],
   }
 }
 
@@ -164,7 +172,8 @@ const priceOf = (typed: unknown): number => (toText(typed).trim() ? toFen(toText
 export function toRequest(form: PayForm, classes: ClassEntry[]) {
   const type = Number(form.type)
   const billed = classes.filter(({ checked }) => checked)
-  const items = type === TYPE.items ? form.goods : []
+  const isBlank = ({ key, value }: ItemRow) => !toText(key).trim() && !toText(value).trim()
+  const items = type === TYPE.items ? form.goods.filter((row) => !isBlank(row)) : []
   return {
     ...form,
     type,

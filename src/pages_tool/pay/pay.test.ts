@@ -51,6 +51,7 @@ describe('the form', () => {
       { key: '书本', value: '19.99' },
       { key: '校服', value: '' },
       { key: '校徽', value: '0' },
+      { key: '', value: '' },
     ]
     const typed = form({ type: 3, goods })
     expect(toRequest(typed, [billed(1)]).goods).toEqual({ 书本: 1999, 校服: NaN, 校徽: 0 })
@@ -78,6 +79,12 @@ describe('the form', () => {
     ])
     Object.assign(classes[0].stuList[0], { order_status: 1004 })
     expect(billedText(form({ pay_amount: '2' }), classes)).toBe('已选6人,共40.00元')
+    // Who has declined owes nothing, as on the collection's own page.
+    Object.assign(classes[0].stuList[2], { joinable: 2 })
+    expect([1, 2].map((type) => billedText(form({ type, pay_amount: '2' }), classes))).toEqual([
+      '已选5人,共38.00元',
+      '已选1人,共30.00元',
+    ])
   })
 
   it.each<[Partial<PayForm>, string]>([
@@ -117,10 +124,11 @@ describe('the form', () => {
   it('puts an earlier choice back, but for those who have paid since', () => {
     const [earlier] = [billed(1, '30.00', '45.50')]
     const paid = { ...earlier.stuList[0], money: '20.00', order_status: 1004 }
-    const now = { ...earlier, disable: true, stuList: [paid] }
+    const declined = { ...earlier.stuList[1], money: '40.00', joinable: 2 }
+    const now = { ...earlier, disable: true, stuList: [paid, declined] }
     expect(chosenBefore(now, { ...earlier, checked: false })).toMatchObject({
       checked: true,
-      stuList: [{ money: '20.00' }, { money: '45.50' }],
+      stuList: [{ money: '20.00' }, { money: '45.50', joinable: 2 }],
     })
   })
 })

@@ -2,7 +2,7 @@ import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { hasAmount } from './money'
 import { studentsOf } from './people'
-import { isUnpaid, TYPE } from './record'
+import { isDeclined, isUnpaid, TYPE } from './record'
 
 /** A student who may be billed. */
 export type Person = {
@@ -13,8 +13,9 @@ export type Person = {
   checked: boolean
   /** Yuan; for a collection with an amount per person. */
   money: string
-  /** Only once the collection has been raised. */
+  /** Both only once the collection has been raised. */
   order_status?: Loose
+  joinable?: Loose
 }
 
 export const personsOf = (classid: Loose, checked: boolean): Person[] =>
@@ -30,6 +31,9 @@ export const isSettled = (person: Person) => Boolean(person.order_status) && !is
 
 export const chosenOf = (persons: Person[], type?: Loose): Person[] =>
   persons.filter(({ money, checked }) => (Number(type) === TYPE.perPerson ? hasAmount(money) : checked))
+
+/** Who has declined stays in the collection, and owes nothing. */
+export const owing = (persons: Person[]): Person[] => persons.filter((person) => !isDeclined(person))
 
 /** The class's persons, with an earlier choice put back. */
 export function restore(persons: Person[], earlier: Person[], type: Loose): Person[] {

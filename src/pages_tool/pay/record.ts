@@ -98,7 +98,7 @@ export const isRefundDone = (bill: BillState) => Number(bill.refund_status) === 
 export const isRefunded = (bill: BillState) => isOrderRefunded(bill) || isRefundDone(bill)
 export const isRefunding = (bill: BillState) => Number(bill.refund_status) === 2002
 export const takesPart = (bill: BillState) => Number(bill.joinable) === 1
-export const isDeclined = (bill: BillState) => Number(bill.joinable) === 2
+export const isDeclined = (bill: Pick<Bill, 'joinable'>) => Number(bill.joinable) === 2
 /** Unpaid, though the family has said that it pays offline. */
 export const isPledged = (bill: BillState) => isUnpaid(bill) && Number(bill.offlinepay) === 1
 /** Staff marked it as paid by other means. */

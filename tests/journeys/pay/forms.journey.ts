@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { agree, CHILD, HOME } from './steps.ts'
@@ -12,7 +12,7 @@ formJourneys([
   {
     name: 'a fee',
     account: 'teacher',
-    other: 'admin',
+    other: 'leader',
     address: '/pages_tool/pay/add',
     async fill(phone) {
       await phone.type('请输入标题', TYPED)
@@ -85,6 +85,27 @@ journey('amounts that were typed and not confirmed belong to their own collectio
   await phone.tap('按人收款')
   await openAmounts()
   expect(await amount().inputValue()).toBe('')
+})
+
+journey('the chosen classes outlast a reload on a slow line', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_tool/pay/add')
+  await phone.type('请输入标题', TYPED)
+  await phone.type('请输入金额', '12.50')
+  await phone.tap('七年级1班')
+  await phone.sees('已选12人,共150.00元')
+  await phone.page.waitForFunction((text) => JSON.stringify(localStorage).includes(text), TYPED)
+  const release = await holdRequests(phone.page, '/Chat/getMsgList')
+  await phone.page.reload()
+  await phone.sees('加载中...')
+  release()
+  await phone.sees('已选12人,共150.00元')
+})
+
+journey('who heads no class reads so before filling in a fee', async ({ phone }) => {
+  await comeBackAs(phone, 'admin', HOME)
+  await phone.tap('发布')
+  await phone.sees('无担任班主任班级')
+  expect(await phone.page.getByPlaceholder('请输入标题').filter({ visible: true }).count()).toBe(0)
 })
 
 journey('what a parent chose and wrote for a bill is there again', async ({ phone }) => {

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { card, chooseInMenu } from '../steps.ts'
+import { answerDialog, card, chooseInMenu } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
 
 journey('a fee is raised, paid at the cashier and refunded', async ({ phone: parent, anotherPhone }) => {
@@ -84,6 +84,9 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.back()
   await card(parent, '校服与书本征订').getByText('线下支付').waitFor()
   await parent.tap('校服与书本征订')
+  await parent.type('添加备注说明', '已交')
+  await parent.tap('确认付款')
+  await answerDialog(parent, '已登记线下支付，仍要在线付款吗？', '取消')
 
   await teacher.tap('校服与书本征订')
   await teacher.tap('未交(')
