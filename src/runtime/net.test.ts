@@ -127,6 +127,11 @@ describe('request', () => {
     expect(await net.request({ url: `${address}/echo`, method: 'POST', data: circle })).toEqual(failed())
   })
 
+  it('goes on while something arrives, however slowly', async () => {
+    const reply = await net.request({ url: `${address}/slow`, timeout: 400, responseType: 'text' })
+    expect(reply).toMatchObject({ statusCode: 200, data: '0123456789'.repeat(6) })
+  })
+
   it('ends at its time-out and at an abort, also in the middle of an answer', async () => {
     for (const path of ['/silent', '/stalled']) {
       expect(await net.request({ url: address + path, timeout: 60 })).toEqual(failed('timeout'))

@@ -29,7 +29,7 @@ interface RequestOptions {
   timeout?: number
   signal?: AbortSignal
   /** 'json' leaves a text that isn't JSON as it came. */
-  responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
+  responseType?: 'json' | 'text'
 }
 
 interface UploadOptions {
@@ -169,19 +169,23 @@ function jsonOrText(text: string): unknown {
 }
 
 /** Decoded as it comes in: a large school's address book would hold up a slow phone at its end. */
-async function readText({ body }: Response): Promise<string> {
+async function readText({ body }: Response, alive: () => void): Promise<string> {
   const reader = body?.getReader()
   const decoder = new TextDecoder()
   let text = ''
-  for (let part = await reader?.read(); part && !part.done; part = await reader?.read())
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+    alive()
     text += decoder.decode(part.value, { stream: true })
+  }
   return text + decoder.decode()
 }
 
-async function readBody(response: Response, type: RequestOptions['responseType']): Promise<unknown> {
-  if (type === 'blob') return response.blob()
-  if (type === 'arraybuffer') return response.arrayBuffer()
-  const text = await readText(response)
+async function readBody(
+  response: Response,
+  type: RequestOptions['responseType'],
+  alive: () => void,
+): Promise<unknown> {
+  const text = await readText(response, alive)
   if (type === 'text') return text
   const data = jsonOrText(text)
   // Whoever waits for a long answer has as much to do with it.
@@ -191,10 +195,10 @@ async function readBody(response: Response, type: RequestOptions['responseType']
 
 async function request(options: RequestOptions): Promise<NetReply> {
   const method = (options.method || 'GET').toUpperCase()
-  const { done, abort } = exchange(options.timeout, async ({ signal }) => {
+  const { done, abort } = exchange(options.timeout, async ({ signal, alive }) => {
     const url = method === 'GET' || method === 'HEAD' ? withQuery(options.url, options.data) : options.url
     const response = await fetch(url, { ...requestInit(method, options), signal })
-    const data = await readBody(response, options.responseType)
+    const data = await readBody(response, options.responseType, alive)
     return {
       statusCode: response.status,
       data,
@@ -323,9 +327,9 @@ function onNetworkChange(fn: (report: NetworkReport) => void): () => void {
 }
 
 export const net = {
-  /** Never rejects. */
+  /** None of these rejects. The time-out counts from the last bytes that moved. */
   request,
-  /** The time-out of a transfer counts from the last byte that moved. `data` is the answer's text. */
+  /** `data` is the answer's text. */
   upload,
   download,
   networkType: async (): Promise<string> => currentType(),
