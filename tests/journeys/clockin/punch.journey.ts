@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { named, timeText } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
-import { loseReply } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { answerDialog } from '../steps.ts'
 import { arrive, beforeWork } from './steps.ts'
 
@@ -103,7 +103,13 @@ journey('the gate keeper punches with a photo', async ({ phone, school }) => {
   phone.expectTrouble(/Base\/upload/)
   await phone.page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
   await phone.pickFile('上班打卡', photo)
+  await phone.sees('照片上传失败')
+  const release = await holdRequests(phone.page, '/Base/upload')
   await phone.tap('重新上传')
+  await phone.tap('确定')
+  await phone.sees('是否重新上传图片')
+  release()
+  await phone.seesNo('是否重新上传图片')
   await phone.page.locator('img[aria-busy=false]').waitFor()
   await phone.tap('确定')
   await answerDialog(phone, '确认打卡')
