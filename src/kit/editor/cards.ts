@@ -2,6 +2,15 @@ import { escapeHtml } from '@/lib/html/escape'
 
 const MOST_LETTERS = 22
 
+/**
+ * The editing surface only supports text and images. Other elements are replaced by an image whose address carries the
+ * original element. So it survives copying and undo, and is stored unchanged.
+ */
+export const KEPT = '#kept='
+
+/** Whether an image is a placeholder for another element. */
+export const isCard = ({ src }: HTMLImageElement) => src.startsWith('data:') && src.includes(KEPT)
+
 const DRAWINGS: Record<string, (name: string) => string> = {
   video: (
     name,

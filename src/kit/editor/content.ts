@@ -2,13 +2,7 @@ import { getFileName } from '@/lib/file'
 import { attempt } from '@/lib/utils'
 import { mediaAddress } from '../address'
 import { cleanHtml } from '../html/clean'
-import { drawCard } from './cards'
-
-/**
- * The editing surface only supports text and images. Other elements are replaced by an image whose address carries the
- * original element. So it survives copying and undo, and is stored unchanged.
- */
-const KEPT = '#kept='
+import { drawCard, KEPT } from './cards'
 
 /** Elements that the surface doesn't support, with an equivalent. */
 const REPLACED: Record<string, [tag: string, style: string]> = {
@@ -25,9 +19,6 @@ const WRAPPERS = 'span, b, i, u, s, sub, sup'
 const SEEN = 'img, audio, video, hr, li, table'
 
 const isBlank = (part: DocumentFragment | Element) => !part.textContent?.trim() && !part.querySelector(SEEN)
-
-/** Whether an image is a placeholder for another element. */
-export const isCard = ({ src }: HTMLImageElement) => src.startsWith('data:') && src.includes(KEPT)
 
 function cardOf(element: Element): HTMLImageElement {
   const picture = element.ownerDocument.createElement('img')

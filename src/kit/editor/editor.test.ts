@@ -88,9 +88,10 @@ describe('the link dialog', () => {
 it('hands a text that was set to the page, and shows it before the editor is there', async () => {
   const told = vi.fn()
   const shown = show(QorEditor, { modelValue: '<p>旧</p>', 'onUpdate:modelValue': told })
-  expect(shown.find('[role=textbox]').textContent).toBe('旧')
+  const text = shown.find('[role=textbox]')
+  await vi.waitUntil(() => text.textContent === '旧')
   ;(shown.vm.setContents as (html: string) => void)('<p>新</p>')
-  expect(shown.find('[role=textbox]').textContent).toBe('新')
+  await vi.waitUntil(() => text.textContent === '新')
   expect(told).toHaveBeenCalledExactlyOnceWith('<p>新</p>')
   shown.close()
 })

@@ -1,4 +1,5 @@
-import { getAutoUrl } from '@/lib/file'
+import { $base } from '@/config/base'
+import { getAutoUrl, getFileName } from '@/lib/file'
 import { attempt } from '@/lib/utils'
 
 /** Pages and drawings that may hold a script. */
@@ -26,4 +27,16 @@ export function homeAddress(address: string, domain: string, cdn: string): strin
 /** Files of one name in different folders don't take each other's place on the phone either. */
 export function folderOf(address: string): string {
   return parsed(address)?.pathname.split('/').slice(1, -1).join('/') ?? ''
+}
+
+/** The service keeps a picture of each ".mp4" file. */
+export function posterOf(
+  address?: string | null,
+  domain = $base.baseUrl,
+  cdn = $base.cdns || $base.cdnUrl,
+): string {
+  const url = address ? getAutoUrl(address, domain, cdn) : ''
+  const [, , extension, name] = getFileName(url) || []
+  if (!url.startsWith('http') || extension !== 'mp4') return ''
+  return getAutoUrl(`${domain}/uploads/screenshot/${name}-1.jpg`, domain, cdn)
 }

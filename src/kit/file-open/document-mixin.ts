@@ -1,13 +1,12 @@
-import { defineComponent, type PropType } from 'vue'
-import { $base } from '@/config/base'
+import { defineComponent } from 'vue'
 import { cancelDownload, download, type DownloadFailure } from '@/lib/download'
 import { openDocument, toast } from '@/lib/uniapi'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { extensionOf } from '../imgconvert/convert'
 import { folderOf, homeAddress } from './addresses'
+import { viewerProps } from './properties'
 
-export type Text = string | null
 export type Kind = 'image' | 'audio' | 'video' | 'document'
 
 /** Hears of a download's progress, or of what is shown. */
@@ -19,13 +18,7 @@ const DOWNLOAD_REST = 500
 
 /** Fetches documents, under a ring, and shows them. */
 export const documentMixin = defineComponent({
-  props: {
-    /** Of the service. Nothing remote opens without it. */
-    domain: { type: String as PropType<Text>, default: () => $base.baseUrl },
-    cdn: { type: String as PropType<Text>, default: () => $base.cdns },
-    /** The usual indicator in place of the ring. */
-    downloadtip: Boolean,
-  },
+  props: viewerProps,
   emits: ['progress', 'download', 'document', 'end'],
   data: () => ({
     /** What is shown, '' for nothing. */

@@ -2,7 +2,7 @@
 import { shallowReactive } from 'vue'
 import { choose } from '@/common/dialogs'
 import { $base } from '@/config/base'
-import { folderOf } from '@/kit/file-open/addresses'
+import { folderOf, posterOf } from '@/kit/file-open/addresses'
 import type FileOpen from '@/kit/file-open/qor-file-open.vue'
 import { isLocalPath } from '@/lib/file'
 import { getUrls } from '@/lib/html'
@@ -45,7 +45,7 @@ export class Viewer {
   }
 
   getPoster(item: ChatItem): string {
-    return mediumOf(item) === 'video' ? (this.opener()?.getPoster(getSrc(item)) ?? '') : ''
+    return mediumOf(item) === 'video' ? posterOf(getSrc(item)) : ''
   }
 
   async openFile(item: ChatItem): Promise<void> {
