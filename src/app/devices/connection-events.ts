@@ -5,7 +5,6 @@ import { parse } from '@/lib/utils'
 import type { Clock, Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { state, type BlueDevice } from '@/store'
-import { radio } from '../mixin-bluetooth'
 import type { HooksOf } from './handlers/hooks'
 import { getDeviceitem, getIndex } from './identity'
 import { isKind, type Kind } from './kinds'
@@ -97,7 +96,7 @@ export function createConnectionEvents(clock: Clock, links: Links, values: Value
     if (connected) followUp(deviceId, () => startHandler(deviceId, record), SETTLE_TIME)
     else {
       links.tearDown(deviceId)
-      if (radio.available) followUp(deviceId, () => _reconnect(event), RECONNECT_DELAY)
+      followUp(deviceId, () => _reconnect(event), RECONNECT_DELAY)
     }
     events.emit('bluetooth-connect-change', record)
   }

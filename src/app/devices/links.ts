@@ -1,9 +1,12 @@
 /** Connecting and disconnecting. Failures are texts. */
+import { watch } from 'vue'
 import * as ble from '@/bluetooth/ble'
 import { BLE_CODE } from '@/runtime/bluetooth'
 import type { Clock } from '@/runtime/clock'
+import { device as phone } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { state, type BlueDevice } from '@/store'
+import { radio } from '../mixin-bluetooth'
 import { error } from './adapter'
 import type { HooksOf } from './handlers/hooks'
 import { getDeviceitem, getIndex2 } from './identity'
@@ -13,7 +16,7 @@ import {
   connectionOf,
   findKnown,
   kindsHolding,
-  knownId,
+  knownBy,
   remember,
   setConnection,
   slotOf,
@@ -48,6 +51,13 @@ async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
   const isMeant = ({ deviceId, name }: BlueDevice) => [deviceId, name].map(ble.lower).includes(ble.lower(key))
   return devices.find(isMeant) ?? {}
 }
+
+/** After a reload a browser may connect only to what is picked in its chooser again. */
+async function needsChooser(deviceId: string): Promise<boolean> {
+  return !phone.isNative && !(await ble.devices()).some((found) => found.deviceId === deviceId)
+}
+
+const switchedOn = () => new Promise((resolve) => watch(() => radio.available, resolve, { once: true }))
 
 export function createLinks(
   clock: Clock,
@@ -87,10 +97,15 @@ export function createLinks(
     { timeout = 0 }: ConnectOptions = {},
   ): Promise<string> {
     if (!key) throw 'deviceId is empty'
-    const deviceId = knownId(key) || key
+    const deviceId = knownBy(key)?.deviceId || key
     const isWanted = want(deviceId)
     if (!persistent && (await adopt(deviceId))) return deviceId
     while (isWanted()) {
+      // With Bluetooth off, Android would ask the user to switch it on at every retry.
+      if (persistent && !radio.available) {
+        await switchedOn()
+        continue
+      }
       connecting(deviceId, true)
       try {
         await ble.connect(deviceId, timeout)
@@ -105,7 +120,7 @@ export function createLinks(
     throw error(BLE_CODE.notConnected)
   }
 
-  function search(key: string, { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
+  function search(keys: string | string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
     cancelSearch?.()
     feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
     return new Promise((resolve, reject) => {
@@ -117,7 +132,7 @@ export function createLinks(
       }
       const cancel = (cancelSearch = () => end(() => reject(error(BLE_CODE.cancelled))))
       const onReport = (devices: BlueDevice[]) => {
-        const found = devices.map(getDeviceitem).find((device) => getIndex2(device, key))
+        const found = devices.map(getDeviceitem).find((device) => getIndex2(device, keys))
         if (found?.deviceId) end(() => resolve(found))
       }
       scanner.start({ timeout, interval: 1 }, onReport, false).catch((text) => end(() => reject(text)))
@@ -127,11 +142,12 @@ export function createLinks(
   /** Connects by id, address or name, and searches for a device that isn't known yet. */
   async function connectName(key = '', persistent = false, options: ConnectOptions = {}): Promise<string> {
     if (!key) throw 'name is empty'
-    const known = knownId(key)
-    if (known) return connect(known, persistent, options)
+    const { deviceId, name = '' } = knownBy(key) ?? {}
+    if (deviceId && !(await needsChooser(deviceId))) return connect(deviceId, persistent, options)
     const adopted = !persistent && (await adopt(key))
     if (adopted) return adopted
-    const found = await search(key, options)
+    // By its name too: a browser that has forgotten a device may give it a new id.
+    const found = await search([key, name], options)
     remember(found)
     await stop()
     return connect(found.deviceId, persistent, options)

@@ -75,6 +75,28 @@ test('a dropped strap is retried until it is back, and keeps its auto-connect', 
   expect([manager.getConnectStatus(OLD), rates, state.vuex_bindHeart.autoable]).toEqual([2, [72], 1])
 })
 
+test('Bluetooth off and on again brings the strap back, with no attempt in between', async () => {
+  const { air, connect, manager, wait } = await startManager()
+  await connect(OLD)
+  air.takeAway(OLD)
+  await wait(4000)
+  air.switchRadio(false)
+  await wait(4000)
+  const { openings } = air
+  await wait(60_000)
+  expect([manager.getConnectStatus(OLD), air.openings]).toEqual([-1, openings])
+  air.away.clear()
+  air.switchRadio(true)
+  await wait(3000)
+  expect(manager.getConnectStatus(OLD)).toBe(2)
+  // Switched off under a running connection.
+  air.switchRadio(false)
+  await wait(10_000)
+  air.switchRadio(true)
+  await wait(3000)
+  expect(manager.getConnectStatus(OLD)).toBe(2)
+})
+
 test.each(['disconnect', 'unbind', 'stopDevices', 'bind'] as const)('%s ends the retries', async (way) => {
   const { air, connect, manager, wait } = await startManager()
   await connect(OLD)

@@ -41,6 +41,12 @@ function fakeDevices() {
   const keyOf = (id: string, characteristic: string) => `${id} ${characteristic.slice(4, 8).toLowerCase()}`
   const air = {
     isOn: true,
+    onSwitch: (_isOn: boolean) => {},
+    switchRadio(isOn: boolean) {
+      air.isOn = isOn
+      air.onSwitch(isOn)
+    },
+    openings: 0,
     away: new Set<string>(),
     refusesWrites: false,
     reads: 0,
@@ -60,8 +66,8 @@ function fakeDevices() {
   }
   const driver: Driver = {
     echoesReads: false,
-    initialize: async () => undefined,
-    isOn: async () => air.isOn,
+    initialize: async (onSwitch) => void (air.onSwitch = onSwitch),
+    isOn: async () => (air.openings++, air.isOn),
     startScan: async (_request, onResult) => void (air.advertise = onResult),
     stopScan: async () => undefined,
     gatt: {

@@ -37,9 +37,9 @@ export function findKnown(device: BlueDevice): BlueDevice | undefined {
   return state.vuex_blueDevices.find((known) => getIndex(known, device))
 }
 
-/** The id of the known device that has the key as its id, address or name. */
-export function knownId(key: string): string | undefined {
-  return state.vuex_blueDevices.find((known) => getIndex2(known, key))?.deviceId
+/** The known device that has the key as its id, address or name. */
+export function knownBy(key: string): BlueDevice | undefined {
+  return state.vuex_blueDevices.find((known) => getIndex2(known, key))
 }
 
 /** A copy of the list with the device merged into its entry, or added. */

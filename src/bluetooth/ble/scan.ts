@@ -111,18 +111,16 @@ export function start(
     // Stopped or replaced while the user was being asked.
     if (wanted !== scan) return
     isRunning = true
+    await discover(options).catch((reason: unknown) => {
+      if (wanted === scan) isRunning = false
+      throw reason
+    })
+    if (wanted !== scan) return
+    // Only now: a browser's chooser may stay open for any time.
     if (typeof options.timeout === 'number' && options.timeout) {
       limit = clock.setTimeout(onTimeUp, options.timeout * 1000)
     }
-    await discover(options).catch((reason: unknown) => {
-      if (wanted === scan) {
-        isRunning = false
-        clock.clearTimeout(limit)
-      }
-      throw reason
-    })
-    if (wanted === scan && callback)
-      listen((report) => callback(withHex(report.devices, splitstr, upperable)))
+    if (callback) listen((report) => callback(withHex(report.devices, splitstr, upperable)))
   }
 
   return new Promise((_, reject) => {

@@ -1,7 +1,6 @@
 /** What the device page's controls do: binding, connecting, unbinding and connecting automatically. */
 import { defineComponent } from 'vue'
 import { isBound, slotOf, updateSlot } from '@/app/devices/records'
-import * as ble from '@/bluetooth/ble'
 import { hasAddress } from '@/common/device-status'
 import { choose, confirm } from '@/common/dialogs'
 import { loading, toast } from '@/lib/uniapi'
@@ -24,12 +23,6 @@ const AUTO_CONNECT_DELAY = 3000
 function keyOf({ deviceId, mac, name }: BlueDevice): string | undefined {
   const tellsAddresses = phone.isNative && phone.facts().osName === 'android'
   return deviceId || (tellsAddresses ? mac || name : name || mac)
-}
-
-/** After a reload a browser connects only to what was picked in its chooser again. */
-async function needsChooser({ deviceId }: BlueDevice): Promise<boolean> {
-  if (phone.isNative || !deviceId) return false
-  return !(await ble.devices()).some((found) => found.deviceId === deviceId)
 }
 
 export default defineComponent({
@@ -63,7 +56,6 @@ export default defineComponent({
       this.devicetype = kind
       if (!hasAddress(record)) await this.clickBind(kind)
       else if (this.getStatus(record)) await this.clickDisconnect(record, kind)
-      else if (await needsChooser(record)) await this.clickSearch(kind)
       else await this.connect(record, kind)
     },
 

@@ -254,7 +254,10 @@ export class Central {
   private async establish(deviceId: string, attempt: Attempt, timeout?: number): Promise<void> {
     const driver = await this.switchedOn()
     // A device that was bound in an earlier run must be looked up before it can be connected.
-    if (!this.found.has(deviceId)) await driver.gatt.getDevices([deviceId]).catch(() => undefined)
+    if (!this.found.has(deviceId)) {
+      const known = await driver.gatt.getDevices([deviceId]).catch(() => [])
+      for (const device of known) this.found.set(device.deviceId, toFoundDevice({ device }))
+    }
     await driver.gatt.connect(deviceId, () => this.dropLink(deviceId), timeout ? { timeout } : undefined)
     if (attempt.isCancelled) {
       await driver.gatt.disconnect(deviceId)
