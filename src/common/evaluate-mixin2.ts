@@ -6,6 +6,7 @@ import { defineComponent, markRaw } from 'vue'
 import { $native } from '@/lib/native'
 import { loading, toast } from '@/lib/uniapi'
 import { device } from '@/runtime/device'
+import { feedback } from '@/runtime/feedback'
 import type { BlueDevice } from '@/store'
 import { hasAddress, isConnected, statusMark, statusText } from './device-status'
 import { confirm } from './dialogs'
@@ -16,8 +17,11 @@ export const STARTED = '01'
 
 /** Before an id in `disconnectes`: the device is back. */
 const RETURNED = '+'
+const DROPPED = '有设备中断连接'
 const FIRST_WINDOW = 50
 const PAUSING_TIME = 1000
+const LONGEST_LOADING = 5000
+const CONNECT_SECONDS = 10
 /** Time to step back on the belt. */
 const TREADMILL_DELAY = 4000
 const WALKING_SPEED = 1
@@ -129,6 +133,28 @@ export default defineComponent({
       this.restartChartOption()
       this.pauseFlag = this.stopFlag = this.endFlag = false
       this.time = 0
+      this.runClock()
+    },
+
+    /** Takes up a test that a reload cut off. It stands still until its devices are back. */
+    resumeEvaluate(devices: string[], isPaused: boolean) {
+      this.flag = STARTED
+      this.devices = this.disconnectes = devices
+      this.pauseFlag = isPaused
+      this.stopFlag = true
+      this.runClock()
+      // A phone goes on trying. Most browsers need the tap that opens their chooser.
+      const connect = (deviceId: string) =>
+        this.$app
+          .connect(deviceId)
+          .catch((text) => (device.isNative ? this.$app.connect(deviceId, true) : Promise.reject(text)))
+      this.$app.initBluetooth().then(
+        () => Promise.allSettled(devices.map(connect)),
+        () => undefined,
+      )
+    },
+
+    runClock() {
       this.stopTimer?.()
       this.stopTimer = this.$every(() => {
         if (this.isRunning) this.time++
@@ -154,22 +180,40 @@ export default defineComponent({
       return this.isControllable && confirm('重新评测吗？')
     },
 
-    mayContinue(): boolean {
-      if (!this.isControllable) return false
-      const areAllBack = this.disconnectes.every((entry) => entry.startsWith(RETURNED))
-      if (!areAllBack) toast('有设备中断连接')
-      return areAllBack
+    droppedDevices(): string[] {
+      return this.disconnectes.filter((entry) => !entry.startsWith(RETURNED))
     },
 
     clickContinue() {
-      if (!this.mayContinue()) return
+      if (!this.isControllable) return
+      if (this.droppedDevices().length) return toast(DROPPED)
       this.pauseFlag = false
       if (!this.isTreadmill) return
       this.cancelTreadmillStart = this.$later(() => this.$app.setTreadmill(WALKING_SPEED), TREADMILL_DELAY)
     },
 
-    clickContinue2() {
-      if (this.mayContinue()) this.stopFlag = false
+    async clickContinue2() {
+      if (!this.isControllable) return
+      const dropped = this.droppedDevices()
+      if (!dropped.length) {
+        this.stopFlag = false
+        return
+      }
+      void loading('连接中...', LONGEST_LOADING)
+      // The test goes on with the event of their return.
+      await Promise.all(dropped.map(this.reconnect)).catch((text) => toast(text || DROPPED))
+      feedback.hideLoading()
+    },
+
+    async reconnect(deviceId: string) {
+      await this.$app.initBluetooth()
+      const found = await this.$app
+        .connectName(deviceId, false, { timeout: CONNECT_SECONDS })
+        .catch(() => Promise.reject(DROPPED))
+      // A browser that was closed meanwhile gives the device a new id.
+      const renamed = (id: string) => (id === deviceId ? found : id)
+      this.devices = this.devices.map(renamed)
+      this.disconnectes = this.disconnectes.map(renamed)
     },
 
     restartChartOption(window = FIRST_WINDOW) {

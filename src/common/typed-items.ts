@@ -1,4 +1,4 @@
-/** Where the text of unsent forms is stored. The App needs only this when somebody signs out. */
+/** Where the text of unsent forms and a running sports test are stored. The App needs only this when somebody signs out. */
 import { storage } from '@/runtime/storage'
 
 const ITEM = 'typed'

@@ -73,8 +73,10 @@ function storable(_name: string, value: unknown): unknown {
 
 const textOf = (value: unknown) => JSON.stringify(value, storable) ?? 'null'
 
+const isRecent = (entry: unknown) => isRecord(entry) && clock.now() - Number(entry.at) < LIFETIME
+
 const isCurrent = (entry: unknown): entry is Entry =>
-  isRecord(entry) && isRecord(entry.changes) && clock.now() - Number(entry.at) < LIFETIME
+  isRecord(entry) && isRecord(entry.changes) && isRecent(entry)
 
 /** Lays a kept value over the form, unless the record that held it is missing. */
 function fillIn(part: object, path: string, value: unknown): void {
@@ -220,7 +222,7 @@ function start(): void {
   const onTouch = () => forms.forEach((form) => form.onTouch(pages.current()))
   for (const type of ['pointerdown', 'keydown', 'input']) addEventListener(type, onTouch, { capture: true })
   device.onBackground(() => forms.forEach((form) => form.flush()))
-  for (const item of typedItems()) if (!isCurrent(storage.get(item))) storage.remove(item)
+  for (const item of typedItems()) if (!isRecent(storage.get(item))) storage.remove(item)
 }
 
 let isStarted = false

@@ -1,5 +1,6 @@
 /** The kinds of the device page, and what it says about them. */
 import { getRSSI } from '@/app/devices/identity'
+import { merged } from '@/app/devices/records'
 import type { BlueDevice } from '@/store'
 
 export type BoxKind = 'vantor' | 'heartrate' | 'bike' | 'treadmill' | 'yasee'
@@ -45,13 +46,22 @@ export function shownKinds(deviceConfig = ''): BoxKind[] {
     .filter((kind) => BOXES[kind].isShown && isListed(kind))
 }
 
-/** The found devices of a kind, the strongest signal first. */
+const strength = ({ rssi, RSSI }: BlueDevice): number => Number(rssi || RSSI) || -Number.MAX_SAFE_INTEGER
+
+/**
+ * The list with a device that was just heard. Rows never change places, or a tap would take the neighbour's strap:
+ * a new one goes before the weaker ones while the list `isForming`, and to the end later.
+ */
+export function withFound(list: BlueDevice[], device: BlueDevice, isForming: boolean): BlueDevice[] {
+  const all = merged(list, device)
+  const place = isForming ? list.findIndex((other) => strength(other) < strength(device)) : -1
+  if (all.length === list.length || place < 0) return all
+  return [...list.slice(0, place), device, ...list.slice(place)]
+}
+
+/** The found devices of a kind. */
 export function getBlueDeviceList(found: BlueDevice[], kind: string): BlueDevice[] {
-  const strength = ({ rssi }: BlueDevice) => Number(rssi) || -Number.MAX_SAFE_INTEGER
-  return found
-    .filter(({ type }) => type === kind || (kind === 'bike' && type === 'power'))
-    .map((device) => ({ ...device, rssi: device.rssi || device.RSSI || '' }))
-    .sort((a, b) => strength(b) - strength(a))
+  return found.filter(({ type }) => type === kind || (kind === 'bike' && type === 'power'))
 }
 
 export function signalOf({ rssi, RSSI }: BlueDevice): { desp: string; color: string } {
@@ -60,9 +70,11 @@ export function signalOf({ rssi, RSSI }: BlueDevice): { desp: string; color: str
   return { desp, color: level > 3 ? '#74b72e' : level === 3 ? '#ff8c00' : '#ff4422' }
 }
 
-/** The banner after a failed connection; nothing for a search that was cancelled. */
+/** The banner after a failed connection; nothing for a failure without a text. */
 export function failureText(reason: unknown, kindName: string): string | undefined {
-  if (typeof reason !== 'string' || reason === '取消蓝牙搜索') return undefined
+  if (typeof reason !== 'string') return undefined
+  // The search for this one device ended without it.
+  if (reason === '取消蓝牙搜索') return `【${kindName}】没有找到设备，请打开电源后重试`
   if (reason === '连接超时') return `【${kindName}】连接超时(电源未打开或未断开连接)`
   return reason === '用户拒绝了蓝牙权限' ? `【${kindName}】无设备或设备已连接` : reason
 }

@@ -71,12 +71,25 @@ test('a stopped test takes only its own strap back', async () => {
   expect([said(), page.boxOf('heartrate')]).toEqual(['非当前评测设备', {}])
 })
 
-test('in a browser, a tap on a strap from before the reload opens the search', async () => {
-  const { manager, page, wait } = await openPage()
-  manager.bind({ deviceId: 'CL831-1', name: 'CL831-1', type: 'heartrate' })
-  await page.clickConnect(page.boxOf('heartrate'), 'heartrate')
+test('a browser asks again for a strap from before the reload, and may know it by another id', async () => {
+  const { air, manager, page, state, wait } = await openPage()
+  const strap = { deviceId: 'old', name: 'CL831-1', type: 'heartrate' }
+  state.vuex_blueDevices = [strap]
+  manager.bind(strap)
+  const tap = page.clickConnect(page.boxOf('heartrate'), 'heartrate')
   await wait(0)
-  expect([page.popShow, manager.getConnectStatus('CL831-1')]).toEqual([true, 0])
+  air.advertise({ device: { deviceId: 'CL831-1', name: 'CL831-1' } })
+  await wait(1)
+  await tap
+  expect([manager.getConnectStatus('CL831-1'), page.boxOf('heartrate').deviceId]).toEqual([2, 'CL831-1'])
+})
+
+test('the code of a strap that is off ends with a sentence', async () => {
+  const { page, wait } = await openPage('x?name=CL831-1&type=heartrate')
+  const scan = page.clickScan('heartrate')
+  await wait(10_000)
+  await scan
+  expect(page.errmsg).toBe('【心率带】没有找到设备，请打开电源后重试')
 })
 
 test('a refused search is tried again after one return to the page, not after every one', async () => {

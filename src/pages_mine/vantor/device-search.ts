@@ -1,15 +1,18 @@
 /** The device page's search: its panel and the devices found. */
 import { defineComponent } from 'vue'
 import { getDeviceitem } from '@/app/devices/identity'
-import { merged, remember } from '@/app/devices/records'
+import { remember } from '@/app/devices/records'
 import { getSystem } from '@/lib/uniapi'
 import { parse } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import { plugins, type ClassicBluetooth } from '@/runtime/plugins'
 import type { BlueDevice } from '@/store'
-import type { BoxKind } from './boxes'
+import { withFound, type BoxKind } from './boxes'
 
 /** Android's device types that speak Bluetooth LE. */
 const LOW_ENERGY = [2, 3]
+/** In ms. By then every device nearby has been heard. */
+const FORMING_TIME = 2000
 
 const ignore = () => undefined
 
@@ -39,6 +42,7 @@ export default defineComponent({
     /** A search is running, as far as the adapter says. */
     searchable: false,
     blueDeviceList: [] as BlueDevice[],
+    searchedAt: 0,
     /** The last search began without a tap, and none has run since. */
     isResumed: false,
   }),
@@ -59,6 +63,7 @@ export default defineComponent({
       if (this.searchable) return this.noDiscovery()
       this.isResumed = false
       this.blueDeviceList = []
+      this.searchedAt = clock.now()
       const options = { interval: 1 }
       const plugin = this.classicPlugin()
       if (plugin) classicStart(plugin, options, this.addFound)
@@ -75,7 +80,8 @@ export default defineComponent({
     addFound(device: BlueDevice) {
       if (!device.type) return
       remember(device)
-      this.blueDeviceList = merged(this.blueDeviceList, device)
+      const isForming = clock.now() - this.searchedAt < FORMING_TIME
+      this.blueDeviceList = withFound(this.blueDeviceList, device, isForming)
     },
 
     noDiscovery(kind?: BoxKind) {

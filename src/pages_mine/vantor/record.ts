@@ -7,7 +7,7 @@ import { date } from '@/lib/time'
 import { parse } from '@/lib/utils'
 import { files } from '@/runtime/files'
 import { $uStore, state, type BlueDevice, type EvaluateRecord } from '@/store'
-import type { Samples } from './samples'
+import { isPassed, type Samples } from './samples'
 import type { Targets } from './targets'
 
 interface FinishedTest {
@@ -20,8 +20,6 @@ interface FinishedTest {
 }
 
 export const RECORD_GONE = '数据已删除,准备返回'
-
-const PASS_MARK = 60
 
 /** A strap chooses its own name, which must stay within one file name. */
 export function dataFileName(strap: BlueDevice, time: number): string {
@@ -57,7 +55,7 @@ export async function saveTest(test: FinishedTest, time: number): Promise<void> 
     realName: name,
     clientUserId: uniquecode,
     qualifiedRate: samples.percent,
-    qualifiedFlag: samples.percent > PASS_MARK ? 1 : 0,
+    qualifiedFlag: isPassed(samples.percent) ? 1 : 0,
     ...targets,
   }
   $uStore('vuex_evaluatedata', parse([record, ...state.vuex_evaluatedata]))

@@ -3,17 +3,17 @@ import { getFileContext } from '@/bluetooth/io'
 import { minutesAndSeconds } from '@/common/evaluate-chart'
 import type { ChartColor, ChartData } from '@/kit/chart/data'
 import type { EvaluateRecord } from '@/store'
+import { verdictOf } from './samples'
 
 const IN_ZONE: ChartColor = ['#00cc66', '#f0fff8']
 const OUT_OF_ZONE: ChartColor = ['#ff4444', '#fff0f0']
 const SECONDS_IN_VIEW = 300
 
 export function getArcData(qualifiedRate = 0): { data: ChartData; title: string; subtitle: string } {
-  const passed = qualifiedRate >= 90 ? '优秀' : '达标'
   return {
     data: { series: [{ data: Math.round(qualifiedRate) / 100 }] },
     title: `${Math.trunc(qualifiedRate) || '-'}%`,
-    subtitle: qualifiedRate > 60 ? passed : '未达标',
+    subtitle: verdictOf(qualifiedRate).text || '未达标',
   }
 }
 

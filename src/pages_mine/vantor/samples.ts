@@ -15,9 +15,12 @@ export const isPlausible = (rate: number): boolean => rate > 30 && rate < 220
 export const isInZoneSegment = (position: number): boolean =>
   position > oxygenArr[0] && position <= oxygenArr[1]
 
+/** The same during the test, in the stored record and in its report. */
+export const isPassed = (percent: number): boolean => percent > 60
+
 export function verdictOf(percent: number): { text: string; color: string } {
-  if (percent >= 90) return { text: '优秀', color: 'var(--accent)' }
-  return percent >= 60 ? { text: '达标', color: 'var(--good)' } : { text: '', color: 'var(--bad)' }
+  if (!isPassed(percent)) return { text: '', color: 'var(--bad)' }
+  return percent >= 90 ? { text: '优秀', color: 'var(--accent)' } : { text: '达标', color: 'var(--good)' }
 }
 
 export class Samples {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { files } from '@/runtime/files'
-import { $uStore, state } from '@/store'
-import { failureText, getBlueDeviceList, shownKinds } from './boxes'
+import { $uStore, state, type BlueDevice } from '@/store'
+import { failureText, getBlueDeviceList, shownKinds, withFound } from './boxes'
 import { dataFileName, deleteRecordsOf, ownRecords, saveTest } from './record'
 import { firstView, getArcData, getGroupData, readHeartRates } from './result'
 import { isInZoneSegment, Samples, verdictOf } from './samples'
@@ -112,8 +112,8 @@ test('with an account go its tests and their files, and nobody else’s', async 
   expect(await readHeartRates(kept)).toEqual([120])
 })
 
-test('a share of exactly 60 passes on the track and not in the report', () => {
-  expect([59, 60, 90].map((share) => verdictOf(share).text)).toEqual(['', '达标', '优秀'])
+test('a share of exactly 60 passes neither on the track nor in the report', () => {
+  expect([60, 61, 90].map((share) => verdictOf(share).text)).toEqual(['', '达标', '优秀'])
   const texts = [0, 60, 61, 90]
     .map((share) => getArcData(share))
     .map(({ title, subtitle }) => title + subtitle)
@@ -137,16 +137,27 @@ test('the report’s labels and first view', () => {
 
 test('the device page’s boxes, rows and banner', () => {
   expect(['', 'heartrate,bike', 'bike'].map(shownKinds)).toEqual([['heartrate'], ['heartrate'], []])
-  const found = [
-    { type: 'bike' },
-    { type: 'power', RSSI: -80 },
-    { type: 'yasee' },
-    { type: 'bike', rssi: -50 },
-  ]
-  expect(getBlueDeviceList(found, 'bike').map(({ rssi }) => rssi)).toEqual([-50, -80, ''])
-  expect(['连接超时', '取消蓝牙搜索', '连接失败'].map((text) => failureText(text, '心率带'))).toEqual([
+  const found = ['bike', 'power', 'yasee'].map((type) => ({ type }))
+  expect(getBlueDeviceList(found, 'bike')).toEqual([{ type: 'bike' }, { type: 'power' }])
+  expect(['连接超时', '连接失败', false].map((reason) => failureText(reason, '心率带'))).toEqual([
     '【心率带】连接超时(电源未打开或未断开连接)',
-    undefined,
     '连接失败',
+    undefined,
   ])
+})
+
+test('found straps stand by their first signal, and then keep their places', () => {
+  const heard = [
+    ['A', -80],
+    ['B', -50],
+    ['C', -60],
+    ['A', -40],
+    ['B', -90],
+    ['D', -30],
+  ] as const
+  const list = heard.reduce<BlueDevice[]>(
+    (rows, [name, RSSI]) => withFound(rows, { name, RSSI }, name !== 'D'),
+    [],
+  )
+  expect(list.map(({ name, RSSI }) => `${name}${RSSI}`)).toEqual(['B-90', 'C-60', 'A-40', 'D-30'])
 })
