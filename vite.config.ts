@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
+import { loadOrder } from './scripts/load-order.ts'
 import { licenceNotices } from './scripts/notices.ts'
 import { oldEngines } from './scripts/old-engines.ts'
 import { simulatedDevices } from './service/devices/index.ts'
@@ -31,6 +32,7 @@ export default defineConfig({
     simulatedDevices(),
     licenceNotices(),
     oldEngines(),
+    loadOrder(),
   ],
   // What only the kit imports is hidden behind the tags of templates: found late, it would reload the app under
   // one's hands when a screen first shows it.

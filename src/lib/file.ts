@@ -8,4 +8,4 @@ export * from './file/mime'
 export * from './file/paths'
 export * from './file/sizes'
 
-export const { s3UploaderFile } = late(() => import('./upload'))
+export const { s3UploaderFile } = late(() => import('./later'))

@@ -2,12 +2,12 @@ import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { late } from '@/runtime/late'
 import { canAsk, permissions } from '@/runtime/permissions'
-import { mimeOf } from './file'
 import { toast } from './uniapi/dialogs'
 import { attempt } from './utils'
 
-const { startDownload } = late(() => import('./download'))
-const { checkAndroid, judgePermission, offerPermission, openSettings } = late(() => import('./permission'))
+const { checkAndroid, judgePermission, offerPermission, openSettings, startDownload } = late(
+  () => import('./later'),
+)
 const { openMarket, update } = late(() => import('./updater'))
 
 /** What a folder holds, as `File.getFileList` gives it. */
@@ -73,6 +73,7 @@ const File = {
   async getFileList(folder: string): Promise<FolderEntry> {
     await files.ready()
     if (!files.stat(folder)?.folder) throw { errMsg: `getFileList:fail no folder "${folder}"` }
+    const { mimeOf } = await import('./later')
     const children = files.list(folder).filter((entry) => !entry.folder)
     return {
       children: children.map(({ name, path, time, size }) => ({

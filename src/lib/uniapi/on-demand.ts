@@ -14,6 +14,5 @@ export const {
   previewImage,
   saveFile,
   reqStoragePermission,
-} = late(() => import('../pickers'))
-
-export const { upload } = late(() => import('../upload'))
+  upload,
+} = late(() => import('../later'))

@@ -6,7 +6,7 @@ import { check, empty, type Row } from '../utils'
 import { FAILED } from './form'
 import type { UploadOptions } from './options'
 
-const { upload } = late(() => import('../upload'))
+const { upload } = late(() => import('../later'))
 
 export interface UploadItem extends Row {
   path: string

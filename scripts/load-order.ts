@@ -1,0 +1,55 @@
+import { fileURLToPath } from 'node:url'
+import type { Plugin } from 'vite'
+
+/** What most screens need. In one file: on a slow line, each small one costs another wait for its answer. */
+const COMMON = [
+  'lib/index.ts',
+  'lib/html/escape.ts',
+  'lib/upload/config.ts',
+  'kit/attach/item.ts',
+  'kit/attach/rich-text.ts',
+  'kit/attach/text.ts',
+  'kit/button/qor-button.vue',
+  'kit/button/qor-icon-button.vue',
+  'kit/cell/qor-cell.vue',
+  'kit/empty/qor-empty.vue',
+  'kit/file-picker/uploads.ts',
+  'kit/forms-item/row.ts',
+  'kit/forms/rules.ts',
+  'kit/layer/Layer.vue',
+  'kit/page/qor-page.vue',
+  'common/dialogs.ts',
+  'common/list.ts',
+  'common/sending.ts',
+  'common/stored.ts',
+  'common/times.ts',
+  'common/unsent.ts',
+].map((file) => fileURLToPath(new URL(`../src/${file}`, import.meta.url)).replaceAll('\\', '/'))
+
+const IMPORTS = COMMON.map((file) => `import ${JSON.stringify(file)};\n`).join('')
+/** Not the home page, which comes with the app itself; and what else is loaded later than the library. */
+const SCREEN =
+  /\/src\/((?!pages\/index\/index\.vue)pages[^?]*\/[a-z][^/?]*\.vue|pages\/index\/scan\.ts|app\/(extras|clock-assistant)\.ts)$/
+const STYLES = /\s*<link rel="stylesheet"[^>]*>/g
+
+/** Has the build load what a slow line waits for in few files, and the first words before the styles. */
+export function loadOrder(): Plugin {
+  return {
+    name: 'torvane-load-order',
+    apply: 'build',
+    enforce: 'post',
+    // Files are split by which screens use them: what all of them import stays together.
+    transform(code, id) {
+      if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
+      if (COMMON.includes(id)) return { code, map: null, moduleSideEffects: 'no-treeshake' }
+    },
+    // In the head, the app's styles would keep back what index.html shows by itself.
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const styles = html.match(STYLES) ?? []
+        return html.replace(STYLES, '').replace(/\s*<\/body>/, (end) => styles.join('') + end)
+      },
+    },
+  }
+}

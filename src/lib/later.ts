@@ -1,0 +1,6 @@
+/** The parts of the library that the first screen does without, in one file. */
+export { startDownload } from './download'
+export { mimeOf } from './file/mime'
+export { checkAndroid, judgePermission, offerPermission, openSettings } from './permission'
+export * from './pickers'
+export { s3UploaderFile, upload } from './upload'
