@@ -1,4 +1,4 @@
-import { createApp } from 'vue'
+import { createApp, type Component } from 'vue'
 import App from './App.vue'
 import { appConfig, pagesConfig, routeTable } from './config/routes'
 import { longpress } from './kit/longpress'
@@ -11,7 +11,6 @@ import { ahead, fetchAhead } from './runtime/late'
 import { installPages, pages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
 import { restore, restorePeople } from './store'
-import './theme.css'
 
 /** On a slow network the home page gets its news first. */
 const LIBRARY_TIME = 500
@@ -32,17 +31,46 @@ const loadLibrary = () => import('./lib')
 const loadTable = () => import('./screens')
 const loadShared = () => Promise.all([loadLibrary(), loadTable()])
 
-async function load(route: string) {
-  if (route === appConfig.entryPagePath) return { default: HomePage }
+/** Behind the tiles of the home page, which are tapped first: they don't wait for the table. */
+const nearest = import.meta.glob<{ default: Component }>([
+  '/src/pages_index/{classroom,leave}/index.vue',
+  '/src/pages_index/homework/homework.vue',
+  '/src/pages_index/smartCampus/smartCampus.vue',
+])
+
+async function loadScreen(route: string) {
+  const near = nearest[`/src/${route}.vue`]
   const [screen] = await Promise.all([
-    loadTable().then(({ loadScreen }) => loadScreen(route)),
+    near ? near() : loadTable().then((table) => table.loadScreen(route)),
     loadLibrary(),
-    restorePeople(),
   ])
   return screen
 }
 
+async function load(route: string) {
+  if (route === appConfig.entryPagePath) return { default: HomePage }
+  const [screen] = await Promise.all([loadScreen(route), restorePeople()])
+  return screen
+}
+
+/** What was tapped in `index.html` so far: a tile of the home page or another tab. */
+const tappedAtLaunch = () =>
+  document.querySelector<HTMLButtonElement>('.launch-home .tapped') ??
+  document.querySelector<HTMLButtonElement>('.launch-tabs .chosen:not(:first-child)')
+
+/** The home page comes first: it is here, and the others have to be fetched. */
+function openTapped({ value, textContent: name, parentElement }: HTMLButtonElement): void {
+  if (parentElement?.matches('.launch-tabs'))
+    return void pages.switchTab({ url: `/${value}` }).catch(() => undefined)
+  const tiles = document.querySelectorAll<HTMLButtonElement>('.home-tiles button')
+  Array.from(tiles)
+    .find(({ textContent }) => textContent === name)
+    ?.click()
+}
+
 async function start(): Promise<void> {
+  const early = tappedAtLaunch()
+  if (early) void loadScreen(early.value.replace(/^\//, '')).catch(() => undefined)
   void files.ready().catch(() => undefined)
   // What is asked at once, from the first screen on, has to be known by then.
   await Promise.all([restore(), device.ready(), permissions.refresh()])
@@ -57,13 +85,9 @@ async function start(): Promise<void> {
     preload,
   })
   app.directive('longpress', longpress)
-  const tapped = document.querySelector<HTMLButtonElement>('.launch-tabs .chosen')?.value
+  const tapped = tappedAtLaunch()
   app.mount('#app')
-  // The home page comes first: it is here, and the others have to be fetched.
-  if (tapped && tapped !== appConfig.entryPagePath)
-    clock.setTimeout(() => void pages.switchTab({ url: `/${tapped}` }).catch(() => undefined), 0)
-  // A module may be tapped at once.
-  void loadTable().catch(() => undefined)
+  if (tapped) clock.setTimeout(() => openTapped(tapped), 0)
   ahead(loadShared)
   clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
   // Fetch the parts that the first screen did without, in case the network is lost later.

@@ -72,6 +72,8 @@ export interface User extends Open {
   subject?: Open[]
   version?: Open[]
   tabshow?: number
+  /** The home page's tiles, and how high the bar above them is: `index.html` shows them before the app runs. */
+  launch?: { bar: number; tiles: { text: string; image: string; route: string }[] } | null
   agree?: number
   clockable?: boolean
   clockmessage?: Open

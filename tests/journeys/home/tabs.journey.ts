@@ -15,6 +15,16 @@ async function walkThrough(phone: Phone, tabs: string[]) {
   }
 }
 
+/** Starts again; the app's script comes when the function that this gives is called. */
+async function startSlowly({ page }: Phone) {
+  let letCome = () => {}
+  const held = new Promise<void>((resolve) => (letCome = resolve))
+  await page.route(/assets\/index-.*\.js/, (route) => held.then(() => route.continue()))
+  await page.reload({ waitUntil: 'commit' })
+  await page.locator('.launch-tabs').waitFor()
+  return letCome
+}
+
 journey('the app opens for everybody, with three tabs', async ({ phone }) => {
   await phone.open()
   await walkThrough(phone, ['主页', '工作台', '我的'])
@@ -42,7 +52,8 @@ journey(
       localStorage.getItem('lifeData.vuex_user')?.includes('"tabshow":1'),
     )
     await phone.open()
-    for (const { page } of [phone, member]) {
+    for (const person of [phone, member]) {
+      const { page } = person
       const placesIn = (bar: string) =>
         page.locator(`${bar} > :visible`).evaluateAll((tabs) =>
           tabs.map((tab) => {
@@ -56,16 +67,46 @@ journey(
         )
       await page.getByRole('tab').first().waitFor()
       const places = await placesIn('[aria-label=主导航]')
-      let letCome = () => {}
-      const held = new Promise<void>((resolve) => (letCome = resolve))
-      await page.route(/assets\/index-.*\.js/, (route) => held.then(() => route.continue()))
-      await page.reload({ waitUntil: 'commit' })
-      await page.locator('.launch-tabs').waitFor()
+      const letCome = await startSlowly(person)
       expect(await placesIn('.launch-tabs')).toEqual(places)
       await page.getByRole('button', { name: '我的' }).click()
       letCome()
       await page.getByRole('tab', { name: '我的', selected: true }).waitFor()
     }
+  },
+)
+
+journey(
+  'a member sees the tiles in their places before the app has come, and a tapped one opens with it',
+  async ({ phone, anotherPhone }) => {
+    const head = await anotherPhone()
+    await comeBackAs(phone, 'teacher', '/pages/index/index')
+    // Has no class, and so a lower bar above the tiles.
+    await comeBackAs(head, 'admin', '/pages/index/index')
+    for (const person of [phone, head]) {
+      const { page } = person
+      const places = () =>
+        page.locator('.home-tiles > button > *').evaluateAll((pictures) =>
+          pictures.map((picture) => {
+            const { x, y, width, height } = picture.getBoundingClientRect()
+            return [picture.parentElement?.textContent, ...[x, y, width, height].map(Math.round)]
+          }),
+        )
+      await page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('"launch":{'))
+      const before = await places()
+      const letCome = await startSlowly(person)
+      expect(await places()).toEqual(before)
+      await page.getByRole('button', { name: '翻转课堂' }).click()
+      await page.getByRole('button', { name: '校务平台' }).click()
+      letCome()
+      await page.waitForURL(/smartCampus/)
+    }
+    await phone.open('/pages_mine/selfMessage')
+    await phone.tap('退出当前账号')
+    await phone.tap('确定')
+    await phone.page.waitForFunction(
+      () => !localStorage.getItem('lifeData.vuex_user')?.includes('"launch":{'),
+    )
   },
 )
 

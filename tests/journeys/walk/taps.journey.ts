@@ -113,7 +113,7 @@ for (const account of ['teacher', 'student', 'parent', 'bureau']) {
     await comeBackAs(phone, account, '')
     await phone.sees('消息通知')
     await tour.walker.settle()
-    const slides = tour.top.locator('.banner button')
+    const slides = tour.top.locator('.home-banner button')
     if (await slides.count()) await tour.follow('横幅', () => slides.first().dispatchEvent('click'))
     await phone.tap('我的')
     await tour.top.locator('.tiles').first().waitFor()
