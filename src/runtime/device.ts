@@ -1,9 +1,11 @@
 import { name as packageName, version as packageVersion } from '../../package.json'
 import { readUserAgent, type UserAgentFacts } from './device/facts'
-import { credentials } from './credentials'
-import { loadPlugins, plugins } from './plugins'
+import { late } from './late'
+import { loadPlugins } from './plugins'
 import { shell } from './shell'
 import { storage } from './storage'
+
+export type { VibrationKind } from './device/acts'
 
 interface Insets {
   top: number
@@ -41,18 +43,17 @@ export interface SystemFacts extends Omit<UserAgentFacts, 'osName' | 'deviceType
   ua: string
 }
 
-export type VibrationKind = 'light' | 'medium' | 'heavy'
-
 export interface MotionReading {
   alpha: number
   beta: number
   gamma: number
 }
 
-const LONG_VIBRATION = 400
 const DEVICE_ID_KEY = 'device-id'
 
 const { isNative } = shell
+
+const acts = late(() => import('./device/acts'))
 
 // Modules are handed on, not plugins: a plugin answers to every name, "then" included.
 const nativeApp = () => import('@capacitor/app')
@@ -148,122 +149,6 @@ function measure() {
   }
 }
 
-function missing(call: string): { errMsg: string } {
-  return { errMsg: `${call}:fail not possible on this device` }
-}
-
-/** Turns whatever a plugin or the browser throws into the readable record. */
-async function attempt<T>(call: string, work: () => Promise<T>): Promise<T> {
-  try {
-    return await work()
-  } catch (error) {
-    throw { errMsg: `${call}:fail ${error instanceof Error ? error.message : String(error)}` }
-  }
-}
-
-/** An iPhone knows one strength only; elsewhere a short one has a kind. */
-function vibrate({
-  long = false,
-  kind = 'medium',
-}: { long?: boolean; kind?: VibrationKind } = {}): Promise<void> {
-  return attempt('vibrate', async () => {
-    const { Haptics, ImpactStyle } = await import('@capacitor/haptics')
-    const styles = { light: ImpactStyle.Light, medium: ImpactStyle.Medium, heavy: ImpactStyle.Heavy }
-    if (stable.osName === 'ios') return Haptics.impact({ style: ImpactStyle.Medium })
-    return long ? Haptics.vibrate({ duration: LONG_VIBRATION }) : Haptics.impact({ style: styles[kind] })
-  })
-}
-
-/** Pages from an address without https have no clipboard of their own; the old way still serves. */
-function copyByCommand(text: string): void {
-  const field = document.body.appendChild(document.createElement('textarea'))
-  field.value = text
-  field.select()
-  const copied = document.execCommand('copy')
-  field.remove()
-  if (!copied) throw new Error('refused')
-}
-
-const clipboard = {
-  write: (text: string): Promise<void> =>
-    attempt('setClipboardData', async () => {
-      if (isNative) await (await import('@capacitor/clipboard')).Clipboard.write({ string: text })
-      else if (navigator.clipboard) await navigator.clipboard.writeText(text)
-      else copyByCommand(text)
-    }),
-  read: (): Promise<string> =>
-    attempt('getClipboardData', async () => {
-      if (!isNative) return navigator.clipboard.readText()
-      const { Clipboard } = await import('@capacitor/clipboard')
-      // The shell calls an empty clipboard an error.
-      return Clipboard.read().then(
-        ({ value }) => value,
-        () => '',
-      )
-    }),
-}
-
-function follow(url: string, target: string): void {
-  const link = document.createElement('a')
-  link.href = url
-  link.target = target
-  link.rel = 'noopener'
-  link.click()
-}
-
-async function dial(number: string): Promise<void> {
-  follow(`tel:${number.replace(/[^\d+*,;-]/g, '')}`, '')
-}
-
-/** The phone would say nothing about an app that is missing. */
-async function openApp(url: string): Promise<void> {
-  const outcome = await plugins.appLauncher()?.openUrl({ url })
-  if (!outcome?.completed) throw missing('openUrl')
-}
-
-/** A web page opens beside the app, another app's address ("weixin://") in that app. */
-async function openUrl(url: string): Promise<void> {
-  const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1].toLowerCase()
-  if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file'].includes(scheme)) {
-    throw { errMsg: 'openUrl:fail not an address to open' }
-  }
-  const isPage = scheme.startsWith('http')
-  if (isNative && !isPage) return openApp(url)
-  follow(url, isPage ? '_blank' : '')
-}
-
-let screenLock: WakeLockSentinel | undefined
-let stopRenewing = () => {}
-
-/** A browser releases the lock when the page is left, so it is requested again on each return. */
-async function keepScreenOn(on: boolean): Promise<void> {
-  if (isNative) {
-    const { KeepAwake } = await import('@capacitor-community/keep-awake')
-    return on ? KeepAwake.keepAwake() : KeepAwake.allowSleep()
-  }
-  stopRenewing()
-  await screenLock?.release()
-  screenLock = undefined
-  if (!on) return
-  if (!navigator.wakeLock) throw missing('setKeepScreenOn')
-  const hold = async () => void (screenLock = await navigator.wakeLock.request('screen'))
-  await attempt('setKeepScreenOn', hold)
-  stopRenewing = onForeground(() => void hold().catch(() => undefined))
-}
-
-/** 'any' turns the pages with the phone again. A browser holds only an installed app or a full screen. */
-function lockOrientation(way: 'portrait' | 'landscape' | 'any'): Promise<void> {
-  return attempt('lockOrientation', async () => {
-    if (isNative) {
-      const { ScreenOrientation } = await import('@capacitor/screen-orientation')
-      return way === 'any' ? ScreenOrientation.unlock() : ScreenOrientation.lock({ orientation: way })
-    }
-    if (way === 'any') return screen.orientation.unlock()
-    const browser: { orientation: { lock?(way: string): Promise<void> } } = screen
-    await browser.orientation.lock?.(way)
-  })
-}
-
 /** Each reading of the tilt in degrees. Gives the function that ends the watch. */
 function onMotion(fn: (reading: MotionReading) => void): () => void {
   const read = ({ alpha, beta, gamma }: DeviceOrientationEvent) =>
@@ -275,31 +160,10 @@ function onMotion(fn: (reading: MotionReading) => void): () => void {
   return () => removeEventListener('deviceorientation', read)
 }
 
-async function toBackground(): Promise<void> {
-  if (!isNative || stable.osName !== 'android') throw missing('toBackground')
-  await (await nativeApp()).App.minimizeApp()
-}
-
-async function exit(): Promise<void> {
-  if (!isNative || stable.osName !== 'android') throw missing('exit')
-  // Otherwise the next start might sign in with a password that was just forgotten.
-  await credentials.written()
-  await (await nativeApp()).App.exitApp()
-}
-
 /** Starts over at the first page. */
 function restart(): void {
   history.replaceState(null, '', location.pathname + location.search)
   location.reload()
-}
-
-/** The number on the app's icon; 0 takes it away. */
-function setBadge(count: number): Promise<void> {
-  return attempt('setBadge', async () => {
-    if (isNative) return (await import('@capawesome/capacitor-badge')).Badge.set({ count })
-    if (!navigator.setAppBadge) throw new Error('not possible in this browser')
-    return count ? navigator.setAppBadge(count) : navigator.clearAppBadge()
-  })
 }
 
 function onVisibility(state: DocumentVisibilityState, fn: () => void): () => void {
@@ -335,19 +199,19 @@ export const device = {
   /** The shell's own facts (model, id, app version) and plugins are in place; awaited once, before the app is mounted. */
   ready: () => Promise.all([nativeFacts, loadPlugins()]).catch(() => undefined),
   facts: (): SystemFacts => ({ ...stable, ...measure() }),
-  vibrate,
-  clipboard,
-  dial,
-  openUrl,
-  keepScreenOn,
-  lockOrientation,
+  vibrate: acts.vibrate,
+  clipboard: { write: acts.writeClipboard, read: acts.readClipboard },
+  dial: acts.dial,
+  openUrl: acts.openUrl,
+  keepScreenOn: acts.keepScreenOn,
+  lockOrientation: acts.lockOrientation,
   onMotion,
   onKey,
   onBackKey,
-  toBackground,
-  exit,
+  toBackground: acts.toBackground,
+  exit: acts.exit,
   restart,
-  setBadge,
+  setBadge: acts.setBadge,
   onForeground,
   onBackground,
   isInBackground,

@@ -1,4 +1,3 @@
-import { browserDisk } from './files/browser-disk'
 import { Files } from './files/files'
 import { lateDisk } from './files/late-disk'
 import { late } from './late'
@@ -7,9 +6,11 @@ import { shell } from './shell'
 export type { FileEntry } from './files/catalogue'
 export { fileUri, isShellFile, phonePath, plainName, withoutScheme } from './files/paths'
 
-const disk = shell.isNative
-  ? lateDisk(async () => (await import('./files/native-disk')).nativeDisk())
-  : browserDisk()
+const disk = lateDisk(async () =>
+  shell.isNative
+    ? (await import('./files/native-disk')).nativeDisk()
+    : (await import('./files/browser-disk')).browserDisk(),
+)
 
 const outlets = late(async () =>
   shell.isNative
