@@ -88,13 +88,15 @@ export const member = defineComponent({
       const now = clock.now()
       if (now - (this.askedAt.get(query.unit_id) ?? 0) < SAME_QUESTION_TIME) return
       this.askedAt.set(query.unit_id, now)
+      const before = this.vuex_user.school?.id
       const reply = await this.$app.getSchool(query).catch(() => undefined)
       // If another class was picked meanwhile, this reply has replaced its school: load that one again.
       const { school_id } = this.classes
       if (!empty(school_id) && toText(school_id) !== toText(query.unit_id)) this.followSchool({ school_id })
       if (!reply) return
       this.tellNews()
-      void this.$app.getNoticeList({}, true)
+      // Those of the same school come with the start.
+      if (toText(this.vuex_user.school?.id) !== toText(before)) void this.$app.getNoticeList({}, true)
     },
 
     /** Shows the version notes once for each version. */
