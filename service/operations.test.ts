@@ -14,7 +14,7 @@ const UNUSED = `
   getMarketing getWxInfo getUploadUrl getDownloadUrl getopenid summaryIndex getClassmember getContact chatGroupMem
   getNote getApprover getCalendar addCalendar updateCalendar delCalendar updateSuggest addGood addFavourite getComment
   addComment getClassCircle getClassCircleView addClassGood addClassFavourite viewMessage taskView getGradeSubject
-  addCourseGood addCourseSuggest homeworkView getLiveSeverIn getLiveUrl detailEnroll timetableitemIndex
+  homeworkView getLiveSeverIn getLiveUrl detailEnroll timetableitemIndex
   addSchoolOutCollect payUpdate payView bureauNoticeRelay clockinfoGetClockin kefuView lecturerAdd lessonAudit`
 
 const read = (files: string[]) => files.map((file) => readFileSync(file, 'utf8')).join('\n')

@@ -1,6 +1,7 @@
 // One line a subject, in any order. The exported name is the key of the subject's tables in the `School`.
 export { account } from './account/index.ts'
 export { chat } from './chat/index.ts'
+export { classroom } from './classroom/index.ts'
 export { classTools } from './classes/index.ts'
 export { enroll } from './enroll/index.ts'
 export { clockin } from './clockin/index.ts'

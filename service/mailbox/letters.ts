@@ -23,6 +23,8 @@ export interface Suggestion {
   receipt_time: number
   /** stars; 0 until rated */
   satisfaction: number
+  /** names the class's day that a parent suggests something for */
+  about?: string
 }
 
 export const UNANSWERED = { receipt: '', receipter: '', receipt_time: 0, satisfaction: 0 }

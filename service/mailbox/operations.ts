@@ -45,7 +45,8 @@ export const electronicSuggest: Family = {
     }
   },
 
-  'POST /Electronic.Suggest/add': (call) => (whole(call.params.id) ? change(call) : write(call)),
+  'POST /Electronic.Suggest/add': (call) =>
+    whole(call.params.id) ? change(call) : write(call, writing(call.params)),
 
   'POST /Electronic.Suggest/delete': (call) => {
     const letter = ownLetter(call, call.params.ids)
@@ -79,10 +80,12 @@ export const electronicSuggest: Family = {
   },
 }
 
-function write(call: Call) {
-  const { params, member, school } = call
+type Writing = Pick<Suggestion, 'title' | 'content' | 'type' | 'anonymous' | 'about'>
+
+export function write(call: Call, writing: Writing) {
+  const { member, school } = call
   const letter = {
-    ...writing(params),
+    ...writing,
     ...UNANSWERED,
     id: nextId(school),
     school_id: member.school_id || refuse('还没有加入学校'),
@@ -104,7 +107,7 @@ function change(call: Call) {
   return new Done('修改成功')
 }
 
-function writing(params: Fields) {
+function writing(params: Fields): Writing {
   return {
     title: text(params.title).trim() || refuse('标题不能为空'),
     content: text(params.content).trim() || refuse('内容不能为空'),
@@ -142,6 +145,6 @@ const messageOf = ({ id }: Suggestion, content: string) => ({
   query: { msgid: id },
 })
 
-function announceChange(call: Call, letter: Suggestion, action: string) {
+export function announceChange(call: Call, letter: Suggestion, action: string) {
   announce(call, [...answerers(call), ...writerOf(call, letter)], { type: 'Suggest', action })
 }

@@ -17,6 +17,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
+import { parentEntries } from '../classroom/parents.ts'
 import { isAddressed, isOnClassDay, period, required, schoolClassIds } from './checks.ts'
 import type { ClassNotice } from './tables.ts'
 
@@ -34,7 +35,7 @@ export const electronicClassNotice: Family = {
       ({ id, type, title }) =>
         passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
     )
-    return { rows: pageOf(rows, params).rows }
+    return { rows: pageOf(rows, params).rows, parentes: params.date ? parentEntries(call) : undefined }
   },
 
   'GET /Electronic.ClassNotice/view': (call) =>

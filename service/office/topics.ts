@@ -16,7 +16,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
-import { isAddressed, period, required, requireStaff } from './checks.ts'
+import { isAddressed, isOnClassDay, period, required, requireStaff } from './checks.ts'
 import type { Topic } from './tables.ts'
 
 const TOPIC_TYPES = ['今日评论', '今日诵读', '今日思考'].map((name, index) => ({
@@ -31,8 +31,11 @@ export const courseToday: Family = {
   'GET /Course.Today/index': (call) => {
     const { params } = call
     const rows = visibleTopics(call).filter(
-      ({ id, type, title }) =>
-        passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
+      (topic) =>
+        passes(params.id, topic.id) &&
+        passes(params.type, topic.type) &&
+        topic.title.includes(text(params.title)) &&
+        isOnDayOfClass(params, topic),
     )
     return { rows: pageOf(rows, params).rows.map(topicRow), types: TOPIC_TYPES }
   },
@@ -82,6 +85,9 @@ function visibleTopics(call: Call): Topic[] {
     isAddressed(call, grade_id, classids),
   )
 }
+
+const isOnDayOfClass = (params: Fields, { grade_id, classids, date, end_time }: Topic) =>
+  isOnClassDay(params, { gradeids: grade_id, classids, starttime: date, endtime: end_time })
 
 function ownTopic({ member, school }: Call, id: unknown): Topic {
   return mine(

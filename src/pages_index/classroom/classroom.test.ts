@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
-import { lessonIds } from './day'
+import { lessonIds, parentWords } from './day'
 import { switchClass, type Scanner } from './terminal'
 
 const lastToast = () => vi.mocked(feedback.toast).mock.lastCall?.[0].title
@@ -38,4 +38,10 @@ test('the rows of one lesson open together', () => {
   expect(
     lessonIds(lesson, [lesson, { ...lesson, id: 2, mem_id: 9 }, { ...lesson, id: 3, grade_id: '8' }]),
   ).toBe('1,3')
+})
+
+test('a day without likes shows none, not those of the day before', () => {
+  const own = { hits: 0, suggester: 'par7', suggest: '多读课文' }
+  expect(parentWords([own], 'par7')).toEqual({ coursehits: 0, suggest: '多读课文' })
+  expect(parentWords([own, { hits: '3' }], 'par8')).toEqual({ coursehits: 3, suggest: '' })
 })

@@ -38,6 +38,13 @@ export function lessonTag({ reskey }: Resource, keywords?: Keyword[]): { text: s
   }
 }
 
+/** How many parents like the day, and the member's own suggestion. */
+export function parentWords(entries: ParentEntry[] = [], member: string) {
+  const own = entries.find(({ suggester }) => suggester === member)
+  const coursehits = entries.map(({ hits }) => Number(hits)).find((hits) => hits > 0) ?? 0
+  return { coursehits, suggest: own?.suggest ?? '' }
+}
+
 /** The subject dictionary in its own order, each subject once. */
 export const allSubjects = (): Choice[] =>
   unique(

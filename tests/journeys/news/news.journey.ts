@@ -2,7 +2,8 @@ import { expect, vi } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { encodeQR } from 'qr'
 import { journey } from '../journey.ts'
-import { holdRequests } from '../network.ts'
+import { comeBackAs } from '../member.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { openTerminal, scan } from '../scanning.ts'
@@ -173,6 +174,45 @@ journey('a teacher looks at her class’s day and sends the class to a terminal'
   await vi.waitFor(() => expect(terminal.heard).toEqual([{ classid, tmppwd }]), PATIENCE)
   terminal.close()
 })
+
+journey(
+  'a parent likes the class’s day and suggests something, which the teacher and the school learn',
+  async ({ phone, anotherPhone, school }) => {
+    const words = '课文可以多读一遍'
+    const [teacher, office] = [await anotherPhone(), await anotherPhone()]
+    await Promise.all([signIn(phone, 'parent'), signIn(teacher, 'teacher')])
+    for (const one of [phone, teacher]) {
+      await one.sees('七年级1班')
+      await one.tap('翻转课堂')
+      await one.sees('【诵读·语文】春晓')
+    }
+    const likes = (one: Phone) => one.page.getByRole('button', { name: /点赞\s*1/ }).waitFor()
+    await phone.tap('点赞')
+    await Promise.all([likes(phone), likes(teacher)])
+
+    const field = phone.page.getByPlaceholder('输入您的建议')
+    await phone.tap('建议')
+    await field.fill(words)
+    await phone.page.route('**/addSuggest*', (route) => route.abort(), { times: 1 })
+    const submit = async () => {
+      const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes('addSuggest'))
+      await phone.tap('提交')
+      await lost
+    }
+    await submit()
+    await phone.page.reload()
+    await phone.tap('建议')
+    await vi.waitFor(async () => expect(await field.inputValue()).toBe(words), PATIENCE)
+    await loseReply(phone, '/Course.Parentes/addSuggest')
+    await submit()
+    await phone.tap('提交')
+    await field.waitFor({ state: 'hidden' })
+    expect(school.school.mailbox.letters.filter(({ content }) => content.includes(words))).toHaveLength(1)
+
+    await comeBackAs(office, 'office', '/pages_work/mailbox/mailbox')
+    await office.sees(words)
+  },
+)
 
 journey('a student follows the class’s day to a notice, a lesson and the plans', async ({ phone }) => {
   await signIn(phone, 'student')

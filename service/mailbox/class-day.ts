@@ -1,0 +1,39 @@
+// A parent's suggestion about a class's day is a letter, so that the school finds and answers it with the others.
+import { Done } from '../core/index.ts'
+import type { Call } from '../core/index.ts'
+import type { Suggestion } from './letters.ts'
+import { announceChange, write } from './operations.ts'
+
+const SUGGESTION = 1
+const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+
+const toHtml = (words: string) => {
+  const escaped = Object.entries(ENTITIES).reduce((html, [sign, name]) => html.replaceAll(sign, name), words)
+  return escaped
+    .split('\n')
+    .map((line) => `<p>${line}</p>`)
+    .join('')
+}
+
+/** The writer may have changed the letter in the mailbox's own form. */
+export const wordsOf = ({ content }: Suggestion) =>
+  Object.entries(ENTITIES)
+    .reverse()
+    .reduce(
+      (words, [sign, name]) => words.replaceAll(name, sign),
+      content.replace(/<\/p>(?=.)/g, '\n').replace(/<[^>]*>/g, ''),
+    )
+
+/** The caller's latest. */
+export const letterAbout = ({ school, member }: Call, about: string) =>
+  school.mailbox.letters.find((letter) => letter.about === about && letter.memcode === member.uniquecode)
+
+/** Until the letter is answered, a further suggestion about the same day changes it. */
+export function suggest(call: Call, about: string, title: string, words: string) {
+  const writing = { title, content: toHtml(words), type: SUGGESTION, anonymous: 0, about }
+  const former = letterAbout(call, about)
+  if (!former || former.receipt) return write(call, writing)
+  Object.assign(former, writing)
+  announceChange(call, former, 'update')
+  return new Done('修改成功', former.id)
+}
