@@ -5,6 +5,7 @@ import {
   found,
   guardiansOf,
   nameOf,
+  notify,
   ofMySchool,
   refuse,
   settleTask,
@@ -74,7 +75,10 @@ export const billLetter = (school: School, bill: Bill, { collection_name }: Coll
   task: taskOf(bill),
 })
 
-/** Refreshes the open pages of those who manage the collection and of the families of these bills. */
+/**
+ * Refreshes the open pages of those who manage the collection and of the families of these bills. A family is told of
+ * a bill whenever it can be paid anew: issued, resumed, or without its mark.
+ */
 export function announceChange(
   call: OpenCall,
   type: 'Pay' | 'Collection',
@@ -88,5 +92,9 @@ export function announceChange(
   if (!school.pay.collections.includes(collection) || collection.status !== STATUS.open)
     settleTask(call, collectingTask(collection), () => false)
   const isPayable = (bill: Bill) => school.pay.bills.includes(bill) && !whyUnpayable(school, collection, bill)
-  for (const bill of bills) if (!isPayable(bill)) settleTask(call, taskOf(bill), () => false)
+  const isPending = (bill: Bill) => school.notices.some(({ task }) => task === taskOf(bill))
+  for (const bill of bills) {
+    if (!isPayable(bill)) settleTask(call, taskOf(bill), () => false)
+    else if (!isPending(bill)) notify(call, familiesOf(school, [bill]), billLetter(school, bill, collection))
+  }
 }

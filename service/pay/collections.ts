@@ -11,13 +11,11 @@ import {
   text,
   whole,
 } from '../core/index.ts'
-import type { Call, Family } from '../core/index.ts'
+import type { Call, Family, School } from '../core/index.ts'
 import {
   announceChange,
-  billLetter,
   collectingLetter,
   collectionOf,
-  familiesOf,
   FIRST_FEE,
   headsClass,
   managedCollection,
@@ -33,13 +31,8 @@ const NOBODY = '没有需要缴费的学生'
 
 const classesIn = (debts: Debt[]) => [...new Set(debts.map(({ classid }) => classid))]
 
-function issueBills(call: Call, collection: Collection, debts: Debt[]) {
-  const { school } = call
-  for (const debt of debts) {
-    const bill = newBill(school, collection, debt)
-    school.pay.bills.push(bill)
-    notify(call, familiesOf(school, [bill]), billLetter(school, bill, collection))
-  }
+function issueBills(school: School, collection: Collection, debts: Debt[]) {
+  school.pay.bills.push(...debts.map((debt) => newBill(school, collection, debt)))
 }
 
 function update(call: Call) {
@@ -60,7 +53,7 @@ function update(call: Call) {
   for (const bill of dropped) removeRow(school.pay.bills, bill)
   for (const bill of billsOf(school, collection).filter(isUnpaid)) reprice(bill, collection, debtOf(bill))
   issueBills(
-    call,
+    school,
     collection,
     debts.filter((debt) => !before.some(({ memcode }) => memcode === debt.memcode)),
   )
@@ -73,7 +66,9 @@ function update(call: Call) {
 function setStatus(call: Call, status: number, message: string) {
   const collection = managedCollection(call, call.params.collection_id)
   if (collection.status === STATUS.completed) refuse('收款已完成')
+  const isResumed = status === STATUS.open && collection.status !== status
   collection.status = status
+  if (isResumed) notify(call, [call.member], collectingLetter(collection))
   announceChange(call, 'Collection', collection)
   return new Done(message, 1)
 }
@@ -125,7 +120,7 @@ export const collections: Family = {
       create_time: school.clock.now(),
     }
     school.pay.collections.unshift(collection)
-    issueBills(call, collection, debts)
+    issueBills(school, collection, debts)
     notify(call, [member], collectingLetter(collection))
     settleTask(call, FIRST_FEE, ({ uniquecode }) => uniquecode !== member.uniquecode)
     announceChange(call, 'Collection', collection)

@@ -72,12 +72,23 @@ const payLetters = async (account: string): Promise<Json[]> =>
   )
 
 test('the message about a fee stays pending for the family until it is paid', async () => {
-  const { id } = await raise()
+  const { collection_id, id } = await raise()
   const pending = async (account: string) =>
-    (await payLetters(account)).filter(({ content }) => content.endsWith('：春游'))
+    (await payLetters(account)).filter(({ content }) => /：春游$|“春游”/.test(content))
   const [letter] = await pending('parent')
   await demo.as('parent').post('/Message/update', { id: letter.id, reader: 'any' })
   expect(await pending('parent')).toHaveLength(1)
+  // Whatever makes the bill payable again brings the message back.
+  for (const action of ['otherPay', 'otherDel']) {
+    await bill('teacher', action, { id })
+    expect(await pending('parent'), action).toHaveLength(action === 'otherDel' ? 1 : 0)
+  }
+  for (const status of [3, 1]) {
+    await collection('teacher', 'stoppay', { collection_id, status })
+    expect([await pending('parent'), await pending('teacher')].map(({ length }) => length)).toEqual(
+      status === 1 ? [1, 1] : [0, 0],
+    )
+  }
   await confirm(await cashierFor(id))
   expect([await pending('parent'), await pending('student')]).toEqual([[], []])
 })
