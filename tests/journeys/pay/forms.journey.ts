@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
-import { agree, CHILD, HOME } from './steps.ts'
+import { agree, CHILD, HOME, openForm } from './steps.ts'
 
 formJourneys([
   {
@@ -103,7 +103,7 @@ journey('the chosen classes outlast a reload on a slow line', async ({ phone }) 
 
 journey('who heads no class reads so before filling in a fee', async ({ phone }) => {
   await comeBackAs(phone, 'admin', HOME)
-  await phone.tap('发布')
+  await openForm(phone)
   await phone.sees('无担任班主任班级')
   expect(await phone.page.getByPlaceholder('请输入标题').filter({ visible: true }).count()).toBe(0)
 })

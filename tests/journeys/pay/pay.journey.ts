@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { studentsOf } from '../../../service/core/index.ts'
+import { named, studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { answerDialog, card, chooseInMenu } from '../steps.ts'
@@ -84,9 +84,6 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.back()
   await card(parent, '校服与书本征订').getByText('线下支付').waitFor()
   await parent.tap('校服与书本征订')
-  await parent.type('添加备注说明', '已交')
-  await parent.tap('确认付款')
-  await answerDialog(parent, '已登记线下支付，仍要在线付款吗？', '取消')
 
   await teacher.tap('校服与书本征订')
   await teacher.tap('未交(')
@@ -105,6 +102,22 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await agree(teacher)
   await teacher.sees('已交(3)')
   await parent.sees('添加选择')
+})
+
+journey('a parent learns before paying online that the other one pays by hand', async ({ phone, school }) => {
+  const { pay } = school.school
+  const { collection_id } = pay.collections.find(({ type }) => type === 3)!
+  const student = named(school.school, 'student').uniquecode
+  await comeBackAs(phone, 'parent', HOME)
+  await phone.tap('校服与书本征订')
+  for (const name of ['书本', '书本', '校服']) await phone.tap(`增加${name}`)
+  await phone.type('添加备注说明', '已交')
+  // The notice of it came while this phone was offline.
+  pay.bills.find((bill) => bill.collection_id === collection_id && bill.memcode === student)!.offlinecode =
+    student
+  await phone.tap('确认付款')
+  await answerDialog(phone, '已登记线下支付，仍要在线付款吗？', '取消')
+  await phone.sees('登记人：')
 })
 
 journey('a family declines and takes part again', async ({ phone: parent, anotherPhone }) => {
