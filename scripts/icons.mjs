@@ -1,5 +1,6 @@
 // Draws the pictures in public/static/images and the icons of the native shells:
-// `node scripts/icons.mjs`, after a change here.
+// `node scripts/icons.mjs`, after a change here. `pngquant --quality 90-100 --ext .png --force` then makes those in
+// public/static/images a third smaller: every first start waits for them.
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { chromium } from 'playwright-core'
 import { findChromium } from './chromium.mjs'

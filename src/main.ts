@@ -54,9 +54,14 @@ async function load(route: string) {
 }
 
 /** What was tapped in `index.html` so far: a tile of the home page or another tab. */
-const tappedAtLaunch = () =>
-  document.querySelector<HTMLButtonElement>('.launch-home .tapped') ??
-  document.querySelector<HTMLButtonElement>('.launch-tabs .chosen:not(:first-child)')
+function fetchTapped(): HTMLButtonElement | null {
+  const tapped =
+    document.querySelector<HTMLButtonElement>('.launch-home .tapped') ??
+    document.querySelector<HTMLButtonElement>('.launch-tabs .chosen:not(:first-child)')
+  // Its files come while the app is being made.
+  if (tapped) void loadScreen(tapped.value.replace(/^\//, '')).catch(() => undefined)
+  return tapped
+}
 
 /** The home page comes first: it is here, and the others have to be fetched. */
 function openTapped({ value, textContent: name, parentElement }: HTMLButtonElement): void {
@@ -69,8 +74,7 @@ function openTapped({ value, textContent: name, parentElement }: HTMLButtonEleme
 }
 
 async function start(): Promise<void> {
-  const early = tappedAtLaunch()
-  if (early) void loadScreen(early.value.replace(/^\//, '')).catch(() => undefined)
+  fetchTapped()
   void files.ready().catch(() => undefined)
   // What is asked at once, from the first screen on, has to be known by then.
   await Promise.all([restore(), device.ready(), permissions.refresh()])
@@ -85,7 +89,7 @@ async function start(): Promise<void> {
     preload,
   })
   app.directive('longpress', longpress)
-  const tapped = tappedAtLaunch()
+  const tapped = fetchTapped()
   app.mount('#app')
   if (tapped) clock.setTimeout(() => openTapped(tapped), 0)
   ahead(loadShared)

@@ -44,15 +44,19 @@ async function sizes(browser: Browser, address: string): Promise<Figure[]> {
   const needed = await page.waitForFunction(() => (window as { needed?: string[] }).needed)
   const files = (await needed.jsonValue()) ?? []
   await page.close()
-  const sizes = await Promise.all(
-    files.map(async (name) => gzipSync(await (await fetch(name)).arrayBuffer()).length),
-  )
+  const sizeOf = async (name: string) => gzipSync(await (await fetch(name)).arrayBuffer()).length / KILOBYTE
+  const sizes = await Promise.all(files.map(sizeOf))
   return [
     {
       what: 'Script and style of the first screen, compressed',
-      value: sizes.reduce((sum, size) => sum + size, 0) / KILOBYTE,
+      value: sizes.reduce((sum, size) => sum + size, 0),
       unit: 'KB',
-      budget: 120,
+      budget: 117,
+    },
+    {
+      what: '… and the page itself, with the styles of what it shows at once',
+      value: await sizeOf(address),
+      unit: 'KB',
     },
     { what: '… in how many files', value: files.length, unit: '' },
   ]
