@@ -111,6 +111,8 @@ export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): T
   if (typeof settled === 'string') return settled
   if (empty(form.starttime)) return '开始时间不能为空'
   if (form.timelist.filter(Boolean).length !== form.nums) return '课程时间不能为空'
+  const reversed = form.timelist.map(endsOf).findIndex(([start, end]) => start >= end)
+  if (reversed >= 0) return `第${reversed + 1}节的结束时间要晚于开始时间`
   return {
     ...settled,
     timelist: form.timelist.join('|'),

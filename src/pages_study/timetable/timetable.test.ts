@@ -102,6 +102,7 @@ test.each([
   [{ type: 2, classid: 14 }, '年级未选'],
   [{ classid: 14, starttime: '' }, '开始时间不能为空'],
   [{ classid: 14, nums: 8, timelist: initList([], 8) }, '课程时间不能为空'],
+  [{ classid: 14, nums: 2, timelist: ['8:00-8:45', '10:30-9:45'] }, '第2节的结束时间要晚于开始时间'],
 ])('the form %j is refused', (fields, refusal) => {
   expect(recordOf({ ...newForm(), ...fields }, classes, grades)).toBe(refusal)
 })
