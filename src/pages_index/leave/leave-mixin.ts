@@ -20,7 +20,7 @@ export const leaveMixin = defineComponent({
     dataList: [] as LeaveRow[],
     navIndex: 0,
     searchValue: '',
-    /** The leave that a message links to, until the first request has taken it along. */
+    /** The leave that a message links to, until its answer is there. */
     msgid: '',
     /** The id of the open row. */
     extindex: 0 as Loose,
@@ -41,7 +41,6 @@ export const leaveMixin = defineComponent({
     ) {
       if (!this.isLogin) return this.completeData([])
       const { msgid, searchValue } = this
-      this.msgid = ''
       const request = this.$fn.api.leaveIndex<Paged<LeaveRecord> & Linked>({
         page,
         limit,
@@ -53,12 +52,14 @@ export const leaveMixin = defineComponent({
       })
       const data = await listReply(this, request)
       if (!data) return
+      this.msgid = ''
       if (msgid) this.navIndex = linkedTab(data, '请假已经删除') ?? this.navIndex
       const rows = rowsIn(data.rows).map(getItemData)
       completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
     },
 
     checkIndex() {
+      this.msgid = ''
       this.extindex = 0
       this.searchValue = ''
       this.reloadList()

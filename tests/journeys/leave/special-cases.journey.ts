@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
+import { announce, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
-import { answerDialog } from '../steps.ts'
+import { holdRequests } from '../network.ts'
+import { answerDialog, isOnTab } from '../steps.ts'
 import { act, another, card, field, fillLeave, openAs, submit, tapIn, withoutNetwork } from './steps.ts'
 
 journey('a teacher goes on a business trip and hands over her lessons', async ({ phone, school }) => {
@@ -85,4 +87,20 @@ journey('the gate keeper finds a student by name and keeps them in', async ({ ph
   await phone.tap('已处理')
   await tapIn(phone, reason, '(详情)')
   await card(phone, reason).getByText('拒绝放行').waitFor()
+})
+
+journey('a message leads to its leave, also when a notice refreshes the list meanwhile', async (scene) => {
+  const { phone, school } = scene
+  const reason = '陪父亲到省城就医'
+  const { id } = school.school.leave.leaves.find((leave) => leave.reason === reason)!
+  const list = '/Electronic.Leave/index'
+  const asked = () => phone.page.waitForRequest(`**/api${list}*`)
+  const release = await holdRequests(phone.page, list)
+  await Promise.all([asked(), openAs(phone, 'teacher', `leave?leaveclass=2&msgid=${id}`)])
+  const again = asked()
+  announce(school, [named(school.school, 'teacher')], { type: 'Leave', action: 'approve' })
+  await again
+  release()
+  await isOnTab(phone, '已审批')
+  await card(phone, reason).waitFor()
 })
