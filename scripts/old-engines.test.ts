@@ -6,6 +6,8 @@ const TOO_NEW = {
   ':has': /:has\(/,
   'color-mix': /color-mix\(/,
   'container queries and layers': /@(container|layer)\b/,
+  // The build turns it into `not (…)`, which they don't know either.
+  'a width compared by a sign': /@media[^{]*[<>]/,
   'the small and dynamic viewport': /\d[dsl]v[hw]\b/,
   'a transform as a property of its own':
     /^\s+(translate|scale|rotate): .*;$|:style=".*\b(translate|rotate):/m,
