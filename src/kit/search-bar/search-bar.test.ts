@@ -75,3 +75,12 @@ it('clears by a button while there is text, unless there is to be none', async (
   await Promise.all([bar.type('a'), bare.type('a')])
   expect([bar.has('清空'), bare.has('清空')]).toEqual([true, false])
 })
+
+it('can still be cancelled after a tap beside the empty field', async () => {
+  const { field, type, cancel, told } = searchPage()
+  field.dispatchEvent(new Event('focus'))
+  field.dispatchEvent(new Event('blur'))
+  await type('')
+  await cancel()
+  expect(told()).toEqual(['cancel ()'])
+})
