@@ -127,7 +127,7 @@ export const subjectName = (subjects: SubjectOption[], id: Loose): string =>
 
 /** The row's ranks in a subject, or those of its total. Who wasn't there, with rank 0 or none, has no changes. */
 export function ranksIn(row: ResultRow, subject: string): Ranks {
-  const places = subject ? Object.entries(row.subjectrank ?? {}) : [['', row.schoolrank]]
+  const places = subject ? Object.entries(row.subjectrank ?? {}) : [['', row.schoolrank || row.classrank]]
   if (places.length && !places.some(([name, rank]) => name === subject && figure(rank)))
     return { classrank: undefined, schoolrank: undefined, classrankT: undefined, schoolrankT: undefined }
   const pick = (map: BySubject | undefined, ofTotal?: Loose) => (subject && map ? map[subject] : ofTotal)

@@ -5,7 +5,7 @@ import { columnsOf, parseDataList, setFlagArr, shownRows, startingSubject } from
 import { setChart2, calcData, setChart1, saveData, studentsOf } from './class-trend'
 import { AVERAGE, BACKWARD, FORWARD, getExamSubject, itemOf, setExamSubject } from './exam'
 import { classChart, teacherChart, teacherTip, trendChart, type GradeDetail } from './grade'
-import { examList, lineOf, RANKS, SCORES, studentChart } from './student'
+import { detailLines, examList, lineOf, RANKS, SCORES, studentChart } from './student'
 
 const subjectes = { m: '数学', e: '英语' }
 const drawn = ({ series = [] }: ChartData) => Object.fromEntries(series.map(({ name, data }) => [name, data]))
@@ -126,6 +126,10 @@ test('a student’s lines are found by subject name and compared with the next r
   ])
   expect(drawn(studentChart(exams, '数学', SCORES)).分数).toEqual([0, 90])
   expect(drawn(studentChart(exams, '数学', RANKS)).年级排名).toEqual([null, 3])
+
+  const away = { total: 70, classrank: 0, schoolrank: 0, schoolrankT: 5 }
+  expect(detailLines(away)[0]).toEqual({ name: '总分', score: 70, total: 0 })
+  expect(detailLines({ classrank: 2, classrankT: 1 })[0]).toMatchObject({ classrank: 2, classrankT: 1 })
 
   const many = examList({
     rows: Array.from({ length: 22 }, (_, age) => ({ total: 22 - age, result: { m: 1 } })),

@@ -6,6 +6,7 @@ import {
   getExamSubject,
   namedAverage,
   namedRow,
+  ranksIn,
   TOTAL,
   type Average,
   type BySubject,
@@ -55,18 +56,9 @@ function subjectLines(exam: StudentResult, info?: BySubject, previous?: StudentR
 
 /** The lines of one exam's table: its subjects, then the total. */
 export function detailLines(exam: StudentResult): ScoreLine[] {
-  const { total, classrank, schoolrank, classrankT, schoolrankT } = exam
   return [
     ...subjectLines(namedRow(exam), getExamSubject(exam.info)),
-    {
-      name: TOTAL.text,
-      score: total,
-      total: fullMarks(exam.info),
-      classrank,
-      schoolrank,
-      classrankT,
-      schoolrankT,
-    },
+    { name: TOTAL.text, score: exam.total, total: fullMarks(exam.info), ...ranksIn(exam, '') },
   ]
 }
 

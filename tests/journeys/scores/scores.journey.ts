@@ -85,6 +85,11 @@ journey('a parent finds the own child alone', async ({ phone, school }) => {
   await phone.sees('没有查看该成绩的权限')
   await phone.tap('成绩趋势')
   await phone.sees('没有成绩无法分析')
+
+  school.school.scores.exams = []
+  await phone.open('/pages_work/score/score')
+  await phone.sees('没有考试')
+  expect(await filters.count()).toBe(0)
 })
 
 journey('the office goes from a grade’s chart into a class and back', async ({ phone }) => {
@@ -111,5 +116,10 @@ journey('the office goes from a grade’s chart into a class and back', async ({
     await phone.page.getByRole('option', { name, exact: true }).click()
     // Only with all of them listed does an exam name its grade.
     await (name === '三年级' ? phone.seesNo(/· 七年级$/) : phone.sees(/· 七年级$/))
+  }
+  for (const title of ['第1次随堂', '']) {
+    await phone.type('请输入考试描述', title)
+    await phone.page.keyboard.press('Enter')
+    await (title ? phone.seesNo(/· 七年级$/) : phone.sees(/· 七年级$/))
   }
 })
