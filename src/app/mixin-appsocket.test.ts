@@ -135,6 +135,19 @@ test('the other devices of a member, by their kind', () => {
   expect(state.vuex_device.login).toEqual({})
 })
 
+test('a member on a new connection missed what came since the former one', () => {
+  const signIn = (clientid: string) => {
+    $uStore('vuex_device.clientid', clientid)
+    return heard(() => brings({ type: 'login', data: { [clientid]: 'phone' }, fromclient: clientid }))
+  }
+  expect(['first', 'first', 'second', 'second'].map((id) => signIn(id).map(([name]) => name))).toEqual([
+    [],
+    [],
+    ['notices-missed'],
+    [],
+  ])
+})
+
 describe('a refused login', () => {
   beforeEach(() => {
     vi.useFakeTimers()

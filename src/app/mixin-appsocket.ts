@@ -29,6 +29,8 @@ declare module '@/runtime/events' {
     grouplogout: [data: Open]
     /** Something changed at the school; `type` says what. Also emitted under that type, which its subject declares. */
     'server-message': [notice: Open]
+    /** The connection was lost for a while, and with it what the school sent meanwhile. */
+    'notices-missed': []
     /** The service signed this device out. */
     'logout-init': []
     'classover-logout': []
@@ -79,6 +81,9 @@ function refreshLists(app: App): void {
   if (isFirst) void app.getMsgList()
 }
 
+/** The connection on which the member last signed in. */
+const signedIn = new WeakMap<App, string>()
+
 const followGroup = (app: App, { data }: Frame) => {
   if (!empty(data) && app.isLogin) refreshLists(app)
 }
@@ -113,7 +118,11 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     if (empty(data) || !clientid) return
     $uStore('vuex_device.login', otherDevices(data))
     if (Object.hasOwn(data, clientid)) endLoginRetries(app)
-    if (fromclient === clientid) $uStore('vuex_user.clientid', clientid)
+    if (fromclient !== clientid) return
+    $uStore('vuex_user.clientid', clientid)
+    const former = signedIn.get(app)
+    signedIn.set(app, clientid)
+    if (former && former !== clientid) events.emit('notices-missed')
   },
 
   logout(_, { data }) {

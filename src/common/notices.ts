@@ -7,6 +7,8 @@
  *     },
  *   },
  *
+ * After an outage such a page's `qor-paging` is refreshed by itself; anything else answers 'notices-missed'.
+ *
  *   if (msgid) this.navIndex = linkedTab(data, '报修已经删除') ?? this.navIndex
  */
 import type { ComponentPublicInstance } from 'vue'

@@ -63,6 +63,13 @@ export const pageMixin = defineComponent({
   /** Bound to the page, so that a template can name them as listeners: `@search="reloadList"`. */
   methods: { completeData, refreshList, reloadList, validateForm },
 
+  events: {
+    /** A list that follows the service's notices may be outdated. */
+    'notices-missed'() {
+      if (this.$options.events?.['server-message']) this.refreshList()
+    },
+  },
+
   onShow() {
     $uStore('vuex_device.lastroute', state.vuex_device.route)
     $uStore('vuex_device.route', this.$page.fullPath)

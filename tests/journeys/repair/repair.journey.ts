@@ -129,6 +129,23 @@ journey('a report is changed with its photos kept, and then withdrawn', async ({
   await phone.sees('报修已经删除')
 })
 
+journey(
+  'an open list shows what was reported while its phone had no line',
+  async ({ phone, anotherPhone }) => {
+    const admin = await anotherPhone()
+    admin.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+    await comeBackAs(admin, 'admin', LIST)
+    await admin.sees('维修列表')
+    await comeBackAs(phone, 'student', LIST)
+    await admin.page.context().setOffline(true)
+    await fillReport(phone)
+    await phone.tap('提交')
+    await card(phone).waitFor()
+    await admin.page.context().setOffline(false)
+    await card(admin).waitFor()
+  },
+)
+
 journey('a worker takes an order, and stays in the view of their choice', async ({ phone }) => {
   const { page } = phone
   await comeBackAs(phone, 'office', LIST)
