@@ -11,6 +11,7 @@ const EVENTS = ['DayChange', 'Shrink', 'SwiperChange', 'Ready', 'Today', 'Switch
 
 beforeEach(() => void vi.useFakeTimers({ now: TODAY }))
 afterEach(() => {
+  vi.runOnlyPendingTimers()
   document.body.innerHTML = ''
   vi.useRealTimers()
 })
@@ -124,6 +125,24 @@ it('turns with a finger, unless the phone takes the touch away or it is switched
   expect([await drag(196), await drag(50, 'pointercancel')]).toEqual(['2024年04月', '2024年04月'])
   await set({ disableTouch: true })
   expect(await drag(50)).toBe('2024年04月')
+})
+
+it('chooses no day by the click that ends a drag', async () => {
+  const { told, tapCell } = open()
+  const pager = document.querySelector<HTMLElement>('.pager')!
+  pager.setPointerCapture = () => {}
+  for (const [type, clientX] of [
+    ['pointerdown', 200],
+    ['pointermove', 230],
+    ['pointerup', 230],
+  ] as const)
+    pager.dispatchEvent(new PointerEvent(type, { clientX, isPrimary: true }))
+  told.length = 0
+  await tapCell('12')
+  expect(told).toEqual([])
+  vi.runOnlyPendingTimers()
+  await tapCell('12')
+  expect(told).not.toEqual([])
 })
 
 it('folds to the week of a tapped day where any day can be tapped', async () => {

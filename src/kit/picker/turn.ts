@@ -1,5 +1,5 @@
 import type { ObjectDirective } from 'vue'
-import { clock } from '@/runtime/clock'
+import { swallowClick } from '../swallow-click'
 
 const COLUMN = '.van-picker-column'
 const OPTION = '.van-picker-column__item'
@@ -31,13 +31,6 @@ function linesOf(column: Element) {
 function grip(column: Element): (lines: number) => void {
   const { options, chosen } = linesOf(column)
   return (lines) => options[Math.min(Math.max(chosen + lines, 0), options.length - 1)]?.click()
-}
-
-/** Ignores the click at the end of a drag, which would pick a line or close the panel. */
-function swallowClick(): void {
-  const swallow = (event: Event) => event.stopPropagation()
-  addEventListener('click', swallow, true)
-  clock.setTimeout(() => removeEventListener('click', swallow, true), 0)
 }
 
 let scrolled = 0
