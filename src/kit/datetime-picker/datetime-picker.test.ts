@@ -95,11 +95,13 @@ it('the end of a range doesn’t pass its start, and a start that passes the end
   picker.close()
 })
 
-it('a start that passes the end takes it along where both are compared', async () => {
+it('a start that passes the end takes it along where both are compared, and a later end leaves the start', async () => {
   const { picker, told, tap } = open({ mode: 'range', type: 'hour-minute', modelValue: ['16:45', '17:30'] })
   await tap('18时')
+  await tap('19:30')
+  await tap('20时')
   await tap('确定')
-  expect(told).toContainEqual(['model', ['18:45', '19:30']])
+  expect(told).toContainEqual(['model', ['18:45', '20:30']])
   picker.close()
 })
 
