@@ -72,7 +72,7 @@ const clockText = (minutes: number): string => {
 
 /** The start and the end of a period, such as "08:00" and "08:45"; nothing for an entry that isn't such a pair. */
 export function endsOf(time?: string): string[] {
-  const ends = split(getTimeText(time), '-')
+  const ends = getTimeText(time).match(/\d\d:\d\d/g) ?? []
   return ends.length === 2 ? ends : []
 }
 
@@ -81,7 +81,8 @@ export function endsOf(time?: string): string[] {
  * period before it has ended, it comes after that one.
  */
 export function openingTime(times: string[], index: number): string[] {
-  const given = endsOf(times[index] || USUAL_TIMES[index])
+  const own = endsOf(times[index]).sort()
+  const given = own.length ? own : endsOf(USUAL_TIMES[index])
   if (index < 1) return given
   const before = endsOf(times[index - 1])
   const former = before.length ? before : openingTime(times, index - 1)

@@ -91,6 +91,8 @@ test.each([
   ['an own time', ['7:50-8:30'], 0, ['07:50', '08:30']],
   ['an own time that the period before has reached', ['8:00-9:30', '9:00-9:40'], 1, ['09:45', '10:25']],
   ['midnight', ['22:00-23:30', ''], 1, ['23:45', '23:59']],
+  ['an own time that ends before it starts', ['8:00-8:45', '11:45-11:00'], 1, ['11:00', '11:45']],
+  ['words in place of a time', ['早读-晨会', '早读-晨会'], 1, ['09:00', '09:45']],
 ])('the picker opens: %s', (_, times, index, opening) => {
   expect(openingTime(times, index)).toEqual(opening)
 })
