@@ -247,6 +247,9 @@ journey(
     await phone.tap('确定')
     await phone.pickFile('相册中选择', CLIP)
     await phone.page.locator('video[src^="blob:"]').waitFor()
+    // Asks no second time.
+    await phone.tap('重新选择')
+    await phone.pickFile('相册中选择', CLIP)
     const release = await holdRequests(phone.page, '/Base/upload')
     await phone.tap('发布视频')
     await phone.tap('视频标签')
