@@ -20,6 +20,8 @@ test('each parent of the class likes a day once, and its teachers hear of it', a
   const [father, other] = [demo.member('parent').uniquecode, demo.member('student').secondparent]
   const mother = demo.school.members.find(({ mem_id }) => mem_id === other)!.uniquecode
   for (const parent of [father, father, mother]) await say(parent, 'addGood', { memcode: 'par1' })
+  await say(father, 'addGood', { date: `${DATE} 10:00` })
+  expect(demo.school.classroom.likes).toHaveLength(2)
   expect(await teacher.hears('server')).toMatchObject({ type: 'Parentes' })
   expect(await heard('teacher')).toEqual([{ hits: 2 }])
   expect(await heard('teacher', { date: '2026-03-11' })).toEqual([])
@@ -36,10 +38,13 @@ test('only parents speak, and only of their child’s class', async () => {
 
 test('a suggestion is one letter in the mailbox until the school has answered it', async () => {
   const words = '多读 <课文>\n少抄写 & 默写'
-  await say('parent', 'addSuggest', { suggest: '多读课文' })
+  const { msg, data } = await say('parent', 'addSuggest', { suggest: '多读课文' })
+  expect(msg).toBe('已匿名送到家校信箱')
+  // In the mailbox, the parent signs the letter.
+  await demo.as('parent').post('/Electronic.Suggest/add', { ...data, anonymous: 1 })
   await say('parent', 'addSuggest', { suggest: words })
   const [letter, ...more] = await lettersOf('office')
-  expect([letter, more]).toMatchObject([{ title: '七年级1班3月10日的课堂', type: 1 }, []])
+  expect([letter, more]).toMatchObject([{ title: '七年级1班3月10日的课堂', type: 1, anonymous: 1 }, []])
   expect(letter.content).toBe('<p>多读 &lt;课文&gt;</p><p>少抄写 &amp; 默写</p>')
   expect(await heard('parent')).toEqual([
     { hits: 0, suggester: demo.member('parent').uniquecode, suggest: words },

@@ -1,4 +1,14 @@
-import { announce, calendar, classesOf, Done, moment, refuse, teachersOf, text } from '../core/index.ts'
+import {
+  announce,
+  calendar,
+  classesOf,
+  Done,
+  moment,
+  refuse,
+  startOfDay,
+  teachersOf,
+  text,
+} from '../core/index.ts'
 import type { Call, Family } from '../core/index.ts'
 import { suggest } from '../mailbox/class-day.ts'
 import { dayKey, likesOf } from './parents.ts'
@@ -29,5 +39,5 @@ function ownDay({ school, member, params }: Call) {
   const isParent = member.uniquecode.startsWith('par')
   const schoolClass = classesOf(school, member).find(({ fromid }) => fromid === text(params.classcode))
   if (!isParent || !schoolClass) refuse('仅限本班学生的家长')
-  return { schoolClass, day: moment(params.date) || refuse('日期不能为空') }
+  return { schoolClass, day: startOfDay(moment(params.date) || refuse('日期不能为空')) }
 }

@@ -28,12 +28,18 @@ export const wordsOf = ({ content }: Suggestion) =>
 export const letterAbout = ({ school, member }: Call, about: string) =>
   school.mailbox.letters.find((letter) => letter.about === about && letter.memcode === member.uniquecode)
 
-/** Until the letter is answered, a further suggestion about the same day changes it. */
+/**
+ * Until the letter is answered, a further suggestion about the same day changes its words. The parent had no say in
+ * whether it is anonymous, so the reply tells; in the mailbox this can be changed.
+ */
 export function suggest(call: Call, about: string, title: string, words: string) {
-  const writing = { title, content: toHtml(words), type: SUGGESTION, anonymous: 0, about }
+  const content = toHtml(words)
   const former = letterAbout(call, about)
-  if (!former || former.receipt) return write(call, writing)
-  Object.assign(former, writing)
+  if (!former || former.receipt) {
+    const { data } = write(call, { title, content, type: SUGGESTION, anonymous: 0, about })
+    return new Done('已匿名送到家校信箱', data)
+  }
+  former.content = content
   announceChange(call, former, 'update')
   return new Done('修改成功', former.id)
 }

@@ -192,6 +192,13 @@ journey(
 
     const field = phone.page.getByPlaceholder('输入您的建议')
     await phone.tap('建议')
+    const { width, height } = phone.page.viewportSize()!
+    const withKeyboard = 300
+    await phone.page.setViewportSize({ width, height: withKeyboard })
+    await field.fill('多读\n'.repeat(20))
+    const button = await phone.page.getByRole('button', { name: '提交' }).boundingBox()
+    expect(button!.y + button!.height).toBeLessThan(withKeyboard)
+    await phone.page.setViewportSize({ width, height })
     await field.fill(words)
     await phone.page.route('**/addSuggest*', (route) => route.abort(), { times: 1 })
     const submit = async () => {
