@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
+
+const pathOf = (file: string) => fileURLToPath(new URL(`../${file}`, import.meta.url)).replaceAll('\\', '/')
 
 /** What most screens need. In one file: on a slow line, each small one costs another wait for its answer. */
 const COMMON = [
@@ -24,32 +27,49 @@ const COMMON = [
   'common/stored.ts',
   'common/times.ts',
   'common/unsent.ts',
-].map((file) => fileURLToPath(new URL(`../src/${file}`, import.meta.url)).replaceAll('\\', '/'))
+].map((file) => pathOf(`src/${file}`))
 
 const IMPORTS = COMMON.map((file) => `import ${JSON.stringify(file)};\n`).join('')
 /** Not the home page, which comes with the app itself; and what else is loaded later than the library. */
 const SCREEN =
   /\/src\/((?!pages\/index\/index\.vue)pages[^?]*\/[a-z][^/?]*\.vue|pages\/index\/scan\.ts|app\/(extras|clock-assistant)\.ts)$/
 const STYLES = /\s*<link rel="stylesheet"[^>]*>/g
+const OWN_STYLES = /<link rel="stylesheet" href="\/(src\/[^"]+)"[^>]*>/g
 
-/** Has the build load what a slow line waits for in few files, and the first words before the styles. */
-export function loadOrder(): Plugin {
+/** The page brings the styles of what it shows at once. */
+function firstStyles(): Plugin {
   return {
-    name: 'torvane-load-order',
+    name: 'torvane-first-styles',
     apply: 'build',
-    enforce: 'post',
-    // Files are split by which screens use them: what all of them import stays together.
-    transform(code, id) {
-      if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
-      if (COMMON.includes(id)) return { code, map: null, moduleSideEffects: 'no-treeshake' }
-    },
-    // In the head, the app's styles would keep back what index.html shows by itself.
     transformIndexHtml: {
-      order: 'post',
-      handler(html) {
-        const styles = html.match(STYLES) ?? []
-        return html.replace(STYLES, '').replace(/\s*<\/body>/, (end) => styles.join('') + end)
-      },
+      order: 'pre',
+      handler: (html) =>
+        html.replace(OWN_STYLES, (_, file) => `<style>${readFileSync(pathOf(file), 'utf8')}</style>`),
     },
   }
+}
+
+/** Has the build load what a slow line waits for in few files, and the first words before the styles. */
+export function loadOrder(): Plugin[] {
+  return [
+    firstStyles(),
+    {
+      name: 'torvane-load-order',
+      apply: 'build',
+      enforce: 'post',
+      // Files are split by which screens use them: what all of them import stays together.
+      transform(code, id) {
+        if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
+        if (COMMON.includes(id)) return { code, map: null, moduleSideEffects: 'no-treeshake' }
+      },
+      // In the head, the app's styles would keep back what index.html shows by itself.
+      transformIndexHtml: {
+        order: 'post',
+        handler(html) {
+          const styles = html.match(STYLES) ?? []
+          return html.replace(STYLES, '').replace(/\s*<\/body>/, (end) => styles.join('') + end)
+        },
+      },
+    },
+  ]
 }
