@@ -29,17 +29,29 @@ interface Behaviour {
 type Profile = Record<string, Record<string, Behaviour>>
 
 const LATENCY = 20
+/** A browser opens its chooser only this soon after a tap. */
+const TAP_COUNTS_FOR = 5000
 /** Like a browser, remembers across a reload which services of a device the page may use. */
 const GRANTS = 'simulated-bluetooth-grants'
+/** Part of the devices' ids: a browser that was closed gives them new ones. */
+const SESSION = 'simulated-bluetooth-session'
 
 const fullId = (id: string) => `0000${id}-0000-1000-8000-00805f9b34fb`
 const latency = () => new Promise((resolve) => setTimeout(resolve, LATENCY))
+const session = (): string => (sessionStorage[SESSION] ??= String(Date.now()))
 const grants = (): Record<string, string[] | undefined> => JSON.parse(sessionStorage.getItem(GRANTS) ?? '{}')
 
 function found<T>(item: T | undefined, message: string): T {
   if (!item) throw new DOMException(message, 'NotFoundError')
   return item
 }
+
+/** In a browser that a test drives, the test's every step counts as a tap. */
+let tappedAt = 0
+addEventListener('click', () => (tappedAt = Date.now()), { capture: true })
+Object.defineProperty(navigator, 'userActivation', {
+  get: () => ({ isActive: Date.now() - tappedAt < TAP_COUNTS_FOR, hasBeenActive: tappedAt > 0 }),
+})
 
 let isRadioOn = true
 let pulse = 72
@@ -150,18 +162,21 @@ class SimulatedService {
 /** Serves as its own GATT server. */
 class SimulatedDevice extends EventTarget {
   readonly gatt = this
-  readonly id: string
   readonly name: string
   readonly profile: Profile
+  private knownAs?: string
   isInRange = true
   /** A new object for each connection, as in a browser. */
   services?: SimulatedService[]
 
   constructor(name: string, profile: Profile) {
     super()
-    this.id = btoa(name)
     this.name = name
     this.profile = profile
+  }
+
+  get id() {
+    return (this.knownAs ??= btoa(this.name + session()))
   }
 
   get connected() {
@@ -270,6 +285,8 @@ class SimulatedRadio extends EventTarget {
   }
 
   async requestDevice(options: { filters?: { services?: string[] }[]; optionalServices?: string[] }) {
+    if (!navigator.userActivation.isActive)
+      throw new DOMException('Must be handling a user gesture to show a permission request.', 'SecurityError')
     if (!isRadioOn) throw new DOMException('Bluetooth adapter not available.', 'NotFoundError')
     const wanted = options.filters?.flatMap(({ services = [] }) => services) ?? []
     const fits = ({ profile }: SimulatedDevice) =>

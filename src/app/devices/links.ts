@@ -5,6 +5,7 @@ import { BLE_CODE } from '@/runtime/bluetooth'
 import type { Clock } from '@/runtime/clock'
 import { device as phone } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
+import { askForTap } from '@/runtime/tap'
 import { state, type BlueDevice } from '@/store'
 import { radio } from '../mixin-bluetooth'
 import { error } from './adapter'
@@ -55,6 +56,11 @@ async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
 /** After a reload a browser may connect only to what is picked in its chooser again. */
 async function needsChooser(deviceId: string): Promise<boolean> {
   return !phone.isNative && !(await ble.devices()).some((found) => found.deviceId === deviceId)
+}
+
+/** Whether a search can begin: in a browser, whether its chooser would open. */
+async function maySearch(): Promise<boolean> {
+  return phone.isNative || navigator.userActivation?.isActive !== false || askForTap()
 }
 
 const switchedOn = () => new Promise((resolve) => watch(() => radio.available, resolve, { once: true }))
@@ -120,7 +126,8 @@ export function createLinks(
     throw error(BLE_CODE.notConnected)
   }
 
-  function search(keys: string | string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
+  async function search(keys: string | string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
+    if (!(await maySearch())) throw error(BLE_CODE.cancelled)
     cancelSearch?.()
     feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
     return new Promise((resolve, reject) => {

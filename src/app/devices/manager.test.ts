@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startManager } from './radio.fixture'
 
 const [OLD, NEW] = ['CL831-1', 'CL831-2']
@@ -38,6 +38,22 @@ test('a scan thins out repeats, and a search ends with its time or a stop', asyn
     await end()
     expect(await outcome).toBe('取消蓝牙搜索')
   }
+})
+
+test('a browser that has forgotten the last tap is given another one before its chooser opens', async () => {
+  const { air, manager, wait } = await startManager()
+  const { feedback } = await import('@/runtime/feedback')
+  const modal = vi.spyOn(feedback, 'modal')
+  Object.defineProperty(navigator, 'userActivation', { value: { isActive: false }, configurable: true })
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
+  modal.mockResolvedValueOnce({ confirm: false, cancel: true, errMsg: '' })
+  await expect(manager.connectName(OLD)).rejects.toBe('取消蓝牙搜索')
+  modal.mockResolvedValueOnce({ confirm: true, cancel: false, errMsg: '' })
+  const connected = manager.connectName(OLD)
+  await wait(0)
+  air.advertise({ device: { deviceId: OLD, name: OLD } })
+  await wait(1)
+  expect(await connected).toBe(OLD)
 })
 
 test('a strap is bound and announced first, then its battery and its heart rate are followed', async () => {

@@ -1,4 +1,4 @@
-import { feedback } from '../feedback'
+import { askForTap } from '../tap'
 
 export interface PickOptions {
   /** MIME types and extensions: "image/*" or ".pdf,.docx"; empty for any file. */
@@ -28,11 +28,8 @@ function show(input: HTMLInputElement): boolean {
   }
 }
 
-/** A browser opens a chooser only after a tap, and forgets the tap while a question about permissions waits. */
 async function open(input: HTMLInputElement): Promise<boolean> {
-  if (show(input)) return true
-  const { confirm } = await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })
-  return confirm && show(input)
+  return show(input) || ((await askForTap()) && show(input))
 }
 
 /** Lets the user choose files; rejects when none is chosen. */

@@ -32,6 +32,8 @@ async function openLab(phone: Phone) {
 /** Scans, picks the device in the chooser and connects; gives its id. */
 async function pair(phone: Phone, name: string): Promise<string> {
   const { page } = phone
+  // The chooser opens only after a tap.
+  await page.touchscreen.tap(1, 1)
   await page.evaluate(() => void lab.ble.start({}, (found) => lab.seen.found.push(...found)))
   await phone.tap(name)
   await page.waitForFunction((name) => lab.seen.found.some((device) => device.name === name), name)
