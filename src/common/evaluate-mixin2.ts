@@ -78,6 +78,13 @@ export default defineComponent({
       return this.isStarted && this.devices.length > 0
     },
   },
+  events: {
+    'bluetooth-id-change'(former, deviceId) {
+      const renamed = (id: string) => (id === former ? deviceId : id)
+      this.devices = this.devices.map(renamed)
+      this.disconnectes = this.disconnectes.map(renamed)
+    },
+  },
   onReady() {
     // Asks early, so that the prompt doesn't hold up the start.
     void this.checkStorage()
@@ -207,13 +214,9 @@ export default defineComponent({
 
     async reconnect(deviceId: string) {
       await this.$app.initBluetooth()
-      const found = await this.$app
+      await this.$app
         .connectName(deviceId, false, { timeout: CONNECT_SECONDS })
         .catch(() => Promise.reject(DROPPED))
-      // A browser that was closed meanwhile gives the device a new id.
-      const renamed = (id: string) => (id === deviceId ? found : id)
-      this.devices = this.devices.map(renamed)
-      this.disconnectes = this.disconnectes.map(renamed)
     },
 
     restartChartOption(window = FIRST_WINDOW) {

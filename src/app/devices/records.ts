@@ -1,9 +1,18 @@
 /** The devices in the store: the known ones, the bound one of each kind, and the connections. */
 import { empty, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
+import { device as phone } from '@/runtime/device'
+import { events } from '@/runtime/events'
 import { $uStore, state, type BlueDevice, type DeviceConnection } from '@/store'
 import { getDeviceitem, getIndex, getIndex2, getMac } from './identity'
 import { KINDS, typeDevices2, type Kind } from './kinds'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** A browser that was closed meanwhile knows a device by another id. */
+    'bluetooth-id-change': [former: string, deviceId: string]
+  }
+}
 
 /** 0 none, 1 connecting, 2 connected, -1 dropped. */
 type ConnectStatus = 0 | 1 | 2 | -1
@@ -54,7 +63,11 @@ export function merged(
 }
 
 export function remember(device: BlueDevice, place?: 'first' | 'last'): void {
+  const { deviceId } = device
+  // In an app ids stay, so another one is another device of the same name.
+  const former = deviceId && !phone.isNative && findKnown(device)?.deviceId
   $uStore('vuex_blueDevices', parse(merged(state.vuex_blueDevices, device, place)))
+  if (former && former !== deviceId) events.emit('bluetooth-id-change', former, deviceId)
 }
 
 /** A copy of a bound record with the ids that only the known list has. */

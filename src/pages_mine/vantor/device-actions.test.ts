@@ -92,6 +92,20 @@ test('the code of a strap that is off ends with a sentence', async () => {
   expect(page.errmsg).toBe('【心率带】没有找到设备，请打开电源后重试')
 })
 
+test('found straps are sorted from the first one on, however long the question for permission took', async () => {
+  const { air, page, wait } = await openPage()
+  await page.clickSearch('heartrate')
+  await wait(5000)
+  for (const [name, rssi] of [
+    ['CL831-1', -80],
+    ['CL831-2', -50],
+  ] as const) {
+    air.advertise({ device: { deviceId: name, name }, rssi })
+    await wait(10)
+  }
+  expect(page.blueDeviceList.map(({ name }) => name)).toEqual(['CL831-2', 'CL831-1'])
+})
+
 test('a refused search is tried again after one return to the page, not after every one', async () => {
   const { page } = await openPage()
   const start = vi.spyOn(page.$app, 'start').mockRejectedValue('定位开关未开启')

@@ -36,6 +36,11 @@ export default defineComponent({
     errmsg: '',
     autoConnecting: false,
   }),
+  events: {
+    'bluetooth-id-change'(former, deviceId) {
+      this.devices = this.devices.map((id) => (id === former ? deviceId : id))
+    },
+  },
   methods: {
     /** The bound device of a kind; {} when there is none. */
     boxOf(kind: BoxKind): BlueDevice {

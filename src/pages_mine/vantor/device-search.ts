@@ -11,7 +11,7 @@ import { withFound, type BoxKind } from './boxes'
 
 /** Android's device types that speak Bluetooth LE. */
 const LOW_ENERGY = [2, 3]
-/** In ms. By then every device nearby has been heard. */
+/** In ms after the first device was heard. By then all that are near have been. */
 const FORMING_TIME = 2000
 
 const ignore = () => undefined
@@ -42,7 +42,8 @@ export default defineComponent({
     /** A search is running, as far as the adapter says. */
     searchable: false,
     blueDeviceList: [] as BlueDevice[],
-    searchedAt: 0,
+    /** Until then the list still sorts itself. */
+    formedAt: 0,
     /** The last search began without a tap, and none has run since. */
     isResumed: false,
   }),
@@ -63,7 +64,7 @@ export default defineComponent({
       if (this.searchable) return this.noDiscovery()
       this.isResumed = false
       this.blueDeviceList = []
-      this.searchedAt = clock.now()
+      this.formedAt = 0
       const options = { interval: 1 }
       const plugin = this.classicPlugin()
       if (plugin) classicStart(plugin, options, this.addFound)
@@ -80,8 +81,8 @@ export default defineComponent({
     addFound(device: BlueDevice) {
       if (!device.type) return
       remember(device)
-      const isForming = clock.now() - this.searchedAt < FORMING_TIME
-      this.blueDeviceList = withFound(this.blueDeviceList, device, isForming)
+      this.formedAt ||= clock.now() + FORMING_TIME
+      this.blueDeviceList = withFound(this.blueDeviceList, device, clock.now() < this.formedAt)
     },
 
     noDiscovery(kind?: BoxKind) {

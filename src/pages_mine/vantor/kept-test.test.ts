@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { forgetTyped, typedItems } from '@/common/typed-items'
+import { clock } from '@/runtime/clock'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
 import { findKeptTest, keepTest, type TimedRate } from './kept-test'
@@ -24,11 +25,19 @@ test('a test goes on after two reloads, and its thousandth sample costs no more 
 
   const second = keepTest(findKeptTest() ?? TEST)
   rates(1000, 1100).forEach(second.add)
-  second.setClock(1101, true)
+  second.update({ time: 1101, isPaused: true })
   expect(findKeptTest()).toMatchObject({ ...TEST, time: 1101, isPaused: true, rates: rates(0, 1100) })
   second.end()
   second.add([1100, 120])
   expect(typedItems()).toEqual([])
+})
+
+test('a test that was left for long waits for a tap, even before its first heart rate', () => {
+  keepTest(TEST).update({ time: 3, devices: ['renamed'] })
+  expect(findKeptTest()).toMatchObject({ time: 3, devices: ['renamed'], isPaused: false })
+  const nextDay = clock.now() + 86_400_000
+  vi.spyOn(clock, 'now').mockReturnValue(nextDay)
+  expect(findKeptTest()?.isPaused).toBe(true)
 })
 
 test('a new test takes the place of an older and longer one', () => {

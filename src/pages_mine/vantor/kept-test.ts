@@ -17,12 +17,15 @@ interface RunningTest {
 }
 
 interface Part extends RunningTest {
-  /** When the test began. */
+  /** When it was stored. */
   at: number
   rates: TimedRate[]
 }
 
 export type KeptTest = ReturnType<typeof keepTest>
+
+/** In ms. By then nobody is running any more, so the test waits for a tap. */
+const LONG_BREAK = 15 * 60_000
 
 /** Rates in one item. Only the last item is written anew, so a sample costs no more after an hour. */
 const PART_SIZE = 60
@@ -45,11 +48,13 @@ export function findKeptTest(): Part | undefined {
   const parts = partsOf(currentMember())
   const last = parts.at(-1)
   // Before its first second is over, a test may be left like any page.
-  return last?.time ? { ...last, rates: parts.flatMap((part) => part.rates) } : undefined
+  if (!last?.time) return undefined
+  const isPaused = last.isPaused || clock.now() - last.at > LONG_BREAK
+  return { ...last, isPaused, rates: parts.flatMap((part) => part.rates) }
 }
 
 /** Keeps a new test in place of an older one, or goes on with the one that was found. */
-export function keepTest({ at = clock.now(), rates: former = [], ...test }: RunningTest & Partial<Part>) {
+export function keepTest({ rates: former = [], ...test }: RunningTest & Partial<Part>) {
   const member = currentMember()
   const signOuts = signOutCount()
   const rates = [...former]
@@ -57,9 +62,9 @@ export function keepTest({ at = clock.now(), rates: former = [], ...test }: Runn
   if (!rates.length) forget(member)
 
   function store(): void {
-    if (isOver || !rates.length || signOuts !== signOutCount()) return
-    const part = Math.floor((rates.length - 1) / PART_SIZE)
-    storage.set(itemOf(member, part), { ...test, at, rates: rates.slice(part * PART_SIZE) })
+    if (isOver || signOuts !== signOutCount()) return
+    const part = Math.floor(Math.max(rates.length - 1, 0) / PART_SIZE)
+    storage.set(itemOf(member, part), { ...test, at: clock.now(), rates: rates.slice(part * PART_SIZE) })
   }
 
   return {
@@ -68,8 +73,8 @@ export function keepTest({ at = clock.now(), rates: former = [], ...test }: Runn
       test.time = rate[0]
       store()
     },
-    setClock(time: number, isPaused: boolean) {
-      Object.assign(test, { time, isPaused })
+    update(state: Partial<RunningTest>) {
+      Object.assign(test, state)
       store()
     },
     /** The test was saved or given up. */

@@ -33,6 +33,12 @@ async function typeTargets(phone: Phone) {
   await phone.tap('确定')
 }
 
+/** Closes the browser: it forgets its devices, and gives them new ids. */
+async function restartBrowser({ page }: Phone) {
+  await page.evaluate(() => sessionStorage.removeItem('simulated-bluetooth-session'))
+  await page.reload()
+}
+
 async function seesClockGoOn(phone: Phone) {
   await clockOf(phone)
     .filter({ hasNotText: await clockOf(phone).innerText() })
@@ -126,59 +132,72 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   await phone.sees('暂无数据')
 })
 
-journey('on a small phone a test goes on after Bluetooth was off, and after a reload', async ({ phone }) => {
-  const { page } = phone
-  await bringDevices(phone)
-  // As in most browsers, which forget a device with the page.
-  await page.addInitScript(() => Reflect.set(Reflect.get(navigator, 'bluetooth'), 'getDevices', undefined))
-  await page.setViewportSize({ width: 320, height: 568 })
-  await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
-  await phone.tap('请先选择心率设备')
-  await findStrap(phone)
-  await connectStrap(phone)
-  await page.evaluate(() => devices.setPulse(120))
-  await phone.back()
-  await phone.tap('未设置心率和时长')
-  await typeTargets(phone)
-  await phone.seesNo('设置目标')
-  await phone.tap('开始训练')
-  await phone.sees(/00:(0[3-9]|[1-5]\d)\/1:00/)
-  const isZoneInSight = await page.locator('.zone').evaluate((zone) => {
-    const { left, top } = zone.getBoundingClientRect()
-    return zone.contains(document.elementFromPoint(left + 4, top + 4))
-  })
-  expect(isZoneInSight).toBe(true)
+journey(
+  'on a small phone a test goes on after Bluetooth was off, and after the browser was closed',
+  async ({ phone }) => {
+    const { page } = phone
+    await bringDevices(phone)
+    // As in most browsers, which forget a device with the page.
+    await page.addInitScript(() => Reflect.set(Reflect.get(navigator, 'bluetooth'), 'getDevices', undefined))
+    await page.setViewportSize({ width: 320, height: 568 })
+    await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
+    await phone.tap('请先选择心率设备')
+    await findStrap(phone)
+    await connectStrap(phone)
+    await page.evaluate(() => devices.setPulse(120))
+    await phone.back()
+    await phone.tap('未设置心率和时长')
+    await typeTargets(phone)
+    await phone.seesNo('设置目标')
+    await phone.tap('开始训练')
+    await phone.sees(/00:(0[3-9]|[1-5]\d)\/1:00/)
+    const isZoneInSight = await page.locator('.zone').evaluate((zone) => {
+      const { left, top } = zone.getBoundingClientRect()
+      return zone.contains(document.elementFromPoint(left + 4, top + 4))
+    })
+    expect(isZoneInSight).toBe(true)
 
-  await page.evaluate(() => devices.switchRadio(false))
-  await phone.sees('连接中断')
-  await page.evaluate(() => devices.switchRadio(true))
-  await phone.sees('电量86%')
-  await seesClockGoOn(phone)
+    await page.evaluate(() => devices.switchRadio(false))
+    await phone.sees('连接中断')
+    await page.evaluate(() => devices.switchRadio(true))
+    await phone.sees('电量86%')
+    await seesClockGoOn(phone)
 
-  await takeAway(phone)
-  await phone.sees('连接中断')
-  const stoppedAt = await clockOf(phone).innerText()
-  await page.reload()
-  await phone.tap('重连继续训练')
-  await chooser(phone).getByText('取消').click()
-  await phone.sees('有设备中断连接')
-  expect(await clockOf(phone).innerText()).toBe(stoppedAt)
-  await bringBack(phone)
-  await phone.tap('重连继续训练')
-  await chooser(phone).getByText(STRAP).click()
-  await phone.sees('电量86%')
-  await seesClockGoOn(phone)
+    await takeAway(phone)
+    await phone.sees('连接中断')
+    const stoppedAt = await clockOf(phone).innerText()
+    await restartBrowser(phone)
+    await phone.tap('重连继续训练')
+    await chooser(phone).getByText('取消').click()
+    await phone.sees('有设备中断连接')
+    expect(await clockOf(phone).innerText()).toBe(stoppedAt)
+    await bringBack(phone)
+    await phone.tap('重连继续训练')
+    await chooser(phone).getByText(STRAP).click()
+    await phone.sees('电量86%')
+    await seesClockGoOn(phone)
 
-  await takeAway(phone)
-  await phone.tap('结束训练')
-  await phone.sees(/^是否结束评估？$/)
-  await phone.tap('确定')
-  await clockOf(phone).waitFor({ state: 'hidden' })
-  await phone.open('/pages_mine/vantor/index')
-  await phone.sees('运动时长:')
-  await phone.tap('开始训练')
-  await phone.sees('等待评估...')
-})
+    await restartBrowser(phone)
+    await phone.tap(STRAP)
+    await phone.tap('更多')
+    await phone.tap('搜索绑定')
+    await chooser(phone).getByText(STRAP).click()
+    await connectStrap(phone)
+    await phone.back()
+    await phone.sees('电量86%')
+    await seesClockGoOn(phone)
+
+    await takeAway(phone)
+    await phone.tap('结束训练')
+    await phone.sees(/^是否结束评估？$/)
+    await phone.tap('确定')
+    await clockOf(phone).waitFor({ state: 'hidden' })
+    await phone.open('/pages_mine/vantor/index')
+    await phone.sees('运动时长:')
+    await phone.tap('开始训练')
+    await phone.sees('等待评估...')
+  },
+)
 
 journey('Bluetooth is switched on late, and a strap unbound out of reach stays away', async ({ phone }) => {
   await bringDevices(phone)
