@@ -64,11 +64,19 @@ test('a new bike connects with the second tap, and then keeps the treadmill out'
   expect([said(), page.boxOf('treadmill').name]).toEqual(['先要断开磁控车', 'WLT-1'])
 })
 
-test('a stopped test takes only its own strap back', async () => {
-  const { page, said } = await openPage()
+test('a stopped test takes only its own strap back, also from a code', async () => {
+  const { connect, page, said, wait } = await openPage('x?name=CL831-1&type=heartrate')
+  page.devices = ['CL831-2']
+  await page.clickScan('heartrate')
+  expect([said(), page.boxOf('heartrate')]).toEqual(['非当前评测设备', {}])
+  await connect('CL831-1')
+  await connect('CL831-2')
   page.devices = ['CL831-1']
   await page.connect({ deviceId: 'CL831-2', name: 'CL831-2' }, 'heartrate')
-  expect([said(), page.boxOf('heartrate')]).toEqual(['非当前评测设备', {}])
+  await wait(0)
+  expect([said(), page.boxOf('heartrate').name]).toEqual(['非当前评测设备', 'CL831-2'])
+  await page.clickScan('heartrate')
+  expect(page.boxOf('heartrate').name).toBe('CL831-1')
 })
 
 test('a browser asks again for a strap from before the reload, and may know it by another id', async () => {

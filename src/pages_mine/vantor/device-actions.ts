@@ -100,8 +100,9 @@ export default defineComponent({
       const key = keyOf(record)
       const device = this.$app.getDeviceitem(record)
       if (!key) return toast('蓝牙信息不全无法连接')
-      if (this.devices.length && device.deviceId && !this.devices.includes(device.deviceId))
-        return toast('非当前评测设备')
+      // A scanned code names no id, but a test's own devices are known.
+      const { deviceId = '' } = this.$app.mergeBlueDevice2(device)
+      if (this.devices.length && !this.devices.includes(deviceId)) return toast('非当前评测设备')
       if (kind === 'vantor') this.bindVantor()
       // A bike connects only while it is ridden, so a new one waits for a second tap.
       const isNewBike = kind === 'bike' && !this.$app.getIndex(device, this.boxOf(kind))
