@@ -150,15 +150,23 @@ export default defineComponent({
       this.pauseFlag = isPaused
       this.stopFlag = true
       this.runClock()
+      void this.rejoin()
+    },
+
+    async rejoin() {
+      try {
+        await this.$app.initBluetooth()
+      } catch {
+        // Bluetooth is off.
+        this.$watch(() => this.$app.available, this.rejoin, { once: true })
+        return
+      }
       // A phone goes on trying. Most browsers need the tap that opens their chooser.
       const connect = (deviceId: string) =>
         this.$app
           .connect(deviceId)
           .catch((text) => (device.isNative ? this.$app.connect(deviceId, true) : Promise.reject(text)))
-      this.$app.initBluetooth().then(
-        () => Promise.allSettled(devices.map(connect)),
-        () => undefined,
-      )
+      await Promise.allSettled(this.devices.map(connect))
     },
 
     runClock() {

@@ -5,7 +5,7 @@ const BREATH = 50
 
 interface FolderLoaderSetup {
   clock: Clock
-  /** Routes of a folder. */
+  /** Routes of a folder; a single route counts as one. */
   routesOf(folder: string): string[]
   load(route: string): Promise<unknown>
   /** Somebody is waiting for a page right now. */

@@ -100,7 +100,7 @@ export class PageStack {
     })
     this.folders = new FolderLoader({
       clock: around.clock,
-      routesOf: (folder) => [...this.routes.keys()].filter((route) => route.startsWith(`${folder}/`)),
+      routesOf: (folder) => [...this.routes.keys()].filter((route) => `${route}/`.startsWith(`${folder}/`)),
       load: async (route) => this.screens?.fetch(route),
       isBusy: () => this.view.opening,
     })
@@ -354,6 +354,9 @@ export class PageStack {
     closing.reverse().forEach((page) => this.close(page))
     this.reveal()
     this.keepTrail()
+    // After a reload the way back must not wait for the network, or end there.
+    const below = stack.at(-2)
+    if (below && !below.component) this.folders.want([below.route])
     this.folders.want(this.setup?.preload?.[top.route])
   }
 

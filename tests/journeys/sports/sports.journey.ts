@@ -92,6 +92,13 @@ journey('a student runs a test whose strap slips off twice, and reads the report
     await seesClockGoOn(phone)
   }
 
+  await phone.page.addInitScript(() => devices.switchRadio(false))
+  await phone.page.reload()
+  await phone.sees('重连继续训练')
+  await outlast(phone, 1000)
+  await phone.page.evaluate(() => devices.switchRadio(true))
+  await seesClockGoOn(phone)
+
   const alert = phone.page.waitForResponse(/lowHeart\.mp3/)
   await phone.page.evaluate(() => devices.setPulse(80))
   expect((await alert).headers()['content-type']).toBe('audio/mpeg')
