@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core'
 import { SchoolService } from '../../service/core/service.ts'
 import { seedSchool } from '../../service/school.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
-import { grow, LARGE } from '../../service/seed/large.ts'
+import { grow, LARGE, type Size } from '../../service/seed/large.ts'
 import { phonePage } from '../browser.ts'
 import { comeBackAs } from './app.ts'
 import { onBuiltApp } from './built.ts'
@@ -16,6 +16,8 @@ const REST = 3000
 /** The same for a sign-in, after which the address book comes with the greeting. */
 const REST_AFTER_SIGN_IN = 8000
 const CLASS_SIZE = 48
+/** The demo school with a screen full of conversations: a longer list may cost no more than that. */
+const SMALL: Size = { classes: 0, pupils: 0, staff: 80, conversations: 20, messages: 100, leaves: 0 }
 
 interface Place {
   service: SchoolService
@@ -34,7 +36,7 @@ interface Costs {
 
 /** What the head of the demo school waits for when it is as large as a town's largest one. */
 export default function largeSchool(): Promise<Figure[]> {
-  const [small, large] = [new SchoolService(), new SchoolService(grow(seedSchool(), LARGE))]
+  const [small, large] = [SMALL, LARGE].map((size) => new SchoolService(grow(seedSchool(), size)))
   return onBuiltApp(
     (browser, smallAddress) =>
       onBuiltApp(
