@@ -40,12 +40,14 @@ test('a suggestion is one letter in the mailbox until the school has answered it
   const words = '多读 <课文>\n少抄写 & 默写'
   const { msg, data } = await say('parent', 'addSuggest', { suggest: '多读课文' })
   expect(msg).toBe('已匿名送到家校信箱')
-  // In the mailbox, the parent signs the letter.
-  await demo.as('parent').post('/Electronic.Suggest/add', { ...data, anonymous: 1 })
+  // In the mailbox, the parent signs the letter and adds a photo.
+  const photo = '<p><img src="/uploads/image/1.png"></img></p>'
+  const content = `<p>多读课文</p>${photo}`
+  await demo.as('parent').post('/Electronic.Suggest/add', { ...data, content, anonymous: 1 })
   await say('parent', 'addSuggest', { suggest: words })
   const [letter, ...more] = await lettersOf('office')
   expect([letter, more]).toMatchObject([{ title: '七年级1班3月10日的课堂', type: 1, anonymous: 1 }, []])
-  expect(letter.content).toBe('<p>多读 &lt;课文&gt;</p><p>少抄写 &amp; 默写</p>')
+  expect(letter.content).toBe(`<p>多读 &lt;课文&gt;</p><p>少抄写 &amp; 默写</p>${photo}`)
   expect(await heard('parent')).toEqual([
     { hits: 0, suggester: demo.member('parent').uniquecode, suggest: words },
   ])

@@ -5,6 +5,8 @@ import type { Suggestion } from './letters.ts'
 import { announceChange, write } from './operations.ts'
 
 const SUGGESTION = 1
+/** What the writer may have added in the mailbox's own form. */
+const FILES = /<p><(img|video|audio|a) .*?<\/p>/g
 const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
 const toHtml = (words: string) => {
@@ -15,13 +17,15 @@ const toHtml = (words: string) => {
     .join('')
 }
 
-/** The writer may have changed the letter in the mailbox's own form. */
 export const wordsOf = ({ content }: Suggestion) =>
   Object.entries(ENTITIES)
     .reverse()
     .reduce(
       (words, [sign, name]) => words.replaceAll(name, sign),
-      content.replace(/<\/p>(?=.)/g, '\n').replace(/<[^>]*>/g, ''),
+      content
+        .replace(FILES, '')
+        .replace(/<\/p>(?=.)/g, '\n')
+        .replace(/<[^>]*>/g, ''),
     )
 
 /** The caller's latest. */
@@ -39,7 +43,7 @@ export function suggest(call: Call, about: string, title: string, words: string)
     const { data } = write(call, { title, content, type: SUGGESTION, anonymous: 0, about })
     return new Done('已匿名送到家校信箱', data)
   }
-  former.content = content
+  former.content = content + (former.content.match(FILES) ?? []).join('')
   announceChange(call, former, 'update')
   return new Done('修改成功', former.id)
 }
