@@ -159,9 +159,12 @@ function setPreviewActions(actions?: LongPressActions): void {
 async function previewImage(options: PreviewOptions): Promise<{ errMsg: string }> {
   const { urls, current = 0, longPressActions = usualPreviewActions } = options
   if (!urls.length) throw { errMsg: 'previewImage:fail no picture' }
+  const page = pages.current()
   const { default: viewer } = await import('./feedback/ImageViewer.vue').catch(() => {
     throw { errMsg: 'previewImage:fail viewer not loaded' }
   })
+  // On a slow line the user may have gone on.
+  if (page !== pages.current()) return { errMsg: 'previewImage:cancel' }
   needHost()
   closePreview()
   const start = typeof current === 'number' ? current : urls.indexOf(current)

@@ -84,3 +84,13 @@ journey('an application is changed, withdrawn and entered again', async ({ phone
   await phone.tap('新生面试安排')
   await phone.sees('英语面试样题.pdf')
 })
+
+journey('an empty search brings back the buttons beside it', async ({ phone }) => {
+  const notices = phone.page.getByRole('button', { name: '报名公告' })
+  await comeBackAs(phone, 'teacher', LIST)
+  await notices.waitFor()
+  await phone.page.getByRole('searchbox').click()
+  await notices.waitFor({ state: 'detached' })
+  await phone.page.getByRole('searchbox').press('Enter')
+  await notices.waitFor()
+})

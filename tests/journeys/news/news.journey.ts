@@ -271,3 +271,27 @@ journey(
     await vi.waitFor(() => expect(notice.attach).toBe(''), PATIENCE)
   },
 )
+
+journey(
+  'a photo opens without the notice around it, and not over the page that follows',
+  async ({ phone }) => {
+    const { page } = phone
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await page.route('**/assets/ImageViewer*', (route) => released.then(() => route.continue()))
+    await comeBackAs(phone, 'teacher', '/pages_teach/classnotice/index')
+    const photo = page.locator('.qor-card img').first()
+    await photo.click()
+    await phone.tap('发布')
+    await page.waitForURL(/classnotice\/add/)
+    const arrived = page.waitForEvent('requestfinished', (file) => /ImageViewer.*js/.test(file.url()))
+    release()
+    await arrived
+    await phone.back()
+    await page.waitForURL(/classnotice\/index/)
+    expect(await page.getByRole('dialog').count()).toBe(0)
+    await photo.click()
+    await page.getByRole('dialog').waitFor()
+    expect(page.url()).toMatch(/classnotice\/index/)
+  },
+)
