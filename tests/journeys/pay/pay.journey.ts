@@ -5,49 +5,62 @@ import { comeBackAs } from '../member.ts'
 import { answerDialog, card, chooseInMenu } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
 
-journey('a fee is raised, paid at the cashier and refunded', async ({ phone: parent, anotherPhone }) => {
-  const teacher = await anotherPhone()
-  await comeBackAs(teacher, 'teacher', HOME)
-  await openForm(teacher)
-  await teacher.type('请输入标题', '秋游车费')
-  await teacher.tap('七年级1班')
-  await teacher.tap('提交')
-  await teacher.sees('请设置金额!')
-  await teacher.type('请输入金额', '12.34')
-  await teacher.tap('提交')
-  await teacher.tap('秋游车费')
-  await teacher.sees('已交(0)')
+journey(
+  'a fee is raised, paid at the cashier and refunded',
+  async ({ phone: parent, anotherPhone, school }) => {
+    const teacher = await anotherPhone()
+    await comeBackAs(teacher, 'teacher', HOME)
+    await openForm(teacher)
+    await teacher.type('请输入标题', '秋游车费')
+    await teacher.tap('七年级1班')
+    await teacher.tap('提交')
+    await teacher.sees('请设置金额!')
+    await teacher.type('请输入金额', '12.34')
+    await teacher.tap('提交')
+    await teacher.tap('秋游车费')
+    await teacher.sees('已交(0)')
 
-  await comeBackAs(parent, 'parent', '/pages_mine/message')
-  await parent.tap(`${CHILD}有一笔新的账单：秋游车费`)
-  await parent.sees('待缴费')
-  await parent.tap('秋游车费')
-  await parent.tap('确认付款')
-  await parent.sees('请输入备注！')
-  await parent.type('添加备注说明', '车费&保险')
-  await parent.tap('确认付款')
-  const [cashier] = await Promise.all([parent.page.context().waitForEvent('page'), agree(parent)])
-  await cashier.getByText('￥12.34').waitFor()
-  await cashier.getByRole('button', { name: '付款' }).click()
-  await cashier.getByText('支付成功').waitFor()
-  await cashier.close()
-  await parent.sees('支付成功')
-  await parent.sees('支付单号：')
-  await teacher.sees('已交(1)')
+    await comeBackAs(parent, 'parent', '/pages_mine/message')
+    await parent.tap(`${CHILD}有一笔新的账单：秋游车费`)
+    await parent.sees('待缴费')
+    await parent.tap('秋游车费')
+    await parent.tap('确认付款')
+    await parent.sees('请输入备注！')
+    await parent.type('添加备注说明', '车费&保险')
+    await parent.tap('确认付款')
+    const [cashier] = await Promise.all([parent.page.context().waitForEvent('page'), agree(parent)])
+    await cashier.getByText('￥12.34').waitFor()
+    await cashier.getByRole('button', { name: '付款' }).click()
+    await cashier.getByText('支付成功').waitFor()
+    await cashier.close()
+    await parent.sees('支付成功')
+    await parent.sees('支付单号：')
+    await teacher.sees('已交(1)')
 
-  await chooseInMenu(teacher, CHILD, '退款')
-  await teacher.type('添加退款说明', '活动取消')
-  await teacher.sees(/^车费&保险$/)
-  await teacher.tap('确定退款')
-  await agree(teacher)
-  await parent.sees('退款成功')
-  await parent.sees('活动取消')
-  await teacher.sees('退款：12.34')
-  await teacher.tap('筛选')
-  await teacher.tap('退款')
-  await chooseInMenu(teacher, '-￥12.34', '详情')
-  await teacher.sees('退款流水号：')
-})
+    await chooseInMenu(teacher, CHILD, '退款')
+    await teacher.type('添加退款说明', '活动取消')
+    await teacher.sees(/^车费&保险$/)
+    await teacher.tap('确定退款')
+    await agree(teacher)
+    await parent.sees('退款成功')
+    await parent.sees('活动取消')
+    await teacher.sees('退款：12.34')
+    await teacher.tap('筛选')
+    await teacher.tap('退款')
+    // A notice about the same fee doesn't end the filter.
+    const refreshed = teacher.page.waitForResponse(/Electronic.Collection\/view/)
+    const { collection_id } = school.school.pay.collections.find(
+      ({ collection_name }) => collection_name === '秋游车费',
+    )!
+    const receiver = school.school.members.find(({ nick }) => nick === 'teacher')!
+    school.live.tell([receiver.uniquecode], 'server', { _type: 'Electronic.Pay', collection_id })
+    await refreshed
+    await teacher.page.getByText('加载中').first().waitFor({ state: 'hidden' })
+    expect(await teacher.page.getByRole('button', { name: '更多' }).count()).toBe(1)
+    await chooseInMenu(teacher, '-￥12.34', '详情')
+    await teacher.sees('退款流水号：')
+  },
+)
 
 journey('items are paid offline, marked and unmarked', async ({ phone: parent, anotherPhone, school }) => {
   const { pay, classes } = school.school
