@@ -41,9 +41,9 @@ describe('lines and columns', () => {
   const entries = entriesOf(data)
   const look = { type: 'line' as const, axisName: '', inverted: true }
 
-  it('tells of a position, a missing value as 0 and a hidden series not at all', () => {
+  it('tells of a position what is known, a gap as a dash and a hidden series not at all', () => {
     const texts = (hidden: number[]) => valuesAt(1, data, entries, hidden).map(({ text }) => text)
-    expect(texts([])).toEqual(['10月', '分数：0', '平均：0'])
+    expect(texts([])).toEqual(['10月', '分数：–', '平均：0'])
     expect(texts([0])).toEqual(['10月', '平均：0'])
   })
 

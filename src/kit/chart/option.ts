@@ -111,7 +111,7 @@ export function valuesAt(index: number, data: ChartData, entries: Entry[], hidde
   const lines = (data.series ?? []).map((series, place) => {
     const { name, color } = entries[place]
     const { value = 0, color: own = color } = itemsOf(series)[index] ?? {}
-    return { text: `${name}：${value ?? 0}`, color: own }
+    return { text: `${name}：${value ?? '–'}`, color: own }
   })
   return [{ text: data.categories?.[index] ?? '' }, ...lines.filter((_, place) => !hidden.includes(place))]
 }

@@ -1,11 +1,12 @@
 import type { SystemFacts } from '@/runtime/device'
 import { empty, toNumber } from '@/lib/utils'
 
-type Window = Pick<SystemFacts, 'windowHeight' | 'statusBarHeight' | 'safeArea'>
+type Window = Pick<SystemFacts, 'windowWidth' | 'windowHeight' | 'statusBarHeight' | 'safeArea'>
 
 /** Position of the open list within the window. */
 export interface Place {
-  left: string
+  left?: string
+  right?: string
   width: string
   top?: string
   bottom?: string
@@ -15,13 +16,15 @@ export interface Place {
 /** In px; a narrower box doesn't open. */
 const LEAST_WIDTH = 50
 const LEAST_HEIGHT = 60
+/** A pill's list may be wider than the pill, but not than this. */
+const PILL_LIST_WIDTH = 160
 const GAP = 5
 const MARGIN = 20
 
 /** Undefined if the box isn't visible or is too narrow. The keyboard covers the window's lowest `covered` px. */
 export function placeList(
   box: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'> | undefined,
-  { windowHeight, statusBarHeight, safeArea }: Window,
+  { windowWidth, windowHeight, statusBarHeight, safeArea }: Window,
   maxh: string | number,
   side = '',
   covered = 0,
@@ -33,8 +36,12 @@ export function placeList(
   const room = opensUp
     ? top - statusBarHeight - safeArea.top - MARGIN
     : visibleHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
+  const fits = box.left + PILL_LIST_WIDTH + GAP <= windowWidth
   return {
-    left: `${box.left}px`,
+    // Near the right edge a wider list grows to the left.
+    ...(fits
+      ? { left: `${box.left}px` }
+      : { right: `${Math.max(windowWidth - box.left - box.width, GAP)}px` }),
     width: `${box.width}px`,
     ...(opensUp ? { bottom: `${windowHeight - top + GAP}px` } : { top: `${box.bottom + GAP}px` }),
     maxHeight: heightLimit(maxh, room),

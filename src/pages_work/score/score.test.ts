@@ -124,7 +124,7 @@ test('a student’s lines are found by subject name and compared with the next r
     undefined,
     undefined,
   ])
-  expect(drawn(studentChart(exams, '数学', SCORES)).分数).toEqual([0, 90])
+  expect(drawn(studentChart(exams, '数学', SCORES)).分数).toEqual([null, 90])
   expect(drawn(studentChart(exams, '数学', RANKS)).年级排名).toEqual([null, 3])
 
   const away = { total: 70, classrank: 0, schoolrank: 0, schoolrankT: 5 }

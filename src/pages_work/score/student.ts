@@ -94,10 +94,8 @@ export const lineOf = (exam: TrendExam | undefined, subject: string) =>
 export function studentChart(exams: TrendExam[], subject: string, view: number): ChartData {
   const shown = exams.slice(0, CHARTED_EXAMS).reverse()
   const lines = shown.map((exam) => lineOf(exam, subject))
-  // Rank 0 would be drawn above the first place, so a missed subject leaves a gap there.
-  const missed = view === RANKS ? null : 0
-  const values = (field: Exclude<keyof ScoreLine, 'name'>) =>
-    lines.map((line) => (line ? (line[field] ?? null) : missed))
+  // A missed subject leaves a gap: as 0 it would look like the worst score, or like a rank above the first.
+  const values = (field: Exclude<keyof ScoreLine, 'name'>) => lines.map((line) => line?.[field] ?? null)
   const categories = shown.map(({ examtime }) => examDay(examtime))
   if (view === RANKS) {
     const series = [
