@@ -87,13 +87,16 @@ export const evidenceMixin = defineComponent({
       const { evaluate, navTitle } = this
       this.go(formOf(navTitle), {
         query: { evaluate, navTitle },
-        events: {
-          addData: (record: EvaluateResource) => {
-            this.filter = filterFor(this.filter, record)
-            addData()
-          },
-        },
+        events: { addData: this.showSaved(addData) },
       })
+    },
+
+    /** Follows a saved record into its year before the list is read again. */
+    showSaved(refresh: () => void) {
+      return (record: EvaluateResource) => {
+        this.filter = filterFor(this.filter, record)
+        refresh()
+      }
     },
 
     /** A record's action sheet. It deletes by itself; an edit is left to the page. */
@@ -107,7 +110,7 @@ export const evidenceMixin = defineComponent({
     editRecord(form: string, row: EvaluateResource, query: object, updateData: () => void) {
       this.go(form, {
         query: { id: row.id, navTitle: this.navTitle, ...query },
-        events: { updateData },
+        events: { updateData: this.showSaved(updateData) },
         success: ({ eventChannel }) => eventChannel.emit('itemData', row),
       })
     },

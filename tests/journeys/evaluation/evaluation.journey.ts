@@ -233,8 +233,11 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await phone.tap('删除单元教案')
   await phone.tap('确定')
   await phone.seesNo('单元教案')
+  const [start] = (await phone.page.getByPlaceholder('请输入学年').inputValue()).split('-').map(Number)
+  await phone.type('请输入学年', `${start - 1}-${start}`)
   await phone.tap('提交')
-  await phone.seesNo('添加章节')
+  await phone.sees(`${start - 1}-${start}学年`)
+  await card(phone, '写景散文单元教学设计').waitFor()
   expect(stored('写景散文单元教学设计')).toMatchObject({ attach: '', version_id: 1 })
   await phone.back()
 

@@ -69,7 +69,7 @@ editorJourneys([
   },
 ])
 
-journey('another semester ends the wait for the chapters of the former book', async ({ phone }) => {
+journey('without its book a chapter is neither chosen nor waited for', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_work/teaching/lessonAdd')
   await select(phone, '请选择年级', '七年级')
   await select(phone, '请选择学科', '语文')
@@ -79,4 +79,11 @@ journey('another semester ends the wait for the chapters of the former book', as
   await phone.tap('下学期')
   await phone.seesNo('请求中...')
   release()
+
+  await select(phone, '请选择版本', '统编版')
+  await select(phone, '请选择章节', '第二单元/')
+  await phone.seesNo('请选择章节')
+  await phone.page.getByRole('button', { name: '清除' }).filter({ visible: true }).nth(2).click()
+  await phone.sees('请选择版本')
+  await phone.sees('请选择章节')
 })
