@@ -7,7 +7,8 @@ import { announceChange, write } from './operations.ts'
 const SUGGESTION = 1
 /** What the writer may have added in the mailbox's own form. */
 const FILES = /<p><(img|video|audio|a) .*?<\/p>/g
-const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' }
+const ANONYMOUS = '已匿名送到家校信箱'
 
 const toHtml = (words: string) => {
   const escaped = Object.entries(ENTITIES).reduce((html, [sign, name]) => html.replaceAll(sign, name), words)
@@ -41,9 +42,10 @@ export function suggest(call: Call, about: string, title: string, words: string)
   const former = letterAbout(call, about)
   if (!former || former.receipt) {
     const { data } = write(call, { title, content, type: SUGGESTION, anonymous: 0, about })
-    return new Done('已匿名送到家校信箱', data)
+    return new Done(ANONYMOUS, data)
   }
   former.content = content + (former.content.match(FILES) ?? []).join('')
   announceChange(call, former, 'update')
-  return new Done('修改成功', former.id)
+  // Also when the first reply got lost.
+  return new Done(former.anonymous ? '修改成功' : ANONYMOUS, former.id)
 }
