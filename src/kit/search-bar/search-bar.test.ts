@@ -84,3 +84,10 @@ it('can still be cancelled after a tap beside the empty field', async () => {
   await cancel()
   expect(told()).toEqual(['cancel ()'])
 })
+
+it('ends with an empty text that is confirmed, unless it can still be cancelled', async () => {
+  const [bar, stays] = [searchPage(), searchPage({ cancelButton: 'always' })]
+  await Promise.all([bar.confirm(), stays.confirm()])
+  expect(bar.told()).toEqual(['confirm ()', 'search ()', 'cancel ()'])
+  expect(stays.told()).toEqual(['confirm ()', 'search ()'])
+})

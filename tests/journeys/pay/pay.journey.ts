@@ -195,3 +195,25 @@ journey(
     expect(new Set(amounts)).toEqual(new Set([`${CHILD} 3000`, '女生 4550']))
   },
 )
+
+journey('an empty search shows the whole class again', async ({ phone }) => {
+  const searchFor = async (field: string, text: string) => {
+    await phone.type(field, text)
+    await phone.page.keyboard.press('Enter')
+  }
+  await comeBackAs(phone, 'teacher', HOME)
+  await phone.tap('校服与书本征订')
+  await phone.tap('搜索学生')
+  await searchFor('请输入学生姓名', '没有这个人')
+  await phone.sees('暂无数据')
+  await searchFor('请输入学生姓名', '')
+  await phone.seesNo('暂无数据')
+  await phone.back()
+
+  await openForm(phone)
+  await phone.tap('选择部分学生')
+  await searchFor('请输入姓名', CHILD)
+  await phone.seesNo('沈雨桐')
+  await searchFor('请输入姓名', '')
+  await phone.sees('沈雨桐')
+})
