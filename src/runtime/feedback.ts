@@ -1,4 +1,4 @@
-import { createApp, markRaw } from 'vue'
+import { createApp, markRaw, watch, type Component } from 'vue'
 import { clock, type Timer } from './clock'
 import { board, type DialogAnswer, type ModalLook, type SheetLook, type ToastLook } from './feedback/board'
 import FeedbackHost from './feedback/FeedbackHost.vue'
@@ -16,6 +16,8 @@ interface LoadingOptions {
   mask?: boolean
   /** Hides this indicator, and no later one, after so many ms. */
   duration?: number
+  /** Hides it when another page comes on top: what loads was only wanted here. */
+  ofPage?: boolean
 }
 
 export interface ModalOptions extends Partial<Omit<ModalLook, 'kind'>> {
@@ -52,9 +54,12 @@ const TOAST_TIME = 1500
 let hostPlace: HTMLElement | undefined
 let toastTimer: Timer | undefined
 let loadingTimer: Timer | undefined
+let stopLoadingWatch = () => {}
 let lastDialog = 0
 let stopDialogClose = () => {}
 let stopPreviewClose = () => {}
+/** Loaded with the first picture. */
+let viewer: Component | undefined
 let previewActions: LongPressActions | undefined
 let usualPreviewActions: LongPressActions | undefined
 
@@ -80,15 +85,17 @@ function hideToast(): void {
   board.toast = undefined
 }
 
-function loading({ title = '', mask = false, duration = 0 }: LoadingOptions = {}): void {
+function loading({ title = '', mask = false, duration = 0, ofPage = false }: LoadingOptions = {}): void {
   needHost()
-  clock.clearTimeout(loadingTimer)
+  hideLoading()
   board.loading = { title, mask }
   if (duration > 0) loadingTimer = clock.setTimeout(hideLoading, duration)
+  if (ofPage) stopLoadingWatch = watch(() => pages.current(), hideLoading)
 }
 
 function hideLoading(): void {
   clock.clearTimeout(loadingTimer)
+  stopLoadingWatch()
   board.loading = undefined
 }
 
@@ -156,21 +163,28 @@ function setPreviewActions(actions?: LongPressActions): void {
   usualPreviewActions = actions
 }
 
+/** Nothing when the user has gone on, as one does on a slow line. */
+async function loadViewer(): Promise<Component | undefined> {
+  const page = pages.current()
+  loading({ title: '加载中...', ofPage: true })
+  const loaded = await import('./feedback/ImageViewer.vue').catch(() => undefined)
+  if (page !== pages.current()) return undefined
+  hideLoading()
+  if (!loaded) throw { errMsg: 'previewImage:fail viewer not loaded' }
+  return (viewer = markRaw(loaded.default))
+}
+
 async function previewImage(options: PreviewOptions): Promise<{ errMsg: string }> {
   const { urls, current = 0, longPressActions = usualPreviewActions } = options
   if (!urls.length) throw { errMsg: 'previewImage:fail no picture' }
-  const page = pages.current()
-  const { default: viewer } = await import('./feedback/ImageViewer.vue').catch(() => {
-    throw { errMsg: 'previewImage:fail viewer not loaded' }
-  })
-  // On a slow line the user may have gone on.
-  if (page !== pages.current()) return { errMsg: 'previewImage:cancel' }
+  const shownBy = viewer ?? (await loadViewer())
+  if (!shownBy) return { errMsg: 'previewImage:cancel' }
   needHost()
   closePreview()
   const start = typeof current === 'number' ? current : urls.indexOf(current)
   previewActions = longPressActions
   board.preview = {
-    viewer: markRaw(viewer),
+    viewer: shownBy,
     urls,
     start: Math.min(Math.max(start, 0), urls.length - 1),
     ownMenu: Boolean(longPressActions),

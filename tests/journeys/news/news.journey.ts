@@ -282,8 +282,10 @@ journey(
     await comeBackAs(phone, 'teacher', '/pages_teach/classnotice/index')
     const photo = page.locator('.qor-card img').first()
     await photo.click()
+    await phone.sees('加载中...')
     await phone.tap('发布')
     await page.waitForURL(/classnotice\/add/)
+    await phone.seesNo('加载中...')
     const arrived = page.waitForEvent('requestfinished', (file) => /ImageViewer.*js/.test(file.url()))
     release()
     await arrived
