@@ -156,7 +156,7 @@ journey(
     await phone.tap('未设置心率和时长')
     await typeTargets(phone)
     await phone.seesNo('设置目标')
-    await phone.tap('开始训练')
+    await phone.doubleTap(page.getByRole('button', { name: '开始训练' }))
     await phone.sees(/00:(0[3-9]|[1-5]\d)\/1:00/)
     const isZoneInSight = await page.locator('.zone').evaluate((zone) => {
       const { left, top } = zone.getBoundingClientRect()
@@ -203,6 +203,28 @@ journey(
     await phone.sees('运动时长:')
     await phone.tap('开始训练')
     await phone.sees('等待评估...')
+
+    await restartBrowser(phone)
+    await phone.tap('去连接')
+    await phone.tap('点击连接')
+    await chooser(phone).getByText(STRAP).click()
+    await phone.sees('86%')
+    await phone.back()
+    await phone.tap('开始训练')
+    await phone.sees(/^00:0[2-9]$/)
+
+    // The search of the list below: without it there is no way back.
+    const search = /qor-search-bar/
+    phone.expectTrouble(/qor-search-bar|ERR_FAILED/)
+    await page.route(search, (route) => route.abort())
+    await page.reload()
+    await phone.tap('结束训练')
+    await phone.tap('确定')
+    await phone.sees(/训练已保存/)
+    await page.unroute(search)
+    await phone.tap('结束训练')
+    await phone.sees('已经是最后一条数据了')
+    expect(await page.getByText('运动时长:').filter({ visible: true }).count()).toBe(2)
   },
 )
 
