@@ -63,6 +63,7 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await agree(phone)
   await phone.seesNo('科技馆研学活动费')
   await phone.tap('作业本费')
+  await phone.sees('已收(元)，全部班级')
   await phone.tap(`未交(${one.length})`)
 
   // A class that fails to load isn't shown as the current one.

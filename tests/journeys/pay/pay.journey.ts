@@ -1,9 +1,15 @@
 import { expect } from 'vitest'
 import { named, studentsOf } from '../../../service/core/index.ts'
+import type { SchoolService } from '../../../service/core/service.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { answerDialog, card, chooseInMenu } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
+
+/** The teacher's phone hears that somebody has paid. */
+const tellOfPayment = ({ school, live }: SchoolService, { collection_id }: { collection_id: number }) =>
+  live.tell([named(school, 'teacher').uniquecode], 'server', { _type: 'Electronic.Pay', collection_id })
 
 journey(
   'a fee is raised, paid at the cashier and refunded',
@@ -48,17 +54,58 @@ journey(
     await teacher.tap('筛选')
     await teacher.tap('退款')
     // A notice about the same fee doesn't end the filter.
-    const refreshed = teacher.page.waitForResponse(/Electronic.Collection\/view/)
-    const { collection_id } = school.school.pay.collections.find(
-      ({ collection_name }) => collection_name === '秋游车费',
-    )!
-    const receiver = school.school.members.find(({ nick }) => nick === 'teacher')!
-    school.live.tell([receiver.uniquecode], 'server', { _type: 'Electronic.Pay', collection_id })
-    await refreshed
-    await teacher.page.getByText('加载中').first().waitFor({ state: 'hidden' })
+    const fee = school.school.pay.collections.find(({ collection_name }) => collection_name === '秋游车费')!
+    fee.collection_name = '春游车费'
+    tellOfPayment(school, fee)
+    await teacher.sees('春游车费')
     expect(await teacher.page.getByRole('button', { name: '更多' }).count()).toBe(1)
     await chooseInMenu(teacher, '-￥12.34', '详情')
     await teacher.sees('退款流水号：')
+  },
+)
+
+journey(
+  'on a slow line a fee refreshes unseen, and its statistics stay with it',
+  async ({ phone, school }) => {
+    const fee = school.school.pay.collections.find(({ type }) => type === 3)!
+    const loading = phone.page.getByText('加载中', { exact: true })
+    const holdView = () => holdRequests(phone.page, '/Electronic.Collection/view')
+    const refresh = async () => {
+      const asked = phone.page.waitForRequest(/Collection\/view/)
+      tellOfPayment(school, fee)
+      await asked
+    }
+    await comeBackAs(phone, 'teacher', HOME)
+    let release = await holdView()
+    await phone.tap(fee.collection_name)
+    await loading.waitFor()
+    // It takes the place of the first load, and must take the indicator away.
+    await refresh()
+    release()
+    await phone.sees('已收(元)')
+    await loading.waitFor({ state: 'hidden' })
+
+    release = await holdView()
+    await phone.page.getByRole('button', { name: '更多' }).filter({ visible: true }).last().click()
+    await phone.tap('退款')
+    await phone.sees('退款原因')
+    await refresh()
+    await phone.type('添加退款说明', '尺码不合')
+    expect(await loading.count()).toBe(0)
+    await phone.back()
+    release()
+
+    release = await holdView()
+    await phone.tap('筛选')
+    await phone.tap('数据统计')
+    await loading.waitFor()
+    await phone.back()
+    await phone.sees('缴费记录')
+    const answered = phone.page.waitForResponse(/Collection\/view/)
+    release()
+    await answered
+    await phone.tap('缴费记录')
+    await phone.sees('本学期班费')
   },
 )
 
