@@ -48,6 +48,17 @@ export const listMixin = defineComponent({
       if (clientid) void this.loadActive()
     },
   },
+  answers: {
+    addTimetable(saved: TimetableReply) {
+      this.takeSaved(saved, true)
+    },
+    copyTimetable(saved: TimetableReply) {
+      this.takeSaved(saved, true)
+    },
+    updateTimetable(saved: TimetableReply) {
+      this.takeSaved(saved, false)
+    },
+  },
   methods: {
     isActive({ id }: TimetableReply): boolean {
       return this.activeid.some((active) => sameId(active, id))
@@ -116,10 +127,9 @@ export const listMixin = defineComponent({
     },
 
     openSetting(act: Act, record?: Timetable) {
-      const { given, saved: answer } = ACTS[act]
+      const { given } = ACTS[act]
       this.go('setting', {
         query: { act },
-        events: { [answer]: (saved?: TimetableReply) => this.takeSaved(saved, act !== 'update') },
         success: ({ eventChannel }) => given && eventChannel.emit(given, record),
       })
     },
@@ -130,7 +140,7 @@ export const listMixin = defineComponent({
       if (held)
         replaceRow(this.records, Object.fromEntries(Object.entries(saved).filter(([field]) => field in held)))
       else if (isNew) this.records.push(saved)
-      if (held || isNew) this.dataId = saved.id
+      this.dataId = saved.id
       this.reloadSoon()
     },
 

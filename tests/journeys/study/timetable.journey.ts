@@ -84,6 +84,7 @@ journey(
     await phone.tap('班级')
     await pick(phone, '班级', '七年级2班')
     await phone.type('请输入课程标题', '期中课表')
+    await phone.page.reload()
     await phone.tap('一键清空')
     await phone.page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
     await phone.seesNo('一键清空时间吗？')
