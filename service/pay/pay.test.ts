@@ -173,6 +173,9 @@ test('items are priced by the service, and an offline payment waits for the mark
   await bill('teacher', 'otherPay', { id })
   await bill('teacher', 'otherDel', { id })
   expect(await own(collection_id)).toMatchObject(pledged)
+  // The family has to choose again.
+  await collection('teacher', 'update', form({ collection_id, type: 3, goods: { 文具: 10 } }))
+  expect(await own(collection_id)).toMatchObject({ pay_amount: 0, offlinepay: 0, pay_name: '' })
 })
 
 test('a free amount is above 0', async () => {

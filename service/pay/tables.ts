@@ -120,6 +120,8 @@ export function reprice(bill: Bill, { type, goods, pay_amount }: Collection, deb
   bill.goods = Object.fromEntries(Object.entries(bill.goods).filter(([name]) => Object.hasOwn(goods, name)))
   if (type === TYPE.items) bill.pay_amount = costOf(bill.goods, goods)
   else bill.pay_amount = type === TYPE.perHead ? pay_amount : debt.pay_amount
+  // Nothing is left of what the family wanted to pay by hand.
+  if (!Object.keys(bill.goods).length) bill.offlinecode = ''
 }
 
 /** Why a collection takes no money now; empty while it does. */
