@@ -76,11 +76,17 @@ journey('a bureau looks at one of its schools', async ({ phone, school }) => {
   await phone.sees('·下学期')
 })
 
-journey('the city’s bureau reads what a district has filed', async ({ phone }) => {
+journey('the city’s bureau reads what a district and a school have filed', async ({ phone }) => {
   await openWorkbench(phone, 'bureau')
   await phone.tap('德育工作')
   await phone.tap('临溪区教育体育局')
   await phone.sees('全区德育工作交流会纪要')
+  await phone.tap('临溪区教育体育局')
+  await phone.tap('晨光初级中学')
+  await phone.sees('德育工作自查报告')
+  await phone.page.reload()
+  await phone.sees('德育工作自查报告')
+  await phone.sees('晨光初级中学')
 })
 
 journey('a unit finds what the bureau above evaluates', async ({ phone, school }) => {
