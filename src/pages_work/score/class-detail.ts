@@ -48,9 +48,9 @@ function ownPlace(classcode?: string): Partial<ClassOption> {
   }
 }
 
-/** The user's classes in the exam's grade and year. */
-export function classOptions({ year, grade_id }: Exam): ClassOption[] {
-  return (state.vuex_contact.classes ?? [])
+/** The user's classes in the exam's grade and year. Those of today didn't sit a former class's exam. */
+export function classOptions({ year, grade_id, classcode, classname }: Exam): ClassOption[] {
+  const own = (state.vuex_contact.classes ?? [])
     .filter((one) => sameId(one.year, year) && sameId(one.grade_id, grade_id))
     .map(({ fromid, username, class_name, school_id }) => ({
       value: toText(fromid),
@@ -61,6 +61,8 @@ export function classOptions({ year, grade_id }: Exam): ClassOption[] {
       year,
       ...ownPlace(fromid),
     }))
+  const isOwn = !classcode || !classname || own.some(({ value }) => value === classcode)
+  return isOwn ? own : [{ value: classcode, text: classname }]
 }
 
 /** A subject teacher starts with the own subject, a head teacher with all. */

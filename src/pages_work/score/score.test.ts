@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'
-import { columnsOf, parseDataList, setFlagArr, shownRows, startingSubject } from './class-detail'
+import { $uStore } from '@/store'
+import {
+  classOptions,
+  columnsOf,
+  parseDataList,
+  setFlagArr,
+  shownRows,
+  startingSubject,
+} from './class-detail'
 import { setChart2, calcData, setChart1, saveData, studentsOf } from './class-trend'
 import { AVERAGE, BACKWARD, FORWARD, getExamSubject, itemOf, setExamSubject } from './exam'
 import { classChart, teacherChart, teacherTip, trendChart, type GradeDetail } from './grade'
@@ -54,6 +62,13 @@ test('a class’s table counts and filters by the chosen subject, and who missed
     '1',
     '',
   ])
+})
+
+test('who has left a class finds it alone above its exam', () => {
+  $uStore('vuex_contact.classes', [{ fromid: 'b', username: '2班', grade_id: 8, year: '2026-2027' }])
+  const exam = { grade_id: 8, year: '2026-2027', classname: '1班' }
+  const names = (classcode: string) => classOptions({ ...exam, classcode }).map(({ text }) => text)
+  expect([names('a'), names('b')]).toEqual([['1班'], ['2班']])
 })
 
 test('in a class’s trend a held rank is progress, no earlier rank is none, and one student can be under both', () => {
