@@ -29,6 +29,7 @@ const COMMON = [
   'common/unsent.ts',
 ].map((file) => pathOf(`src/${file}`))
 
+const LIBRARIES = pathOf('src/libraries.ts')
 const IMPORTS = COMMON.map((file) => `import ${JSON.stringify(file)};\n`).join('')
 /** Not the home page, which comes with the app itself; and what else is loaded later than the library. */
 const SCREEN =
@@ -57,6 +58,9 @@ export function loadOrder(): Plugin[] {
       name: 'torvane-load-order',
       apply: 'build',
       enforce: 'post',
+      buildStart() {
+        this.emitFile({ type: 'chunk', id: LIBRARIES, preserveSignature: 'allow-extension' })
+      },
       // Files are split by which screens use them: what all of them import stays together.
       transform(code, id) {
         if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
