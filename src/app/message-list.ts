@@ -135,11 +135,7 @@ export default appService<MessageList>({
       callback?.(reply)
       // By now somebody else may be signed in.
       if (mid !== memberCode()) return
-      if (!succeeded(reply) || !isRecord(reply.data)) {
-        // A new connection belongs to no group yet, and the groups are known from before.
-        this.joinGroup()
-        return
-      }
+      if (!succeeded(reply) || !isRecord(reply.data)) return
       const { chat, contact, note, res } = reply.data
       const settings = settingsOf(chat)
       if (!empty(settings)) takeConfig(settings, due)
@@ -159,8 +155,11 @@ export default appService<MessageList>({
       const { uniquecode: mid, school_id, grade_ids } = stored.vuex_user.userInfo ?? {}
       if (!mid) return
       const book = empty(contact) ? stored.vuex_contact : contact
+      // At launch the address book isn't there yet, and a large one takes its time.
+      const talks = empty(book) ? stored.vuex_msglist.filter(({ type }) => type === 'group') : []
       const channels = [
         ...(school_id ? split(grade_ids).map((grade) => `${school_id}#${grade}`) : []),
+        ...talks.map(({ id }) => id),
         ...rows(book.schooles).map(({ uniquecode }) => uniquecode),
         ...[book.departes, book.classes, book.groupes].flatMap((groups) =>
           rows<Open>(groups).map(({ fromid }) => fromid),

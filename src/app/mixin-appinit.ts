@@ -95,6 +95,12 @@ const offline = () => setNetwork(0, '网络连接不可用')
 
 const hasSocketTrouble = () => state.vuex_device.errMsg.startsWith(SOCKET_TROUBLE)
 
+/** A new connection is nameless until its greeting. */
+function setSocket(status: -1 | 0 | 1): void {
+  $uStore('vuex_device.socket', status)
+  $uStore('vuex_device.clientid', '')
+}
+
 /** Only while nothing worse is wrong, and once: the text of the first trouble stays. */
 function nameSocketTrouble(text: string): void {
   if (state.vuex_device.netStatus === 2 && !hasSocketTrouble()) $uStore('vuex_device.errMsg', text)
@@ -110,18 +116,18 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
   events: {
     socketOpen() {
       const wasDown = state.vuex_device.netStatus !== 2 || hasSocketTrouble()
-      $uStore('vuex_device.socket', 1)
+      setSocket(1)
       $uStore('vuex_device.netStatus', 2)
       this._onMessage()
       if (wasDown) this._initLogin()
       $uStore('vuex_device.errMsg', '')
     },
     socketError() {
-      $uStore('vuex_device.socket', -1)
+      setSocket(-1)
       nameSocketTrouble('通信服务器异常')
     },
     socketClose() {
-      $uStore('vuex_device.socket', 0)
+      setSocket(0)
       if (state.vuex_device.netStatus) this.appNetwork()
       nameSocketTrouble('通信服务器连接中断')
     },

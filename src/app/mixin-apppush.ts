@@ -184,7 +184,7 @@ export default appService<Omit<PushServices, 'messengerFound'>>({
       if (show === !empty(user.tabshow)) return
       const drawn = this.setTabBarItem(show)
       // After a refusal the home page tries again.
-      drawn.then(() => (show ? this.loginSocket() : undefined)).catch(() => undefined)
+      drawn.then(() => (show ? this.loginSocket(false) : undefined)).catch(() => undefined)
     },
 
     getPages: pageList,

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { check } from '@/lib/utils'
 import { device } from '@/runtime/device'
@@ -135,17 +136,17 @@ test('the other devices of a member, by their kind', () => {
   expect(state.vuex_device.login).toEqual({})
 })
 
-test('a member on a new connection missed what came since the former one', () => {
+test('a member on a new connection missed what came since the former one, but not whoever signs in next', async () => {
   const signIn = (clientid: string) => {
     $uStore('vuex_device.clientid', clientid)
     return heard(() => brings({ type: 'login', data: { [clientid]: 'phone' }, fromclient: clientid }))
   }
-  expect(['first', 'first', 'second', 'second'].map((id) => signIn(id).map(([name]) => name))).toEqual([
-    [],
-    [],
-    ['notices-missed'],
-    [],
-  ])
+  const told = (...ids: string[]) => ids.map((id) => signIn(id).map(([name]) => name))
+  expect(told('first', 'first', 'second', 'second')).toEqual([[], [], ['notices-missed'], []])
+  $uStore('vuex_user.userInfo', {})
+  await nextTick()
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr2' })
+  expect(told('third', 'fourth')).toEqual([[], ['notices-missed']])
 })
 
 describe('a refused login', () => {

@@ -5,11 +5,11 @@ import { forgetTyped } from '@/common/typed-items'
 import { currentMember, succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
-import { clock, type Timer } from '@/runtime/clock'
 import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
 import { appService, type App } from './app'
+import { outdateLists, refreshLists } from './list-fetches'
 import { endLoginRetries, isRefusalShown, retryLogin, showRefusal } from './login-retry'
 import { presenceOf, type Presence } from './presence'
 import { isAskedIn, type Account } from './sign-in'
@@ -62,25 +62,6 @@ const tell =
   (_: App, { data }: Frame) =>
     events.emit(name, data)
 
-/** In ms: changes that follow each other no slower than this belong to one burst. */
-const BURST_TIME = 2000
-const bursts = new WeakMap<App, Timer>()
-
-/**
- * Fetches the address book and the conversations now, and once more after a burst of changes: an import tells of each
- * pupil, and a big school's book has 6 MB.
- */
-function refreshLists(app: App): void {
-  const isFirst = !bursts.has(app)
-  clock.clearTimeout(bursts.get(app))
-  const end = () => {
-    bursts.delete(app)
-    if (!isFirst) void app.getMsgList()
-  }
-  bursts.set(app, clock.setTimeout(end, BURST_TIME))
-  if (isFirst) void app.getMsgList()
-}
-
 /** The connection on which the member last signed in. */
 const signedIn = new WeakMap<App, string>()
 
@@ -129,13 +110,18 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     if (empty(data)) return
     const isOut = !Object.hasOwn(data, state.vuex_device.clientid)
     $uStore('vuex_device.login', isOut ? {} : otherDevices(data))
-    if (isOut) events.emit('logout-init')
+    if (!isOut) return
+    outdateLists()
+    events.emit('logout-init')
   },
 
   grouplogin: tell('grouplogin'),
   grouplogout: tell('grouplogout'),
   'update-vuex': (_, { data }) => updateStore(data.key, data.value),
-  'server-restore': (app) => app._initLogin(),
+  'server-restore'(app) {
+    outdateLists()
+    app._initLogin()
+  },
 
   chat(app, { data }) {
     if (empty(data)) return
@@ -243,6 +229,13 @@ function dispatch(app: App, frame: Frame): void {
 }
 
 export default appService<SocketDispatch>({
+  watch: {
+    /** Whoever signs in next has missed nothing. */
+    'vuex_user.userInfo.uniquecode'() {
+      signedIn.delete(this)
+    },
+  },
+
   onShow() {
     this.$socket.checkSilence()
   },

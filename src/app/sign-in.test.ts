@@ -281,7 +281,7 @@ test('the socket login needs a member and an open connection', async () => {
   expect(login).toHaveBeenCalledTimes(1)
 })
 
-test('greeting and probe share one fetch of the lists, which a failure or a new connection repeats', async () => {
+test('greeting and probe share one fetch of the lists, which a failure or a new connection repeats', () => {
   const opening = (...clientids: string[]) => {
     for (const clientid of clientids) {
       $uStore('vuex_device.clientid', clientid)
@@ -294,26 +294,39 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   expect(opening('', '', 'C1', 'C1')).toBe(1)
   getMsgList.mock.calls[0][1]({ status: 500 })
   expect(opening('C1', 'C1', 'C2', 'C2')).toBe(3)
-  vi.advanceTimersByTime(3000)
-  expect(opening('C2')).toBe(4)
-  // A network may let no socket through.
-  expect(opening('')).toBe(4)
-  vi.advanceTimersByTime(3000)
-  expect(getMsgList).toHaveBeenCalledTimes(5)
+  getMsgList.mock.calls[2][1]({ status: 500 })
+  vi.advanceTimersByTime(70_000)
+  expect(getMsgList).toHaveBeenCalledTimes(4)
+  // Asked for, as by a pull.
+  expect(opening('C2')).toBe(5)
   vi.useRealTimers()
 })
 
-test('a launch fetches the lists once, whoever comes first, and an outage again', () => {
+test('a launch and each break fetch the lists once, however often the app signs in again', () => {
+  vi.useFakeTimers()
   $uStore('vuex_user', { token: 'T', userInfo: { uniquecode: 'usr1' } })
-  $uStore('vuex_device.clientid', 'C1')
   const fetches = (...steps: (() => void)[]) => {
-    for (const step of steps) step()
+    for (const step of steps) {
+      step()
+      vi.advanceTimersByTime(10_000)
+    }
     return getMsgList.mock.calls.length
   }
-  const greeting = () => void opened.app.loginSocket()
   const probe = () => opened.app._initLogin()
-  expect(fetches(greeting, probe, greeting)).toBe(1)
-  expect(fetches(probe)).toBe(2)
+  const greeting = () => {
+    events.emit('socketOpen')
+    $uStore('vuex_device.clientid', `connection ${++connections}`)
+    void opened.app.loginSocket()
+  }
+  const failure = () => events.emit('socketError')
+  expect(fetches(greeting, probe, probe)).toBe(1)
+  expect(fetches(failure, probe, failure, probe, greeting, probe)).toBe(2)
+  // A network may let no socket through, and then nobody tells of changes.
+  expect(fetches(failure, ...Array(13).fill(probe))).toBe(3)
+  opened.app.resetUser()
+  $uStore('vuex_user', { token: 'T', userInfo: { uniquecode: 'usr2' } })
+  expect(fetches(failure, probe)).toBe(4)
+  vi.useRealTimers()
 })
 
 test('no secret is anywhere in plain storage, whichever way one signed in', async () => {

@@ -7,10 +7,11 @@ import { child } from '@/lib/rows'
 import { currentMember, http, succeeded, type Reply } from '@/lib/http'
 import { getSystem, go, page, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
-import { clock, type Timer } from '@/runtime/clock'
+import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
+import { followLists, outdateLists } from './list-fetches'
 import { endLoginRetries } from './login-retry'
 import { listOf, settingsOf, signedOut } from './user-record'
 
@@ -40,8 +41,6 @@ interface SignIn {
   signInCount: number
   /** When a forgotten session was last replaced (ms). */
   renewedAt: number
-  /** The silent sign-in of the launch is over, or under way. */
-  hasStarted: boolean
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
   _stayIn(): void
@@ -66,9 +65,9 @@ interface SignIn {
   getSchool(params?: Open): Promise<Reply<SchoolData>>
   /**
    * Fetches the lists and logs in on the socket; nothing while nobody is signed in.
-   * Waits a moment for the first connection, unless it is `overdue`.
+   * With `renew` false only lists that may be outdated are fetched.
    */
-  loginSocket(overdue?: boolean): Promise<unknown> | undefined
+  loginSocket(renew?: boolean): Promise<unknown> | undefined
   /** The socket's part of it alone. */
   _loginConnection(): Promise<unknown> | undefined
   logoutSocket(): Promise<unknown>
@@ -100,17 +99,10 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
 
 /** In ms. A service that refuses so new a session would have the app sign in for ever. */
 const FRESH_TIME = 60_000
-/** In ms. Greeting and probe come in any order within it, and one fetch of the lists serves both. */
-const START_TIME = 2500
 /** In ms. */
 const TAB_RETRY_TIME = 1500
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
-
-/** On whose behalf, and for which connection, the lists were last fetched; '' if that failed. */
-let listsFor = ''
-let listsAskedAt = 0
-let greeting: Timer | undefined
 
 /** At the sign-in page an expired session still has its member, but every request of theirs would be refused. */
 export const isAskedIn = () => page($base.login)
@@ -177,8 +169,8 @@ function unitOf({ userInfo, role, child: children }: User): unknown {
   return state.vuex_child.school_id || first || userInfo?.school_id
 }
 
-export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' | 'hasStarted'>>({
-  data: () => ({ logining: false, signInCount: 0, renewedAt: -FRESH_TIME, hasStarted: false }),
+export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>>({
+  data: () => ({ logining: false, signInCount: 0, renewedAt: -FRESH_TIME }),
 
   onLaunch() {
     http.setConfig({ signIn: () => this._renewSession() })
@@ -200,9 +192,6 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
   methods: {
     _initLogin() {
       if (state.vuex_device.netStatus !== 2) return
-      // At launch the greeting may have asked for the lists. After an outage they may be outdated, however new.
-      if (this.hasStarted) listsFor = ''
-      this.hasStarted = true
       const { openid, username, pwd, token, userInfo = {} } = state.vuex_user
       if (openid) void this.wxLogin(openid)
       else if (username && pwd) void this.pwdLogin(username, pwd)
@@ -222,7 +211,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       if (lacksDictionaries()) this.getSchool().catch(() => undefined)
       if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
       events.emit('user-login', userInfo)
-      if (!isAskedIn()) void this.loginSocket()
+      if (!isAskedIn()) void this.loginSocket(false)
     },
 
     async _renewSession() {
@@ -250,7 +239,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       )
       if (signInCount === this.signInCount) this._takeReply(way, reply)
       this.signInCount++
-      void this.loginSocket()
+      void this.loginSocket(false)
     },
 
     _takeReply(way, reply) {
@@ -304,6 +293,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
 
     resetUser(keep = '') {
       this.signInCount++
+      outdateLists()
       // A visitor is reset after every probe, and keeps what they are typing.
       if (this.isLogin) {
         $uStore('vuex_draft', {})
@@ -353,29 +343,13 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       return reply
     },
 
-    loginSocket(overdue = false) {
+    loginSocket(renew = true) {
       const { userInfo } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
       // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
       const isDue = !this.signInCount && hasCredentials(state.vuex_user)
       if (this.logining || isDue) return undefined
-      const { clientid } = state.vuex_device
-      clock.clearTimeout(greeting)
-      // The greeting leads here again, and a big school's list is long.
-      if (!clientid && !overdue) {
-        greeting = clock.setTimeout(() => void this.loginSocket(true), START_TIME)
-        return undefined
-      }
-      const asked = userInfo.uniquecode + clientid
-      const isNew = this._isListComing() || clock.now() - listsAskedAt < START_TIME
-      if (!isGuest(userInfo) && !(isNew && asked === listsFor)) {
-        listsFor = asked
-        listsAskedAt = clock.now()
-        void this.getMsgList({}, (reply) => {
-          if (!succeeded(reply)) listsFor = ''
-        })
-        void this.getNoticeList({}, true)
-      }
+      if (!isGuest(userInfo)) followLists(this, renew)
       return this._loginConnection()
     },
 
@@ -384,11 +358,16 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt' 
       const { clientid } = state.vuex_device
       // The greeting of the next connection logs in by itself.
       if (!clientid || !this.$socket.socketStart) return undefined
-      return this.$socket.login({ mid: userInfo?.uniquecode, clientid, uniqueid: uniqueid || undefined })
+      const login = { mid: userInfo?.uniquecode, clientid, uniqueid: uniqueid || undefined }
+      const sent = this.$socket.login(login)
+      // Otherwise what a group writes while the lists load would be lost.
+      this.joinGroup()
+      return sent
     },
 
     logoutSocket() {
       endLoginRetries(this)
+      outdateLists()
       $uStore('vuex_notelist')
       $uStore('vuex_lecturer')
       return this.$socket.logout({})

@@ -1,4 +1,6 @@
 import { expect, vi } from 'vitest'
+import { postChat } from '../../../service/chat/messages.ts'
+import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
@@ -193,5 +195,35 @@ journey(
       { msg: 2 },
       { msg: 9, content: 'email[放学等我]' },
     ])
+  },
+)
+
+journey(
+  'what a class writes while the conversations load after a break isn’t lost',
+  async ({ phone, school }) => {
+    const { fromid, username } = homeClass(school)
+    await comeBackAs(phone, 'teacher', '/pages_index/message/message')
+    await phone.sees(username)
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await phone.page.route('**/Chat/getMsgList*', async (route) => {
+      const response = await route.fetch()
+      await released
+      await route.fulfill({ response })
+    })
+    const isBack = new Promise<void>((resolve) => {
+      phone.page.on('websocket', (socket) =>
+        socket.on('framereceived', ({ payload }) => {
+          if (String(payload).includes('"type":"login"')) resolve()
+        }),
+      )
+    })
+    school.live.drop()
+    await isBack
+    const father = named(school.school, 'parent')
+    const mine = { id: father.uniquecode, content: '校车晚到十分钟', uuid: 'late-bus' }
+    postChat(school.school, school.live, father, { mine, to: { id: fromid, type: 'group' } })
+    release()
+    await phone.sees('校车晚到十分钟')
   },
 )
