@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { api } from '@/lib/api'
 import { cache } from '@/lib/cache'
 import { installLibrary } from '@/lib/install'
-import { callHook, installHooks } from '@/runtime/pages/hooks'
+import { events } from '@/runtime/events'
+import { callHook, installHooks, listenFor } from '@/runtime/pages/hooks'
 import { pages, type NavigateOptions } from '@/runtime/pages'
 import { $uStore, defaults, state, storeKeys } from '@/store'
 import { CHECKS, CIRCLE, NOTICES } from './feed'
@@ -73,6 +74,25 @@ test('what was seen last is there at once, for the same member alone', async () 
   $uStore('vuex_user.userInfo', { uniquecode: 'usr2' })
   expect(openPage().dataList).toEqual([])
   expect(cache.get('home')).toBeNull()
+})
+
+test('news that the socket missed are fetched, however new the lists, or once a sign-in is over', async () => {
+  const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('old') as never)
+  const page = openPage()
+  const stop = listenFor(page)
+  await page.load()
+  noticeList.mockResolvedValue(reply('missed') as never)
+  events.emit('notices-missed')
+  await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['missed']))
+
+  noticeList.mockResolvedValue(reply('missed again') as never)
+  app$.logining = true
+  await nextTick()
+  events.emit('notices-missed')
+  app$.logining = false
+  await vi.waitFor(() => expect(titles(page.dataList)).toEqual(['missed again']))
+  expect(noticeList).toHaveBeenCalledTimes(3)
+  stop()
 })
 
 test('a list that doesn’t come is said to be missing, whatever came for the others', async () => {

@@ -122,6 +122,15 @@ export const news = defineComponent({
     },
   },
 
+  events: {
+    'notices-missed'() {
+      // A sign-in that is under way loads both when it is over.
+      if (this.isSignInDue) this.loadingFor = ''
+      void this.getData()
+      void this.circleData()
+    },
+  },
+
   onLoad() {
     this.showKept()
   },

@@ -62,6 +62,35 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
   await phone.sees('食堂今天有饺子')
 })
 
+journey(
+  'back from a break of the socket alone, home catches up with one address book',
+  async ({ phone, school }) => {
+    await signIn(phone, 'teacher')
+    await phone.sees('关于期末复习与考试安排的通知')
+    const { members, news } = school.school
+    // A slow phone is on the socket later than on the page.
+    await vi.waitFor(async () => {
+      const everybody = members.map(({ uniquecode }) => uniquecode)
+      school.live.tell(everybody, 'server', { toast: '晚上停水' })
+      expect(await phone.page.getByText('晚上停水').count()).toBeGreaterThan(0)
+    }, PATIENCE)
+
+    const addressBooks: string[] = []
+    phone.page.on('request', (request) => {
+      if (request.url().includes('getMsgList')) addressBooks.push(request.url())
+    })
+    school.live.drop()
+    news.announcements.push({
+      ...news.announcements[0]!,
+      id: 599,
+      title: '食堂今天有饺子',
+      create_time: Date.now() / 1000,
+    })
+    await phone.sees('食堂今天有饺子')
+    expect(addressBooks).toHaveLength(1)
+  },
+)
+
 journey('the bureau sees its departments, and no checks', async ({ phone }) => {
   await signIn(phone, 'bureau')
   await phone.sees('青禾市教育体育局')
