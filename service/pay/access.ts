@@ -2,6 +2,7 @@
 import {
   announce,
   childrenOf,
+  fileLetter,
   found,
   guardiansOf,
   nameOf,
@@ -75,6 +76,17 @@ export const billLetter = (school: School, bill: Bill, { collection_name }: Coll
   task: taskOf(bill),
 })
 
+/** Without telling the member who acts: the words would cover the answer, such as "参与成功". */
+export function inform(call: OpenCall, receivers: Member[], letter: Letter) {
+  const own = receivers.find(({ uniquecode }) => uniquecode === call.member?.uniquecode)
+  if (own) fileLetter(call.school, own.uniquecode, { send: own.uniquecode, ...letter })
+  notify(
+    call,
+    receivers.filter((receiver) => receiver !== own),
+    letter,
+  )
+}
+
 /**
  * Refreshes the open pages of those who manage the collection and of the families of these bills. A family is told of
  * a bill whenever it can be paid anew: issued, resumed, or without its mark.
@@ -87,14 +99,14 @@ export function announceChange(
 ) {
   const { school } = call
   const managers = school.members.filter((member) => manages(school, member, collection))
-  const notice = { type, _type: `Electronic.${type}`, collection_id: collection.collection_id }
-  announce(call, [...managers, ...familiesOf(school, bills)], notice)
   if (!school.pay.collections.includes(collection) || collection.status !== STATUS.open)
     settleTask(call, collectingTask(collection), () => false)
   const isPayable = (bill: Bill) => school.pay.bills.includes(bill) && !whyUnpayable(school, collection, bill)
   const isPending = (bill: Bill) => school.notices.some(({ task }) => task === taskOf(bill))
   for (const bill of bills) {
     if (!isPayable(bill)) settleTask(call, taskOf(bill), () => false)
-    else if (!isPending(bill)) notify(call, familiesOf(school, [bill]), billLetter(school, bill, collection))
+    else if (!isPending(bill)) inform(call, familiesOf(school, [bill]), billLetter(school, bill, collection))
   }
+  const notice = { type, _type: `Electronic.${type}`, collection_id: collection.collection_id }
+  announce(call, [...managers, ...familiesOf(school, bills)], notice)
 }

@@ -2,7 +2,6 @@ import {
   Done,
   list,
   nextId,
-  notify,
   pageOf,
   passes,
   refuse,
@@ -18,6 +17,7 @@ import {
   collectionOf,
   FIRST_FEE,
   headsClass,
+  inform,
   managedCollection,
   manages,
   ownBills,
@@ -68,7 +68,7 @@ function setStatus(call: Call, status: number, message: string) {
   if (collection.status === STATUS.completed) refuse('收款已完成')
   const isResumed = status === STATUS.open && collection.status !== status
   collection.status = status
-  if (isResumed) notify(call, [call.member], collectingLetter(collection))
+  if (isResumed) inform(call, [call.member], collectingLetter(collection))
   announceChange(call, 'Collection', collection)
   return new Done(message, 1)
 }
@@ -121,7 +121,7 @@ export const collections: Family = {
     }
     school.pay.collections.unshift(collection)
     issueBills(school, collection, debts)
-    notify(call, [member], collectingLetter(collection))
+    inform(call, [member], collectingLetter(collection))
     settleTask(call, FIRST_FEE, ({ uniquecode }) => uniquecode !== member.uniquecode)
     announceChange(call, 'Collection', collection)
     return new Done('发布成功', collection.collection_id)

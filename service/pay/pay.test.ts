@@ -93,6 +93,18 @@ test('the message about a fee stays pending for the family until it is paid', as
   expect([await pending('parent'), await pending('student')]).toEqual([[], []])
 })
 
+test('whoever takes part again has the message, but only the rest of the family is told', async () => {
+  const { id } = await raise()
+  const [student, parent] = [await demo.connect('student'), await demo.connect('parent')]
+  await bill('parent', 'nojoin', { id, remark: '有事' })
+  await bill('parent', 'nojoin', { id, remark: '改期', joinable: 1 })
+  expect(await student.hears('notice')).toMatchObject({ title: '缴费通知' })
+  expect((await payLetters('parent'))[0].content).toContain('春游')
+  await confirm(await cashierFor(id))
+  await bill('teacher', 'refund', { id, refund_remark: '取消' })
+  expect(await parent.hears('notice')).toMatchObject({ title: '退款通知' })
+})
+
 test('everybody who can raise a fee or has one to pay is led to the payments until that is settled', async () => {
   const { school } = demo
   const [classmate] = studentsOf(school, classid()).filter(({ uniquecode }) =>
