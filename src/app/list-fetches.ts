@@ -12,7 +12,7 @@ const START_TIME = 2500
 /** In ms. Without a connection nobody tells of changes. */
 const LONGEST_BREAK = 120_000
 /** In ms; doubles with each failure. */
-const FIRST_RETRY_TIME = 30_000
+const FIRST_RETRY_TIME = 10_000
 /** In ms: changes that follow each other no slower than this belong to one burst. */
 const BURST_TIME = 2000
 
