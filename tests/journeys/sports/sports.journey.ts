@@ -216,11 +216,17 @@ journey(
     // The search of the list below: without it there is no way back.
     const search = /qor-search-bar/
     phone.expectTrouble(/qor-search-bar|ERR_FAILED/)
-    await page.route(search, (route) => route.abort())
-    await page.reload()
+    let cutLine = () => {}
+    const isCut = new Promise<void>((resolve) => (cutLine = resolve))
+    await page.route(search, (route) => isCut.then(() => route.abort()))
+    await restartBrowser(phone)
+    await phone.sees('放弃训练')
     await phone.tap('结束训练')
     await phone.tap('确定')
+    await phone.seesNo('放弃训练')
+    cutLine()
     await phone.sees(/训练已保存/)
+    await phone.seesNo('重连继续训练')
     await page.unroute(search)
     await phone.tap('结束训练')
     await phone.sees('已经是最后一条数据了')
