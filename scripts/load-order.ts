@@ -33,7 +33,7 @@ const LIBRARIES = pathOf('src/libraries.ts')
 const IMPORTS = COMMON.map((file) => `import ${JSON.stringify(file)};\n`).join('')
 /** Not the home page, which comes with the app itself; and what else is loaded later than the library. */
 const SCREEN =
-  /\/src\/((?!pages\/index\/index\.vue)pages[^?]*\/[a-z][^/?]*\.vue|pages\/index\/scan\.ts|app\/(extras|clock-assistant)\.ts)$/
+  /\/src\/((?!pages\/index\/index\.vue)pages[^?]*\/[a-z][^/?]*\.vue|pages\/index\/scan\.ts|app\/(extras|clock-assistant)\.ts|lib\/later\.ts|kit\/(modal\/qor-modal|imager\/qor-imager)\.vue)$/
 const STYLES = /\s*<link rel="stylesheet"[^>]*>/g
 const OWN_STYLES = /<link rel="stylesheet" href="\/(src\/[^"]+)"[^>]*>/g
 
