@@ -1,4 +1,5 @@
-import { expect } from 'vitest'
+import { readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { isOnTab } from '../steps.ts'
@@ -38,4 +39,12 @@ journey('a new version asks before it takes away what was typed', async ({ phone
   // The new version opens the missed page by itself.
   await phone.tap('立即更新')
   await phone.page.waitForURL(/pages_mine\/password/)
+})
+
+test('an update of the app itself leaves the names of its screens alone', () => {
+  const [, entry] =
+    /<script type="module"[^>]* src="\.\/assets\/([^"]+)"/.exec(readFileSync('dist/index.html', 'utf8')) ?? []
+  expect(entry).toMatch(/^index-/)
+  const files = readdirSync('dist/assets').filter((name) => name.endsWith('.js'))
+  expect(files.filter((name) => readFileSync(`dist/assets/${name}`, 'utf8').includes(entry))).toEqual([])
 })
