@@ -55,9 +55,10 @@ it('opens to the side with room, and never lower than a few rows', () => {
   expect(placeList(box(100), facts, '80vh')?.maxHeight).toBe('80vh')
   expect(placeList(box(100), facts, 'auto')?.maxHeight).toBeUndefined()
   expect(placeList(box(100, 50), facts, '200')).toBeUndefined()
-  // A pill on the right, and one that its line has scrolled half out of sight.
-  const pill = (left: number) => placeList({ ...box(100, 80), left }, facts, '200')
+  // A pill on the right, and some that their line has scrolled half out of sight.
+  const pill = (left: number, width = 80) => placeList({ ...box(100, width), left }, facts, '200')
   expect([pill(220)?.left, pill(280)?.right, pill(350)?.right]).toEqual(['220px', '30px', '5px'])
+  expect([pill(-30)?.left, pill(200, 240)?.right]).toEqual(['5px', '5px'])
   // Above the keyboard, even if that covers the box.
   expect(placeList(box(300), facts, '200', '', 350)).toMatchObject({ bottom: '505px', maxHeight: '200px' })
   expect(placeList(box(600), facts, '200', '', 350)).toMatchObject({ bottom: '355px', maxHeight: '200px' })

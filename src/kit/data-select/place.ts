@@ -36,11 +36,11 @@ export function placeList(
   const room = opensUp
     ? top - statusBarHeight - safeArea.top - MARGIN
     : visibleHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
-  const fits = box.left + PILL_LIST_WIDTH + GAP <= windowWidth
+  const fits = box.left + Math.max(box.width, PILL_LIST_WIDTH) + GAP <= windowWidth
   return {
     // Near the right edge a wider list grows to the left.
     ...(fits
-      ? { left: `${box.left}px` }
+      ? { left: `${Math.max(box.left, GAP)}px` }
       : { right: `${Math.max(windowWidth - box.left - box.width, GAP)}px` }),
     width: `${box.width}px`,
     ...(opensUp ? { bottom: `${windowHeight - top + GAP}px` } : { top: `${box.bottom + GAP}px` }),
