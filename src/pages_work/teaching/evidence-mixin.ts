@@ -83,20 +83,15 @@ export const evidenceMixin = defineComponent({
       this.go(title === PREPARATION ? 'detail' : 'menuList', { query })
     },
 
-    upload(addData: () => void) {
+    /** The page hears of what was saved by its `answers`. */
+    upload() {
       const { evaluate, navTitle } = this
-      this.go(formOf(navTitle), {
-        query: { evaluate, navTitle },
-        events: { addData: this.showSaved(addData) },
-      })
+      this.go(formOf(navTitle), { query: { evaluate, navTitle } })
     },
 
-    /** Follows a saved record into its year before the list is read again. */
-    showSaved(refresh: () => void) {
-      return (record: EvaluateResource) => {
-        this.filter = filterFor(this.filter, record)
-        refresh()
-      }
+    /** To be called with a saved record before the list is read again: it may belong to another year. */
+    followRecord(record: EvaluateResource) {
+      this.filter = filterFor(this.filter, record)
     },
 
     /** A record's action sheet. It deletes by itself; an edit is left to the page. */
@@ -107,10 +102,9 @@ export const evidenceMixin = defineComponent({
       return (await remove(this, () => this.$fn.api.evaluateResourceDel({ ids: id }))) ? 'deleted' : undefined
     },
 
-    editRecord(form: string, row: EvaluateResource, query: object, updateData: () => void) {
+    editRecord(form: string, row: EvaluateResource, query: object) {
       this.go(form, {
         query: { id: row.id, navTitle: this.navTitle, ...query },
-        events: { updateData: this.showSaved(updateData) },
         success: ({ eventChannel }) => eventChannel.emit('itemData', row),
       })
     },

@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
-import { card, chooseInMenu, write } from '../steps.ts'
+import { card, chooseInMenu, isOnTab, write } from '../steps.ts'
 
 const PDF = { name: '课堂实录.pdf', mimeType: 'application/pdf', buffer: pdfOf([['Lesson notes']]) }
 
@@ -62,6 +62,9 @@ journey(
     await card(teacher, chapter).waitFor()
 
     await card(teacher, '朗读与品析').click()
+    await select(teacher, '全部', '课前')
+    await teacher.seesNo('看图说话')
+    await select(teacher, '课前', '全部')
     await teacher.sees('看图说话')
     await chooseInMenu(teacher, '预习提纲', '删除')
     await teacher.tap('确定')
@@ -167,6 +170,28 @@ journey(
   },
 )
 
+journey('evidence for a former year is in sight, also after its form was reloaded', async ({ phone }) => {
+  await openProject(phone, 'teacher', '艺术课程')
+  const file = async (button: string, title: string, text: string) => {
+    await phone.tap(button)
+    await phone.type('请输入标题', title)
+    await write(phone, text)
+    const [start] = (await phone.page.getByPlaceholder('请输入学年').inputValue()).split('-').map(Number)
+    await phone.type('请输入学年', `${start - 1}-${start}`)
+    await phone.page.reload()
+    await phone.tap('提交')
+    await phone.sees(`${start - 1}-${start}学年`)
+    await card(phone, title).waitFor()
+  }
+  await openTab(phone, '美术')
+  await file('上传', '校园写生展', '一百二十幅作品。')
+  await isOnTab(phone, '美术')
+  await phone.back()
+  await phone.tap('上级工作')
+  await phone.tap('德育工作')
+  await file('添加材料', '敬老院慰问', '两个班参加。')
+})
+
 journey('the bureau looks at another school, and keeps its items and rules in order', async ({ phone }) => {
   await openProject(phone, 'bureau', '教学管理')
   await openTab(phone, '作业管理')
@@ -235,6 +260,7 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await phone.seesNo('单元教案')
   const [start] = (await phone.page.getByPlaceholder('请输入学年').inputValue()).split('-').map(Number)
   await phone.type('请输入学年', `${start - 1}-${start}`)
+  await phone.page.reload()
   await phone.tap('提交')
   await phone.sees(`${start - 1}-${start}学年`)
   await card(phone, '写景散文单元教学设计').waitFor()
@@ -254,6 +280,7 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   await phone.sees('听课评课')
   await phone.back()
 
+  await phone.tap('上级工作')
   await phone.tap('德育工作')
   await card(phone, '劳动实践').click()
   await phone.tap('修改')
