@@ -76,6 +76,14 @@ export const billLetter = (school: School, bill: Bill, { collection_name }: Coll
   task: taskOf(bill),
 })
 
+/** Takes the place of the first message about a bill that the family has said to pay by hand. */
+export function tellOfChange(call: Call, bill: Bill, collection: Collection) {
+  const letter = billLetter(call.school, bill, collection)
+  settleTask(call, taskOf(bill), () => false)
+  const content = `“${collection.collection_name}”的项目或单价有变更，请核对${nameOf(call.school, bill.memcode)}的线下支付`
+  notify(call, familiesOf(call.school, [bill]), { ...letter, content })
+}
+
 /** Without telling the member who acts: the words would cover the answer, such as "参与成功". */
 export function inform(call: OpenCall, receivers: Member[], letter: Letter) {
   const own = receivers.find(({ uniquecode }) => uniquecode === call.member?.uniquecode)
@@ -85,6 +93,19 @@ export function inform(call: OpenCall, receivers: Member[], letter: Letter) {
     receivers.filter((receiver) => receiver !== own),
     letter,
   )
+}
+
+/** Whoever has an open collection to look after keeps a pending message that leads to the payments. */
+function keepLed(school: School, member: Member) {
+  const isLed = school.notices.some(
+    ({ receive, task, url }) => receive === member.uniquecode && task && url === PAY_HOME,
+  )
+  const newest = school.pay.collections.find(
+    (collection) => collection.status === STATUS.open && manages(school, member, collection),
+  )
+  if (isLed || !newest) return
+  const { memcode: send, create_time: timestamp } = newest
+  fileLetter(school, member.uniquecode, { ...collectingLetter(newest), send, timestamp })
 }
 
 /**
@@ -101,6 +122,7 @@ export function announceChange(
   const managers = school.members.filter((member) => manages(school, member, collection))
   if (!school.pay.collections.includes(collection) || collection.status !== STATUS.open)
     settleTask(call, collectingTask(collection), () => false)
+  for (const manager of managers) keepLed(school, manager)
   const isPayable = (bill: Bill) => school.pay.bills.includes(bill) && !whyUnpayable(school, collection, bill)
   const isPending = (bill: Bill) => school.notices.some(({ task }) => task === taskOf(bill))
   for (const bill of bills) {

@@ -21,6 +21,7 @@ import {
   managedCollection,
   manages,
   ownBills,
+  tellOfChange,
 } from './access.ts'
 import { billsOf, isPaid, isUnpaid, newBill, reprice, STATUS, TYPE } from './tables.ts'
 import type { Bill, Collection, Debt } from './tables.ts'
@@ -51,7 +52,12 @@ function update(call: Call) {
 
   Object.assign(collection, terms)
   for (const bill of dropped) removeRow(school.pay.bills, bill)
-  for (const bill of billsOf(school, collection).filter(isUnpaid)) reprice(bill, collection, debtOf(bill))
+  for (const bill of billsOf(school, collection).filter(isUnpaid)) {
+    const { offlinecode, pay_amount } = bill
+    reprice(bill, collection, debtOf(bill))
+    // The family has the old sum in mind, or in its hand.
+    if (offlinecode && bill.pay_amount !== pay_amount) tellOfChange(call, bill, collection)
+  }
   issueBills(
     school,
     collection,

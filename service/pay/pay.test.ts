@@ -127,6 +127,27 @@ test('everybody who can raise a fee or has one to pay is led to the payments unt
   expect((await payLetters(other.headercode)).map(({ content }) => content)).toEqual(['“春游”已开始收款'])
 })
 
+test('whoever still has an open fee to look after, or a bill to pay, is led there when another is settled', async () => {
+  const { school } = demo
+  // Another teacher heads the class, too, and has raised no fee.
+  const colleague = demo.member('colleague')
+  school.classes.find(({ id }) => id === classid())!.headers.push(colleague.mem_id)
+  const contents = async (account: string): Promise<string[]> =>
+    (await payLetters(account)).map(({ content }) => content)
+  const collecting = async (account: string) =>
+    (await contents(account)).filter((content) => content.endsWith('已开始收款'))
+  const open = school.pay.collections.filter(({ status }) => status === 1)
+  let due = await contents('student')
+  expect(due.length).toBeGreaterThan(1)
+  for (const [at, { collection_id, collection_name }] of open.entries()) {
+    await collection('teacher', 'stoppay', { collection_id, status: 3 })
+    const next = open.slice(at + 1, at + 2).map((one) => `“${one.collection_name}”已开始收款`)
+    expect([await collecting('teacher'), await collecting('colleague')]).toEqual([next, next])
+    due = due.filter((content) => !content.includes(collection_name))
+    expect(await contents('student')).toEqual(due)
+  }
+})
+
 test('sums are those of the bills after a new price, a refund and a cash mark', async () => {
   const { collection_id, id } = await raise()
   const [, marked, unpaid] = (await view(collection_id)).mems.sort((a: Json) => (a.id === id ? -1 : 0))
@@ -185,9 +206,15 @@ test('items are priced by the service, and an offline payment waits for the mark
   await bill('teacher', 'otherPay', { id })
   await bill('teacher', 'otherDel', { id })
   expect(await own(collection_id)).toMatchObject(pledged)
-  // The family has to choose again.
-  await collection('teacher', 'update', form({ collection_id, type: 3, goods: { 文具: 10 } }))
+  const letters = async () =>
+    (await payLetters('parent')).map(({ content }) => content).filter((content) => content.includes('春游'))
+  const edit = (goods: object) => collection('teacher', 'update', form({ collection_id, type: 3, goods }))
+  await edit({ 书本: 10, 校服: 20, 文具: 10 })
+  expect(await letters()).toEqual([expect.stringContaining('新的账单')])
+  // The family has to choose again, and learns why.
+  await edit({ 文具: 10 })
   expect(await own(collection_id)).toMatchObject({ pay_amount: 0, offlinepay: 0, pay_name: '' })
+  expect(await letters()).toEqual([expect.stringContaining('项目或单价有变更')])
 })
 
 test('a free amount is above 0', async () => {
