@@ -6,6 +6,7 @@ import { currentMember, succeeded } from '@/lib/http'
 import { clock, type Timer } from '@/runtime/clock'
 import { state } from '@/store'
 import type { App } from './app'
+import { isAskedIn } from './sign-in'
 
 /** In ms. Greeting and probe come in any order within it, and one fetch serves both. */
 const START_TIME = 2500
@@ -16,9 +17,9 @@ const FIRST_RETRY_TIME = 10_000
 /** In ms: changes that follow each other no slower than this belong to one burst. */
 const BURST_TIME = 2000
 
-const never = { member: '', clientid: '', at: 0 }
+const never = { member: '', clientid: '', at: 0, outdatedAt: 0 }
 
-/** For whom they were last fetched, on which connection, and when (ms). */
+/** For whom they were last fetched, on which connection, and when (ms); 0: the connection tells of every change. */
 let latest = never
 let next: Timer | undefined
 let retryTime = FIRST_RETRY_TIME
@@ -31,7 +32,9 @@ export function outdateLists(): void {
 
 function fetchLists(app: App): void {
   clock.clearTimeout(next)
-  const own = { member: currentMember(), clientid: state.vuex_device.clientid, at: clock.now() }
+  const { clientid } = state.vuex_device
+  const at = clock.now()
+  const own = { member: currentMember(), clientid, at, outdatedAt: clientid ? 0 : at + LONGEST_BREAK }
   latest = own
   void app.getMsgList({}, (reply) => {
     if (latest !== own) return
@@ -42,9 +45,10 @@ function fetchLists(app: App): void {
 
 function retryLater(app: App): void {
   outdateLists()
+  clock.clearTimeout(next)
   next = clock.setTimeout(() => {
-    // Offline, the return of the network leads to a sign-in, and that here.
-    if (state.vuex_device.netStatus === 2) void app.loginSocket(false)
+    // The return of the network leads to a sign-in, and that here.
+    if (state.vuex_device.netStatus === 2 && !isAskedIn()) void app.loginSocket(false)
   }, retryTime)
   retryTime = Math.min(2 * retryTime, LONGEST_BREAK)
 }
@@ -52,12 +56,14 @@ function retryLater(app: App): void {
 /** How long they can wait (ms); undefined if they are up to date, or coming. */
 function waitingTime(app: App, renew: boolean): number | undefined {
   const { clientid } = state.vuex_device
-  const age = clock.now() - latest.at
+  const now = clock.now()
   // The greeting leads here again.
   if (latest.member !== currentMember()) return clientid ? 0 : START_TIME
   if (clientid && clientid !== latest.clientid) return 0
-  if (renew) return age < START_TIME || app._isListComing() ? undefined : 0
-  return clientid ? undefined : Math.max(0, LONGEST_BREAK - age)
+  if (renew) return now - latest.at < START_TIME || app._isListComing() ? undefined : 0
+  if (clientid) return undefined
+  latest.outdatedAt ||= now + LONGEST_BREAK
+  return Math.max(START_TIME, latest.outdatedAt - now)
 }
 
 /** Fetches them, with the unread notices, as soon as they may be outdated; with `renew` in any case. */

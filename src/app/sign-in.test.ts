@@ -4,7 +4,7 @@ import { http } from '@/lib/http'
 import { upload } from '@/lib/upload'
 import { events } from '@/runtime/events'
 import { net } from '@/runtime/net'
-import { pages } from '@/runtime/pages'
+import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
@@ -299,6 +299,12 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   expect(getMsgList).toHaveBeenCalledTimes(4)
   // Asked for, as by a pull.
   expect(opening('C2')).toBe(5)
+  // Whoever is asked to sign in again isn't told so every few seconds.
+  const asked = vi.spyOn(pages, 'current').mockReturnValue({ route: 'pages/login/login' } as PageRecord)
+  getMsgList.mock.calls[4][1]({})
+  vi.advanceTimersByTime(70_000)
+  expect(getMsgList).toHaveBeenCalledTimes(5)
+  asked.mockRestore()
   vi.useRealTimers()
 })
 
@@ -320,6 +326,7 @@ test('a launch and each break fetch the lists once, however often the app signs 
   }
   const failure = () => events.emit('socketError')
   expect(fetches(greeting, probe, probe)).toBe(1)
+  vi.advanceTimersByTime(600_000)
   expect(fetches(failure, probe, failure, probe, greeting, probe)).toBe(2)
   // A network may let no socket through, and then nobody tells of changes.
   expect(fetches(failure, ...Array(13).fill(probe))).toBe(3)
