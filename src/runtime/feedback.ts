@@ -163,15 +163,31 @@ function setPreviewActions(actions?: LongPressActions): void {
   usualPreviewActions = actions
 }
 
-/** Nothing when the user has gone on, as one does on a slow line. */
-async function loadViewer(): Promise<Component | undefined> {
-  const page = pages.current()
+/** Loads what a tap is to open. Nothing when the user has gone on, as one does on a slow line, even if back by then. */
+async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | undefined> {
+  let isHere = true
+  const leave = () => (isHere = false)
+  const stopWatch = watch(() => pages.current(), leave, { flush: 'sync' })
   loading({ title: '加载中...', ofPage: true })
-  const loaded = await import('./feedback/ImageViewer.vue').catch(() => undefined)
-  if (page !== pages.current()) return undefined
-  hideLoading()
-  if (!loaded) throw { errMsg: 'previewImage:fail viewer not loaded' }
-  return (viewer = markRaw(loaded.default))
+  const own = board.loading
+  try {
+    const loaded = await load()
+    return isHere ? loaded : undefined
+  } catch (error) {
+    if (isHere) throw error
+    return undefined
+  } finally {
+    stopWatch()
+    // A form may be on its way by now.
+    if (board.loading === own) hideLoading()
+  }
+}
+
+async function loadViewer(): Promise<Component | undefined> {
+  const loaded = await loadHere(() => import('./feedback/ImageViewer.vue')).catch(() => {
+    throw { errMsg: 'previewImage:fail viewer not loaded' }
+  })
+  return loaded && (viewer = markRaw(loaded.default))
 }
 
 async function previewImage(options: PreviewOptions): Promise<{ errMsg: string }> {
@@ -213,6 +229,7 @@ export const feedback = {
   hideToast,
   loading,
   hideLoading,
+  loadHere,
   modal,
   actionSheet,
   previewImage,

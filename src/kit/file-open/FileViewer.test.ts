@@ -11,6 +11,9 @@ import { show } from '../testing'
 import { runsAsApp } from './addresses'
 import FileViewer from './FileViewer.vue'
 
+// Its buttons come with styles, which only a browser can load.
+vi.mock('../imager/qor-imager.vue', () => ({ __esModule: true, default: { render: () => null } }))
+
 const SCHOOL = 'https://school.example'
 const CDN = 'https://cdn.example'
 

@@ -263,3 +263,29 @@ journey('an approver adds people to a leave, and adjusts and ends another', asyn
   await act(phone, late, '销假', '确认销假')
   await card(phone, late).getByText('实际请假:2时', { exact: false }).waitFor()
 })
+
+journey('a slow photo says that it is loading, and stays off the form that follows', async ({ phone }) => {
+  const { page } = phone
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/assets/qor-imager*', (route) => released.then(() => route.continue()))
+  await openAs(phone, 'parent', 'leave?leaveclass=1')
+  await phone.tap('已销假')
+  const photo = page.getByRole('button', { name: /^打开.*jpg/ })
+  await photo.click()
+  await phone.sees('加载中...')
+  await phone.tap('请假')
+  await page.waitForURL(/askleave/)
+  await phone.seesNo('加载中...')
+  await phone.back()
+  await page.waitForURL(/leave\/leave/)
+  const arrived = page.waitForEvent('requestfinished', (file) => /qor-imager.*js/.test(file.url()))
+  release()
+  await arrived
+  await phone.tap('请假')
+  await page.waitForURL(/askleave/)
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await phone.back()
+  await photo.click()
+  await page.getByRole('dialog').waitFor()
+})
