@@ -64,6 +64,8 @@ journey(
     await card(teacher, '朗读与品析').click()
     await select(teacher, '全部', '课前')
     await teacher.seesNo('看图说话')
+    // While the list fades away, its own "课前" would be tapped.
+    await teacher.page.getByRole('listbox').waitFor({ state: 'detached' })
     await select(teacher, '课前', '全部')
     await teacher.sees('看图说话')
     await chooseInMenu(teacher, '预习提纲', '删除')
@@ -190,6 +192,17 @@ journey('evidence for a former year is in sight, also after its form was reloade
   await phone.tap('上级工作')
   await phone.tap('德育工作')
   await file('添加材料', '敬老院慰问', '两个班参加。')
+})
+
+journey('a rule is in sight under its own tab, also after its form was reloaded', async ({ phone }) => {
+  await openProject(phone, 'bureau', '艺术课程')
+  await openTab(phone, '美术')
+  await phone.tap('添加细则')
+  await phone.type('请输入标题', '美术作品评选办法')
+  await phone.page.reload()
+  await phone.tap('提交')
+  await card(phone, '美术作品评选办法').waitFor()
+  await isOnTab(phone, '美术')
 })
 
 journey('the bureau looks at another school, and keeps its items and rules in order', async ({ phone }) => {
