@@ -41,11 +41,11 @@ test('a suggestion is one letter in the mailbox until the school has answered it
   const { msg, data } = await say('parent', 'addSuggest', { suggest: '多读课文' })
   expect(msg).toBe('已匿名送到家校信箱')
   expect((await say('parent', 'addSuggest', { suggest: '多读课文' })).msg).toBe(msg)
-  // In the mailbox, the parent signs the letter and adds a photo.
+  // In the mailbox, the parent signs the letter and adds a list and a photo.
   const photo = '<p><img src="/uploads/image/1.png"></img></p>'
-  const content = `<p>多读&nbsp;课文</p>${photo}`
+  const content = `<p>多读&nbsp;课文</p><ul><li>春晓</li><li>江雪</li></ul>${photo}`
   await demo.as('parent').post('/Electronic.Suggest/add', { ...data, content, anonymous: 1 })
-  expect(await heard('parent')).toMatchObject([{ suggest: '多读\u00a0课文' }])
+  expect(await heard('parent')).toMatchObject([{ suggest: '多读\u00a0课文\n春晓\n江雪' }])
   await say('parent', 'addSuggest', { suggest: words })
   const [letter, ...more] = await lettersOf('office')
   expect([letter, more]).toMatchObject([{ title: '七年级1班3月10日的课堂', type: 1, anonymous: 1 }, []])

@@ -25,8 +25,9 @@ export const wordsOf = ({ content }: Suggestion) =>
       (words, [sign, name]) => words.replaceAll(name, sign),
       content
         .replace(FILES, '')
-        .replace(/<\/p>(?=.)/g, '\n')
-        .replace(/<[^>]*>/g, ''),
+        .replace(/<\/(p|li|div)>/g, '\n')
+        .replace(/<[^>]*>/g, '')
+        .trimEnd(),
     )
 
 /** The caller's latest. */
