@@ -65,6 +65,13 @@ export function loadOrder(): Plugin[] {
       transform(code, id) {
         if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
         if (COMMON.includes(id)) return { code, map: null, moduleSideEffects: 'no-treeshake' }
+        if (id.endsWith('vite/preload-helper.js')) {
+          // The app's styles stand in the body, and of two equal rules the later one holds: a screen's own.
+          const late = code.replace('document.head.appendChild', 'document.body.appendChild')
+          return late === code
+            ? this.error("can't put the screens' styles behind the app's")
+            : { code: late, map: null }
+        }
       },
       // In the head, the app's styles would keep back what index.html shows by itself.
       transformIndexHtml: {
