@@ -41,6 +41,21 @@ journey('a new version asks before it takes away what was typed', async ({ phone
   await phone.page.waitForURL(/pages_mine\/password/)
 })
 
+journey("where the line loses one of the app's own files, another try is offered", async ({ phone }) => {
+  const { page } = phone
+  const file = /assets\/libraries-/
+  phone.expectTrouble(/ERR_FAILED|ERR_INTERNET_DISCONNECTED/)
+  await page.route(file, (route) => route.abort())
+  await phone.open('/pages/login/login')
+  await phone.tap('重试')
+  await phone.sees('请检查网络是否正常')
+  await page.unroute(file)
+  // The return of the line is another try, too.
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await phone.sees('忘记密码')
+})
+
 test('an update of the app itself leaves the names of its screens alone', () => {
   const [, entry] =
     /<script type="module"[^>]* src="\.\/assets\/([^"]+)"/.exec(readFileSync('dist/index.html', 'utf8')) ?? []
