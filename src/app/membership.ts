@@ -39,6 +39,10 @@ declare module './app' {
 
 export const ownClasses = () => parse<OwnClass[]>(state.vuex_user.classArr, [])
 
+/** The address book's classes. After a start it takes a while to come, and the stored ones serve until then. */
+export const knownClasses = () =>
+  empty(state.vuex_contact) ? ownClasses() : (state.vuex_contact.classes ?? [])
+
 /** The class that the home page shows. A student's is not published in `vuex_classes`. */
 export function currentClass(): Partial<OwnClass> {
   const { role, userInfo = {} } = state.vuex_user

@@ -10,6 +10,7 @@ export interface OwnClass extends ContactGroup {
   headername?: string
   school_id?: Loose
   grade_id?: Loose
+  class_name?: string
   /** Signs the class in on a terminal. */
   tmppwd?: Loose
 }

@@ -1,4 +1,4 @@
-import { currentClass } from '@/app/membership'
+import { currentClass, knownClasses } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { sort } from '@/lib/arr'
 import { toText } from '@/lib/utils'
@@ -16,8 +16,7 @@ export function learner(): { stuid: string; schoolClass: TaskClass } {
   return { stuid, schoolClass: currentClass() }
 }
 
-export const teacherClasses = (): TaskClass[] =>
-  sort([...(state.vuex_contact.classes ?? [])], 'grade_id,class_name')
+export const teacherClasses = (): TaskClass[] => sort([...knownClasses()], 'grade_id,class_name')
 
 const nameIn = (people: ContactMember[] = [], code?: string) =>
   people.find(({ fromid }) => fromid === code)?.username ?? ''

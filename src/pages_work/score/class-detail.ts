@@ -1,3 +1,4 @@
+import { knownClasses } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
@@ -50,7 +51,7 @@ function ownPlace(classcode?: string): Partial<ClassOption> {
 
 /** The user's classes in the exam's grade and year. Those of today didn't sit a former class's exam. */
 export function classOptions({ year, grade_id, classcode, classname }: Exam): ClassOption[] {
-  const own = (state.vuex_contact.classes ?? [])
+  const own = knownClasses()
     .filter((one) => sameId(one.year, year) && sameId(one.grade_id, grade_id))
     .map(({ fromid, username, class_name, school_id }) => ({
       value: toText(fromid),

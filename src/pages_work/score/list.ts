@@ -1,3 +1,4 @@
+import { knownClasses } from '@/app/membership'
 import { gradeChoices } from '@/common/choices'
 import { hasPosition } from '@/common/rights'
 import { split } from '@/lib/text'
@@ -14,7 +15,7 @@ export const MODES = [
 ]
 
 export function ownClasses() {
-  const classes = state.vuex_user.role === 'teach' ? (state.vuex_contact.classes ?? []) : []
+  const classes = state.vuex_user.role === 'teach' ? knownClasses() : []
   return [...classes]
     .sort((a, b) => figure(b.grade_id) - figure(a.grade_id) || byClassName(a, b))
     .map(({ fromid, username }) => ({ value: fromid, text: username }))

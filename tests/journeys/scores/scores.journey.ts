@@ -63,6 +63,23 @@ journey('a teacher goes from the second class down to a student’s trend', asyn
   await phone.sees('年级平均分')
 })
 
+journey('a teacher finds the own classes’ exams though the address book is late', async ({ phone }) => {
+  const { page } = phone
+  const book = '/Chat/getMsgList'
+  const deliver = await holdRequests(page, book)
+  await openScores(phone, 'teacher')
+  await phone.sees('全部年级')
+  deliver()
+  await phone.sees('全部班级')
+  await phone.sees(/· 七年级2班$/)
+
+  await holdRequests(page, book)
+  const [request] = await Promise.all([page.waitForRequest(/classIndex/), page.reload()])
+  expect(new URL(request.url()).searchParams.get('classcode')).toBe('cls1010000000014,cls1010000000015')
+  await phone.sees(/· 七年级2班$/)
+  await phone.seesNo(/· (?!七年级[12]班).*班$/)
+})
+
 journey('a parent finds the own child alone', async ({ phone, school }) => {
   await openScores(phone, 'parent')
   await phone.sees(EXAM)
