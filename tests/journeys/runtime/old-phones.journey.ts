@@ -78,6 +78,17 @@ journey('an old phone draws a PDF, which a worker reads', async ({ phone }) => {
   })
 })
 
+journey('an old phone that loses its stand-ins is offered another try', async ({ phone }) => {
+  await makeOld(phone)
+  // The app runs without them, and fails.
+  phone.expectTrouble(/ERR_FAILED|is not a function/)
+  await phone.page.route(/assets\/stand-ins-/, (route) => route.abort(), { times: 1 })
+  await phone.open()
+  await phone.page.waitForLoadState('networkidle')
+  await phone.tap('重试')
+  await phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+})
+
 journey('a phone that is too old is asked for an update', async ({ anotherPhone }) => {
   const engines = [
     `Object.defineProperty(navigator, 'userAgent', { value: 'Android 9; wv Chrome/91.0.4472.114' })`,
