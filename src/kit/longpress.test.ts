@@ -40,6 +40,19 @@ it('is none while the finger scrolls, though a finger is never quite still', () 
   expect(press).toHaveBeenCalledOnce()
 })
 
+it('swallows the click that ends it, but not the tap that follows at once', () => {
+  const { button } = rowWithButton(false)
+  const clicked = vi.fn()
+  button.addEventListener('click', clicked)
+  touch(button, 'pointerdown')
+  vi.advanceTimersByTime(LONG_PRESS_TIME)
+  touch(button, 'pointerup')
+  touch(button, 'click')
+  expect(clicked).not.toHaveBeenCalled()
+  for (const type of ['pointerdown', 'pointerup', 'click']) touch(button, type)
+  expect(clicked).toHaveBeenCalledOnce()
+})
+
 it('answers a right click and the menu key too, but not the menu that a resting finger brings', () => {
   const { button, row, press } = rowWithButton(false)
   for (const pointerType of ['mouse', '', 'touch']) {

@@ -33,6 +33,8 @@ function swallowClick(): void {
   }
   const lifted = () => clock.setTimeout(() => listening.abort(), CLICK_DELAY)
   addEventListener('click', swallow, { capture: true, signal: listening.signal })
+  // The next tap counts, however soon it comes.
+  addEventListener('pointerdown', () => listening.abort(), { capture: true, once: true })
   addEventListener('pointerup', lifted, { once: true })
   addEventListener('pointercancel', lifted, { once: true })
 }

@@ -106,7 +106,9 @@ export class Phone {
 
   /** Types into the field with that label or placeholder. */
   async type(field: string, text: string) {
-    await visible(this.page.getByLabel(field).or(this.page.getByPlaceholder(field)))
+    const fields = this.page.locator('input, textarea, [contenteditable=true]')
+    // An editor's toolbar may hold the word, too.
+    await visible(this.page.getByLabel(field).or(this.page.getByPlaceholder(field)).and(fields))
       .first()
       .fill(text)
   }
