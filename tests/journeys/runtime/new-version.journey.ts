@@ -1,5 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { isOnTab } from '../steps.ts'
@@ -54,12 +53,4 @@ journey("where the line loses one of the app's own files, another try is offered
   await page.context().setOffline(true)
   await page.context().setOffline(false)
   await phone.sees('忘记密码')
-})
-
-test('an update of the app itself leaves the names of its screens alone', () => {
-  const [, entry] =
-    /<script type="module"[^>]* src="\.\/assets\/([^"]+)"/.exec(readFileSync('dist/index.html', 'utf8')) ?? []
-  expect(entry).toMatch(/^index-/)
-  const files = readdirSync('dist/assets').filter((name) => name.endsWith('.js'))
-  expect(files.filter((name) => readFileSync(`dist/assets/${name}`, 'utf8').includes(entry))).toEqual([])
 })

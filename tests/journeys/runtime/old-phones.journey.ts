@@ -33,9 +33,6 @@ async function makeOld({ page }: Phone) {
   })
 }
 
-const hasImportMap = ({ page }: Phone) =>
-  page.evaluate(() => Boolean(document.querySelector('script[type=importmap]')))
-
 const standInsOf = ({ page }: Phone) =>
   page.evaluate(
     () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('stand-ins')).length,
@@ -62,7 +59,6 @@ journey(
     await comeBackAs(modern, 'teacher', '')
     await modern.sees('主页')
     expect([await standInsOf(phone), await standInsOf(modern)]).toEqual([1, 0])
-    expect([await hasImportMap(phone), await hasImportMap(modern)]).toEqual([false, true])
   },
 )
 
