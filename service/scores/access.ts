@@ -1,6 +1,7 @@
 import { childrenOf, classesOf, hasPosition, isStaff, list, ofMySchool } from '../core/index.ts'
-import type { Call, School, SchoolClass } from '../core/index.ts'
-import type { Result } from './figures.ts'
+import type { Call, SchoolClass } from '../core/index.ts'
+import { resultsOf } from './figures.ts'
+import type { Exam, Result } from './figures.ts'
 
 const ALL_GRADES = [2, 3, 4, 15]
 const HEADMASTER = 1
@@ -13,31 +14,29 @@ export function readsGrade({ member }: Call, grade_id: number): boolean {
 }
 
 export function readableClasses(call: Call): SchoolClass[] {
-  const { school, member } = call
-  const own = classesOf(school, member)
-  const former = isStaff(member) ? [] : classCodesOf(school, learnersOf(call))
-  return ofMySchool(school.classes, member).filter(
-    (one) => own.includes(one) || readsGrade(call, one.grade_id) || former.includes(one.fromid),
+  const own = classesOf(call.school, call.member)
+  return ofMySchool(call.school.classes, call.member).filter(
+    (one) => own.includes(one) || readsGrade(call, one.grade_id),
   )
 }
-
-/** A change of class takes no exam away: these are the classes in which the students sat one. */
-const classCodesOf = (school: School, students: string[]) =>
-  school.scores.exams
-    .flatMap(({ results }) => results)
-    .filter(({ stucode }) => students.includes(stucode))
-    .map(({ classcode }) => classcode)
 
 /** A student, or a parent's children. */
 const learnersOf = ({ school, member }: Call) =>
   [member, ...childrenOf(school, member)].map(({ uniquecode }) => uniquecode)
 
 /** Staff read whole classes, a parent the children's rows, a student the own. */
-export function resultFilter(call: Call): (row: Result) => boolean {
+export function resultFilter(call: Call): (exam: Exam, row: Result) => boolean {
   if (isStaff(call.member)) {
     const codes = readableClasses(call).map(({ fromid }) => fromid)
-    return ({ classcode }) => codes.includes(classcode)
+    return ({ grade_id }, { classcode }) => codes.includes(classcode) || readsGrade(call, grade_id)
   }
   const codes = learnersOf(call)
-  return ({ stucode }) => codes.includes(stucode)
+  return (_exam, { stucode }) => codes.includes(stucode)
+}
+
+/** A change of class or grade takes no exam away: these are the exam's classes with a result for the member. */
+export function classesWithResults(call: Call): (exam: Exam) => Exam['classes'] {
+  const mayRead = resultFilter(call)
+  return (exam) =>
+    exam.classes.filter(({ classcode }) => resultsOf(exam, classcode).some((row) => mayRead(exam, row)))
 }

@@ -1,4 +1,5 @@
 // Only scores are stored. Ranks, their changes and averages are computed from them for each request.
+import type { SchoolClass } from '../core/index.ts'
 
 /** Figures by subject key. */
 export type BySubject<Value = number> = Record<string, Value>
@@ -11,6 +12,12 @@ export interface Result {
   result: BySubject
 }
 
+interface ExamClass {
+  classcode: string
+  classname: string
+  class_name: number
+}
+
 export interface Exam {
   school_id: number
   grade_id: number
@@ -19,8 +26,16 @@ export interface Exam {
   examtime: number
   /** Full marks, in the exam's order of subjects. */
   info: BySubject
+  /** Those that sat it, under their names of that time: next year they are in another grade. */
+  classes: ExamClass[]
   results: Result[]
 }
+
+export const examClass = ({ fromid, classname, class_name }: SchoolClass): ExamClass => ({
+  classcode: fromid,
+  classname,
+  class_name,
+})
 
 export const SUBJECT_NAMES: BySubject<string> = {
   chinese: '语文',
@@ -105,7 +120,7 @@ export function rankedRow(exams: Exam[], exam: Exam, own: Result) {
 export const resultsOf = (exam: Exam, code: string) =>
   exam.results.filter(({ classcode }) => classcode === code)
 
-export const classesIn = (exam: Exam) => [...new Set(exam.results.map(({ classcode }) => classcode))]
+export const classesIn = ({ classes }: Exam) => classes.map(({ classcode }) => classcode)
 
 /** Of one class, or of the whole grade. Who missed a subject doesn't lower its average. */
 export function averages(exam: Exam, classcode?: string) {

@@ -13,12 +13,13 @@ import {
   textOf,
   whole,
 } from '../core/index.ts'
-import type { Call, Family, Fields, SchoolClass } from '../core/index.ts'
-import { readableClasses, readsGrade, resultFilter } from './access.ts'
+import type { Call, Family, Fields } from '../core/index.ts'
+import { classesWithResults, readableClasses, readsGrade, resultFilter } from './access.ts'
 import {
   averages,
   byName,
   classesIn,
+  examClass,
   gradeRows,
   historyOf,
   rankedRow,
@@ -32,17 +33,14 @@ const NO_EXAM = '考试不存在'
 
 export const electronicExamresult: Family = {
   'GET /Electronic.Examresult/classIndex': (call) => {
-    const mayRead = resultFilter(call)
-    const own = classesOf(call.school, call.member)
+    const readable = classesWithResults(call)
+    const own = classesOf(call.school, call.member).map(({ fromid }) => fromid)
     // The app names the classes of today, and a family's former ones come with them.
-    const isFormer = (one: SchoolClass) => !isStaff(call.member) && !own.includes(one)
-    const classes = readableClasses(call).filter(
-      (one) => passes(call.params.classcode, one.fromid) || isFormer(one),
-    )
+    const isFormer = (code: string) => !isStaff(call.member) && !own.includes(code)
     const rows = examsOf(call).flatMap((exam) =>
-      classes
-        .filter(({ fromid }) => resultsOf(exam, fromid).some(mayRead))
-        .map(({ fromid, classname }) => ({ ...examRow(exam), classcode: fromid, classname })),
+      readable(exam)
+        .filter(({ classcode }) => passes(call.params.classcode, classcode) || isFormer(classcode))
+        .map(({ classcode, classname }) => ({ ...examRow(exam), classcode, classname })),
     )
     return examPage(rows, call.params)
   },
@@ -55,18 +53,16 @@ export const electronicExamresult: Family = {
   },
 
   'GET /Electronic.Examresult/getClasses': (call) =>
-    askedClasses(call).map(({ fromid, classname, class_name, school_id, grade_id, year }) => ({
-      value: fromid,
+    askedClasses(call, examsOf(call)).map(({ classcode, classname, class_name }) => ({
+      value: classcode,
       text: classname,
       class_name,
-      school_id,
-      grade_id,
-      year,
     })),
 
   'GET /Electronic.Examresult/classDetail': (call) => {
-    const [{ fromid: classcode, grade_id }] = askedClasses(call)
-    const exam = askedExam(call, grade_id)
+    const exams = askedExams(call)
+    const [{ classcode }] = askedClasses(call, exams)
+    const [exam = refuse(NO_EXAM)] = examsOfClass(call, exams, classcode)
     return {
       ...examRow(exam),
       classcode,
@@ -79,18 +75,19 @@ export const electronicExamresult: Family = {
   },
 
   'GET /Electronic.Examresult/classTrend': (call) => {
-    const classes = askedClasses(call)
-    const exams = examsOfYear(call, classes[0].grade_id)
-    const codes = classes.map(({ fromid }) => fromid)
+    const ofYear = examsOfYear(call)
+    const classes = askedClasses(call, ofYear)
+    const exams = examsOfClass(call, ofYear, classes[0].classcode)
+    const codes = classes.map(({ classcode }) => classcode)
     const sat = (exam: Exam) => classesIn(exam).filter((code) => codes.includes(code))
     const byClass = (exam: Exam) =>
       Object.fromEntries(sat(exam).map((code) => [code, classRows(call, exam, code)]))
+    const mayRead = resultFilter(call)
     const students = exams
-      .flatMap(({ results }) => results)
-      .filter(resultFilter(call))
+      .flatMap((exam) => exam.results.filter((row) => mayRead(exam, row)))
       .filter(({ classcode }) => codes.includes(classcode))
     return {
-      classes: classes.map(className),
+      classes,
       subjectes,
       stues: Object.fromEntries(students.map(({ stucode }) => [stucode, nameOf(call.school, stucode)])),
       avgs: exams.flatMap((exam) => sat(exam).map((code) => averages(exam, code))),
@@ -100,7 +97,8 @@ export const electronicExamresult: Family = {
   },
 
   'GET /Electronic.Examresult/gradeDetail': (call) => {
-    const exam = askedExam(call, askedGrade(call))
+    const grade = askedGrade(call)
+    const exam = askedExams(call).find(({ grade_id }) => grade_id === grade) ?? refuse(NO_EXAM)
     return {
       ...gradeFacts(call, [exam]),
       title: exam.title,
@@ -110,7 +108,8 @@ export const electronicExamresult: Family = {
   },
 
   'GET /Electronic.Examresult/gradeTrend': (call) => {
-    const exams = examsOfYear(call, askedGrade(call))
+    const grade = askedGrade(call)
+    const exams = examsOfYear(call).filter(({ grade_id }) => grade_id === grade)
     return {
       ...gradeFacts(call, exams),
       rows: Object.fromEntries(exams.map((exam) => [exam.examtime, gradeRows(examsOf(call), exam)])),
@@ -135,7 +134,7 @@ export const electronicExamresult: Family = {
     const exams = examsOf(call)
     const mayRead = resultFilter(call)
     const history = historyOf(exams, text(call.params.stucode), whole(call.params.grade_id))
-    if (history.length && !history.some(({ own }) => mayRead(own))) refuse(NO_RIGHT)
+    if (history.length && !history.some(({ exam, own }) => mayRead(exam, own))) refuse(NO_RIGHT)
     const rows = history.map(({ exam, own }) => ({
       ...examRow(exam),
       ...rankedRow(exams, exam, own),
@@ -148,14 +147,11 @@ export const electronicExamresult: Family = {
 
 const examsOf = ({ school, member }: Call) => ofMySchool(school.scores.exams, member)
 
-const examsOfYear = (call: Call, grade: number) =>
-  examsOf(call).filter(({ grade_id, year }) => grade_id === grade && passes(call.params.year, year))
+const examsOfYear = (call: Call) => examsOf(call).filter(({ year }) => passes(call.params.year, year))
 
-const className = ({ fromid, classname, class_name }: SchoolClass) => ({
-  classcode: fromid,
-  classname,
-  class_name,
-})
+/** Two grades may sit theirs at the same time. */
+const askedExams = (call: Call) =>
+  examsOfYear(call).filter(({ examtime }) => examtime === whole(call.params.examtime))
 
 function examRow({ school_id, grade_id, year, title, examtime }: Exam) {
   const grade_name = textOf(GRADES, grade_id)
@@ -170,13 +166,21 @@ function examPage(rows: ReturnType<typeof examRow>[], params: Fields) {
   return { ...pageOf(wanted, params), yeares: years.map((year) => ({ value: year, text: year })) }
 }
 
-/** At least one, and all of them readable. */
-function askedClasses(call: Call): SchoolClass[] {
-  const readable = readableClasses(call)
+/** At least one, and all of them readable. Each is called as in the newest of the exams, or as today if it sat none. */
+function askedClasses(call: Call, exams: Exam[]): Exam['classes'] {
+  const readable = [...exams.flatMap(classesWithResults(call)), ...readableClasses(call).map(examClass)]
   const classes = list(call.params.classcode).map(
-    (code) => readable.find(({ fromid }) => fromid === code) ?? refuse(NO_RIGHT),
+    (code) => readable.find(({ classcode }) => classcode === code) ?? refuse(NO_RIGHT),
   )
   return classes.length ? classes : refuse('班级不存在')
+}
+
+/** Those of the grade in which the class was then, also where it missed one. */
+function examsOfClass({ school }: Call, exams: Exam[], code: string): Exam[] {
+  const grade =
+    exams.find((exam) => classesIn(exam).includes(code))?.grade_id ??
+    school.classes.find(({ fromid }) => fromid === code)?.grade_id
+  return exams.filter(({ grade_id }) => grade_id === grade)
 }
 
 function askedGrade(call: Call): number {
@@ -184,41 +188,40 @@ function askedGrade(call: Call): number {
   return readsGrade(call, grade_id) ? grade_id : refuse(NO_RIGHT)
 }
 
-const askedExam = (call: Call, grade_id: number) =>
-  examsOfYear(call, grade_id).find(({ examtime }) => examtime === whole(call.params.examtime)) ??
-  refuse(NO_EXAM)
-
 function askedResult(call: Call) {
   const { id, stucode, examtime } = call.params
   for (const exam of examsOf(call)) {
     const own = exam.results.find((row) =>
       text(stucode) ? row.stucode === stucode && exam.examtime === whole(examtime) : row.id === whole(id),
     )
-    if (own) return resultFilter(call)(own) ? { exam, own } : refuse(NO_RIGHT)
+    if (own) return resultFilter(call)(exam, own) ? { exam, own } : refuse(NO_RIGHT)
   }
   return refuse('没有该学生的成绩')
 }
 
 function classRows(call: Call, exam: Exam, classcode: string) {
+  const mayRead = resultFilter(call)
   return resultsOf(exam, classcode)
-    .filter(resultFilter(call))
+    .filter((row) => mayRead(exam, row))
     .map((own) => ({ ...rankedRow(examsOf(call), exam, own), stuname: nameOf(call.school, own.stucode) }))
 }
 
-function gradeFacts({ school, member, params }: Call, exams: Exam[]) {
-  const classes = ofMySchool(school.classes, member).filter(
-    ({ grade_id }) => grade_id === whole(params.grade_id),
-  )
-  const teaches = classes.flatMap(({ id, fromid }) =>
-    teachersOf(school, id).map((teacher) => ({
-      teachcode: teacher.uniquecode,
-      teachname: teacher.name,
-      classcode: fromid,
-      note: teacher.classes.find(({ class_id }) => class_id === id)?.note ?? '',
-    })),
-  )
+function gradeFacts({ school }: Call, exams: Exam[]) {
+  const oldestFirst = exams.toReversed().flatMap(({ classes }) => classes)
+  const sat = new Map(oldestFirst.map((one) => [one.classcode, one]))
+  const classes = [...sat.values()]
+  const teaches = school.classes
+    .filter(({ fromid }) => sat.has(fromid))
+    .flatMap(({ id, fromid }) =>
+      teachersOf(school, id).map((teacher) => ({
+        teachcode: teacher.uniquecode,
+        teachname: teacher.name,
+        classcode: fromid,
+        note: teacher.classes.find(({ class_id }) => class_id === id)?.note ?? '',
+      })),
+    )
   return {
-    classes: classes.map(className),
+    classes,
     subjectes,
     teaches,
     avgs: exams.flatMap((exam) => classesIn(exam).map((code) => averages(exam, code))),

@@ -11,6 +11,7 @@ const lastExam = (grade: number) => demo.school.scores.exams.find(({ grade_id })
 test('ranks, changes and averages follow from the scores', () => {
   const exam = (examtime: number, scores: BySubject[]): Exam => ({
     ...{ school_id: 1, grade_id: 8, year: '', title: '', examtime, info: { maths: 100, english: 100 } },
+    classes: ['a', 'b'].map((classcode) => ({ classcode, classname: classcode, class_name: 1 })),
     results: scores.map((result, id) => ({ id, stucode: `stu${id}`, classcode: id < 2 ? 'a' : 'b', result })),
   })
   const first = exam(1, [
@@ -84,4 +85,34 @@ test('after a change of class a family still reads the former exams', async () =
   expect((await ask('student', 'classDetail', claim)).data.rows).toMatchObject([
     { stucode: student.uniquecode },
   ])
+})
+
+test('an exam keeps its classes as they were when one of them moves up a grade', async () => {
+  const { examtime, year } = lastExam(8)
+  const exam = { classcode: classCode(14), examtime, year }
+  const readers = ['teacher', 'parent', 'student', 'colleague', 'admin']
+  const seen = async (account: string) => [
+    (await ask(account, 'classIndex', { classcode: classCode(14) })).data.rows,
+    (await ask(account, 'classDetail', exam)).data,
+    (await ask(account, 'classTrend', exam)).data,
+    (await ask(account, 'getClasses', exam)).data,
+  ]
+  const gradeHead = Object.assign(demo.member('colleague'), { role_id: '6', grade_ids: '8' })
+  gradeHead.classes = []
+  const before = await Promise.all(readers.map(seen))
+  const chart = (await ask('colleague', 'gradeDetail', { grade_id: 8, examtime })).data
+  const edit = { id: 14, grade_id: 9, year: '2027-2028', class_name: 1 }
+  expect((await demo.as('teacher').post('/Unit.SchoolClass/add', edit)).msg).toBe('修改成功')
+
+  expect(await Promise.all(readers.map(seen))).toEqual(before)
+  expect((await ask('colleague', 'gradeDetail', { grade_id: 8, examtime })).data).toEqual(chart)
+  expect((await ask('colleague', 'classDetail', { ...exam, classcode: classCode(16) })).msg).toBe(
+    '没有查看该成绩的权限',
+  )
+})
+
+test('a class that missed an exam finds it empty', async () => {
+  const missed = demo.school.scores.exams.find(({ grade_id, classes }) => grade_id === 4 && !classes[1])!
+  const { title, rows } = (await ask('admin', 'classDetail', { ...missed, classcode: classCode(12) })).data
+  expect([title, rows]).toEqual([missed.title, []])
 })

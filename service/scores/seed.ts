@@ -1,5 +1,6 @@
 import { DAY, HOUR, nextId, Register, SCHOOL_ID, startOfDay, studentsOf, teachersOf } from '../core/index.ts'
 import type { Member, School, SchoolClass } from '../core/index.ts'
+import { examClass } from './figures.ts'
 import type { BySubject, Exam } from './figures.ts'
 
 const [THIRD, SEVENTH, EIGHTH] = [4, 8, 9]
@@ -43,6 +44,7 @@ export function seedExams(school: School): Exam[] {
     title,
     examtime: today - daysAgo * DAY + 8 * HOUR,
     info,
+    classes: classes.map(examClass),
     results: classes.flatMap(({ id, fromid }) =>
       studentsOf(school, id).map((student) => ({
         id: nextId(school),

@@ -1,9 +1,11 @@
 import { expect } from 'vitest'
 import { gradeRows } from '../../../service/scores/figures.ts'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
+import { chooseInMenu } from '../steps.ts'
 
 const EXAM = '期末模拟考试'
 
@@ -78,6 +80,34 @@ journey('a teacher finds the own classes’ exams though the address book is lat
   expect(new URL(request.url()).searchParams.get('classcode')).toBe('cls1010000000014,cls1010000000015')
   await phone.sees(/· 七年级2班$/)
   await phone.seesNo(/· (?!七年级[12]班).*班$/)
+})
+
+journey('last year’s exams open after the class moved up a grade', async ({ phone, anotherPhone }) => {
+  const { page } = phone
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/index')
+  await chooseInMenu(phone, '七年级1班', '修改班级')
+  await phone.type('请输入学年', '2027-2028')
+  await page.getByRole('combobox').filter({ hasText: '七年级', visible: true }).click()
+  await phone.tap('八年级')
+  await phone.tap('修改')
+  await phone.sees('八年级1班')
+
+  await phone.open('/pages_work/score/score')
+  await openExam(phone, '七年级1班')
+  await students(phone).nth(1).waitFor()
+  await phone.tap('成绩趋势')
+  await phone.sees('人数详情')
+  await students(phone).first().waitFor()
+
+  const office = await anotherPhone()
+  await comeBackAs(office, 'office', '/pages_work/score/score')
+  await openExam(office, '七年级')
+  await office.sees('考试人数')
+  await office.seesNo('加载中...')
+  await tapFirstLabel(office)
+  await office.sees('七年级1班成绩详情')
+  await office.page.getByRole('combobox').filter({ hasText: '七年级1班', visible: true }).waitFor()
+  await students(office).nth(1).waitFor()
 })
 
 journey('a parent finds the own child alone', async ({ phone, school }) => {
