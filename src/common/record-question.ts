@@ -8,11 +8,8 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import { toast } from '@/lib/uniapi'
-import { toText } from '@/lib/utils'
-import type { Loose } from '@/store'
 import { confirm } from './dialogs'
-
-type Facts = Record<string, Loose | undefined>
+import { changedFacts, changedText, type Facts } from './newest'
 
 const NOTICE_TIME = 3000
 
@@ -23,8 +20,7 @@ export async function confirmRecord(
   factsOf: () => Facts,
 ): Promise<boolean> {
   const read = factsOf()
-  const changes = () =>
-    Object.entries(factsOf()).flatMap(([name, value]) => (toText(value) === toText(read[name]) ? [] : name))
+  const changes = () => changedFacts(read, factsOf())
   const closing = new AbortController()
   const unwatch = page.$watch(
     () => changes().length > 0,
@@ -33,6 +29,6 @@ export async function confirmRecord(
   const isConfirmed = await confirm(question, content, { signal: closing.signal })
   unwatch()
   const changed = changes()
-  if (changed.length) toast(`${changed.join('、')}有变动，请重新查看`, NOTICE_TIME)
+  if (changed.length) toast(changedText(changed), NOTICE_TIME)
   return isConfirmed && !changed.length
 }

@@ -26,6 +26,7 @@ import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import type { Arrival } from './arrival'
+import { takeNewest, type Newest } from './newest'
 import { pageOf, unsentOf } from './unsent'
 
 type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
@@ -53,6 +54,8 @@ interface SendOptions<Data> extends Refusals {
   isAside?: boolean
   /** For a request that makes a record: looked for before it is made again, when an answer was lost. */
   arrived?: Arrival<Data>
+  /** For an editor: takes over what others have changed in the record, just before the request reads the form. */
+  newest?: Newest
   /**
    * For a change of a record: called when it is refused after an answer was lost, since it may be made already. Unless
    * given, the list of the page loads again.
@@ -101,6 +104,8 @@ export async function sending<Data>(
     const former = lost && arrived && (await arrived(lost.at, lost.record, unsent.isCorrected))
     if (former === 'unknown') return {}
     if (former === 'unwanted') return undefined
+    const halt = options.newest && (await takeNewest(page, options.newest))
+    if (halt) return halt === 'unwanted' ? undefined : halt
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, arrived))
     const isDone = isAccepted(reply, options)
@@ -175,7 +180,7 @@ export async function saveRecord<Data>(
   else closePage(page)
 }
 
-/** Goes back, unless the user already left during a slow request: that would close the page below. */
+/** Closes this page, and neither one that was opened over it meanwhile nor, after the user has left it, the one below. */
 export function closePage(page: Pick<ComponentPublicInstance, '$'>): void {
-  if (!page.$.isUnmounted) go('back')
+  if (!page.$.isUnmounted) go.call(page, 'back')
 }

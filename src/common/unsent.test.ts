@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { storage } from '@/runtime/storage'
@@ -8,7 +9,7 @@ import { recentRecord } from './arrival'
 import { deferred, mountPage } from './page.fixture'
 import { sending } from './sending'
 import { forgetTyped } from './typed-items'
-import { keepUnsent } from './unsent'
+import { keepUnsent, unsentOf } from './unsent'
 
 const ITEM = 'typed/usr1/office/form/7'
 const SAVE_DELAY = 500
@@ -27,12 +28,22 @@ const startValues = () => ({
   files: [] as object[],
 })
 
+type Options = Parameters<typeof keepUnsent>[2]
+
 /** A form that is opened for the record with the id. */
-function openForm(id: number | string = 7, whileOpen = false) {
+function openForm(id: number | string = 7, options: Options = {}, title = startValues().formData.title) {
   const { page, close } = mountPage({ data: startValues })
   const form = page as typeof page & ReturnType<typeof startValues>
-  const isRestored = keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'], whileOpen })
-  return { form, close, isRestored }
+  form.formData.title = title
+  keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'], ...options })
+  const notice = () => noticesIn(page.$page).at(0)
+  const tap = async (name: string) => {
+    notice()
+      ?.actions.find(({ text }) => text === name)
+      ?.run()
+    await nextTick()
+  }
+  return { form, close, notice, tap }
 }
 
 async function type(form: ReturnType<typeof openForm>['form'], content: string) {
@@ -42,8 +53,8 @@ async function type(form: ReturnType<typeof openForm>['form'], content: string) 
 }
 
 it('brings back only what was changed, over the start values of today', async () => {
-  const { form, close, isRestored } = openForm()
-  expect(isRestored).toBe(false)
+  const { form, close, notice } = openForm()
+  expect(notice()).toBeUndefined()
   await type(form, '明天上午体检')
   form.formData.idcard = '340000000000000000'
   form.files = [
@@ -71,13 +82,93 @@ it.each([
   expect(open().form.formData.content).toBe('')
 })
 
-it('outlasts only a reload on a page that chooses', async () => {
-  const { form, close } = openForm(7, true)
+it.each([
+  ['outlasts a reload, an expired session and a notification', false],
+  ['is given up by going back', true],
+])('a choice in a stored record %s', async (_, isLeft) => {
+  const { form, close } = openForm(7, { whileOpen: true })
   await type(form, '明天上午体检')
   vi.advanceTimersByTime(SAVE_DELAY)
   expect(storage.get(ITEM)).toBeDefined()
+  form.$page.isLeft = isLeft
   close()
-  expect(storage.get(ITEM)).toBeUndefined()
+  expect(storage.get(ITEM) === undefined).toBe(isLeft)
+})
+
+describe('what comes back', () => {
+  const begin = async (options?: Options, title?: string) => {
+    const { form, close } = openForm(7, options, title)
+    await type(form, '明天上午体检')
+    close()
+  }
+
+  it('says so, and is dropped without what was typed since', async () => {
+    await begin()
+    const { form, notice, tap, close } = openForm()
+    expect(notice()?.text).toBe('已恢复上次未提交的内容')
+    dispatchEvent(new Event('keydown'))
+    form.formData.title = '体检'
+    await nextTick()
+    await tap('不要了')
+    expect(form.formData).toMatchObject({ title: '体检', content: '' })
+    expect(notice()).toBeUndefined()
+    close()
+    expect(openForm().form.formData).toMatchObject({ title: '体检', content: '' })
+  })
+
+  it.each<[string, Options, Options, string, boolean]>([
+    ['the field was changed by somebody else', { stored: true }, { stored: true }, '晚上开会', true],
+    ['only another field was changed', { stored: true }, { stored: true }, '', false],
+    ['the letter that it answers was changed', { answers: '水管漏水' }, { answers: '水管爆裂' }, '', true],
+    ['the letter is the same', { answers: '水管漏水' }, { answers: '水管漏水' }, '', false],
+    ['a default of something new has moved', {}, {}, '晚上开会', false],
+  ])('is only offered where its record has moved: %s', async (_, before, now, content, isOffered) => {
+    await begin(before)
+    const { page } = mountPage({ data: () => ({ formData: { title: '新标题', content }, files: [] }) })
+    const form = page as ReturnType<typeof openForm>['form']
+    keepUnsent(form, ['formData', 'files'], { about: [7], ...now })
+    const [notice] = noticesIn(page.$page)
+    expect(form.formData.content).toBe(isOffered ? content : '明天上午体检')
+    expect(notice.text).toBe(isOffered ? '内容已有更新，可恢复未提交的修改' : '已恢复上次未提交的内容')
+    if (isOffered) notice.actions[0].run()
+    expect(form.formData).toMatchObject({ title: '新标题', content: '明天上午体检' })
+  })
+
+  it('is offered again after it was neither taken nor dropped', async () => {
+    await begin({ answers: 1 })
+    const second = openForm(7, { answers: 2 })
+    dispatchEvent(new Event('keydown'))
+    second.form.formData.title = '体检'
+    await nextTick()
+    second.close()
+    const third = openForm(7, { answers: 2 })
+    await third.tap('恢复')
+    expect(third.form.formData).toMatchObject({ title: '体检', content: '明天上午体检' })
+  })
+})
+
+describe('an editor takes over what others have changed', () => {
+  const newest = { formData: { title: '后天通知', content: '带饭盒' }, files: [{ url: '/uploads/2.jpg' }] }
+
+  it('in the fields that the person left alone', async () => {
+    const { form } = openForm()
+    await type(form, '明天上午体检')
+    const ask = vi.fn(async () => false)
+    expect(await unsentOf(form)?.update({ formData: { title: '后天通知', content: '' } }, ask)).toBe(true)
+    expect(form.formData).toMatchObject({ title: '后天通知', content: '明天上午体检' })
+    expect(ask).not.toHaveBeenCalled()
+  })
+
+  it.each([true, false])('and asks about a field that both have changed: %s', async (isWanted) => {
+    const { form } = openForm()
+    await type(form, '明天上午体检')
+    const ask = vi.fn(async () => isWanted)
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(isWanted)
+    expect(ask).toHaveBeenCalledWith(['formData.content'])
+    expect(form.formData.content).toBe('明天上午体检')
+    expect(form.formData.title).toBe(isWanted ? '后天通知' : startValues().formData.title)
+    expect(form.files).toEqual(isWanted ? newest.files : [])
+  })
 })
 
 it('forgets a change that the stored record holds by now', async () => {
@@ -86,7 +177,8 @@ it('forgets a change that the stored record holds by now', async () => {
   close()
   const { page } = mountPage({ data: () => ({ formData: { content: '明天上午体检' } }) })
   const stored = page as typeof page & { formData: object }
-  expect(keepUnsent(stored, ['formData'], { about: [7] })).toBe(false)
+  keepUnsent(stored, ['formData'], { about: [7] })
+  expect(noticesIn(page.$page)).toEqual([])
   expect(storage.get(ITEM)).toBeUndefined()
 })
 

@@ -3,15 +3,27 @@
  *
  *   onLoad({ id = '' }) {
  *     this.editid = id
- *     keepUnsent(this, ['formData', 'annexList'], { about: [id] })
+ *     keepUnsent(this, ['formData', 'annexList'], { about: [id], stored: Boolean(id) })
  *   }
  *
  * Call it when the start values stand: the defaults, or the stored record. Only what the person changes after that is
- * kept, for a week, and laid over the start values of the next time; true when there was something. `sending` drops it
- * once the form has arrived. A panel calls it whenever it opens, with a word of its own in `about`: ['reply', row.id].
- * A family's form names the child there, too.
+ * kept, for a week, and laid over the start values of the next time. The page or panel then says so in a line, with a
+ * button that puts the start values back. `sending` drops it once the form has arrived. A panel calls it just before it
+ * opens, with a word of its own in `about`: ['reply', row.id]. A family's form names the child there, too.
+ *
+ * Which kind of form gets which options:
+ *
+ *   something new                                   none: the defaults may be others the next time
+ *   the text of a stored record: a notice, a log    `stored`: if somebody changed it since, the line offers the text
+ *                                                   instead of laying it over the newer one
+ *   a reply, an opinion, a rating, handed in work   `stored` and `answers`: the same if what it answers has changed
+ *   settings, choices, decisions about people       `stored` and `whileOpen`: they outlast a reload, a notification and
+ *                                                   an expired session, but not the person's own way back
+ *
+ * Before an editor saves, it takes over what others have changed: see `newest.ts`.
  */
 import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
+import { addKept, removeKept, type KeptForm, type KeptNotice } from '@/kit/kept/kept'
 import { currentMember } from '@/lib/http'
 import { isRecord, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
@@ -38,6 +50,9 @@ interface Entry {
   at: number
   /** Only what differs from the start values, by its path: "formData.title". */
   changes: Record<string, unknown>
+  /** What the stored record held there, as JSON. */
+  against?: Record<string, string>
+  answers?: string
   lost?: Lost
 }
 
@@ -48,8 +63,14 @@ interface Options {
   omit?: string[]
   /** Paths such as "formData.memcode": whom the text concerns. Kept with it, also where the form chose them itself. */
   whose?: string[]
-  /** For a page that only chooses: what wasn't confirmed outlasts a reload, and is given up by going back. */
+  /** The start values are those of a record, which others may change. */
+  stored?: boolean
+  /** What the text answers or judges: the letter, the work. */
+  answers?: unknown
+  /** Going back, or closing the panel, gives up what wasn't sent. */
   whileOpen?: boolean
+  /** Called when unsent changes were laid over the form, at once or later, for what has to follow them. */
+  onRestored?: () => unknown
 }
 
 const SAVE_DELAY = 500
@@ -86,47 +107,52 @@ function fillIn(part: object, path: string, value: unknown): void {
   else if (isRecord(holder)) holder[name] = value
 }
 
+/** JSON texts by their path. */
+type Texts = Map<string, string>
+
+const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
+
 /** The unsent text of one form. */
 class Unsent {
-  private start: Map<string, string>
-  /** Both hold JSON texts by their path. */
-  private readonly changes = new Map<string, string>()
+  /** The record as it was read. */
+  private readonly opened: Texts
+  /** The same, with the defaults that came later. */
+  private start: Texts
+  private readonly changes: Texts = new Map()
+  /** Changes from before that weren't laid over the form, since its record is another by now. */
+  private offered?: Entry
+  /** Paths of the changes from before that lie over the form. */
+  private restored: string[] = []
   private lastLost?: Lost
   /** What changes before the person has touched anything, a default that comes late, belongs to the start values. */
   private isTouched = false
   private timer?: Timer
   private readonly signOuts = signOutCount()
   private readonly unwatch: () => void
+  private readonly kept: KeptForm
 
   constructor(
     private readonly part: Part,
     private readonly fields: string[],
-    private readonly omitted: string[],
-    private readonly whose: string[],
+    private readonly options: Options,
     private readonly member: string,
-    private readonly item: string,
+    readonly item: string,
+    former?: Unsent,
   ) {
     this.start = this.read()
-    const kept = member ? storage.get(item) : unsigned.get(item)
-    if (isCurrent(kept)) {
-      this.lastLost = kept.lost
-      const changes = Object.entries(kept.changes)
-      // A change whose answer got lost may have arrived. Kept, it would undo what others change later.
-      const unsent = changes.filter(([path, value]) => textOf(value) !== this.start.get(path))
-      for (const [path, value] of unsent) {
-        this.changes.set(path, textOf(value))
-        fillIn(part, path, value)
-      }
-      if (changes.some((change) => !unsent.includes(change) && !whose.includes(change[0]))) this.save()
-    }
+    this.opened = new Map(this.start)
+    this.kept = addKept(part, {
+      page: pageOf(part),
+      onPanelClosed: () => void (options.whileOpen && this.giveUp()),
+    })
+    // A page may read its record again under what is being typed. A panel was closed in between.
+    const isSame = former?.item === item && !this.kept.panel
+    const entry = member ? storage.get(item) : unsigned.get(item)
+    if (isCurrent(entry)) this.takeUp(entry, isSame ? former : undefined)
     this.unwatch = part.$watch(
       () => [...this.read().values()].join('\n'),
       () => this.compare(),
     )
-  }
-
-  get isRestored(): boolean {
-    return this.changes.size > 0
   }
 
   get lost(): Lost | undefined {
@@ -156,10 +182,18 @@ class Unsent {
 
   /** The form has arrived. What its page clears afterwards isn't the person's doing. */
   settle(): void {
+    this.lastLost = undefined
+    this.giveUp()
+  }
+
+  /** Forgets the changes. A request that had no answer is remembered, or the next one would make a second record. */
+  giveUp(): void {
     this.start = this.read()
     this.changes.clear()
+    this.offered = undefined
     this.isTouched = false
-    this.lost = undefined
+    this.kept.notice = undefined
+    this.save()
   }
 
   onTouch(page?: { id: number }): void {
@@ -171,9 +205,82 @@ class Unsent {
     if (this.timer !== undefined) this.save()
   }
 
-  end(): void {
+  /** `hasLeft`: the person went back from the page. */
+  end(hasLeft = false): void {
+    if (hasLeft && this.options.whileOpen) this.giveUp()
     this.flush()
     this.unwatch()
+  }
+
+  /**
+   * Takes over what the stored record holds by now, and keeps what the person has changed. `ask` is given the paths that
+   * both have changed; unless it is answered with yes, the form stays as it is, and the answer is false.
+   */
+  async update(newest: object, ask: (paths: string[]) => Promise<boolean>): Promise<boolean> {
+    const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
+    const isOwn = ([path, text]: [string, string]) => ![undefined, text].includes(this.changes.get(path))
+    const both = moved.filter(isOwn).map(([path]) => path)
+    if (both.length && !(await ask(both))) return false
+    for (const [path, text] of moved) {
+      this.opened.set(path, text)
+      this.start.set(path, text)
+      if (both.includes(path)) continue
+      this.changes.delete(path)
+      fillIn(this.part, path, valueOf(text))
+    }
+    return true
+  }
+
+  private takeUp({ changes, lost, ...entry }: Entry, former?: Unsent): void {
+    this.lastLost = lost
+    const { whose = [], answers } = this.options
+    // A change whose answer got lost may have arrived. Kept, it would undo what others change later.
+    const unsent = Object.entries(changes).filter(([path, value]) => textOf(value) !== this.start.get(path))
+    const rest = { ...entry, changes: Object.fromEntries(unsent) }
+    const isOther = (before: string | undefined, now?: string) => before !== undefined && before !== now
+    const isOutdated =
+      (answers !== undefined && isOther(entry.answers, textOf(answers))) ||
+      unsent.some(([path]) => isOther(entry.against?.[path], this.opened.get(path)))
+    if (unsent.every(([path]) => whose.includes(path)) || former) this.restore(rest)
+    else if (isOutdated) this.offer(rest)
+    else this.restore(rest, true)
+    for (const path of former?.changes.keys() ?? []) this.opened.set(path, former?.opened.get(path) ?? '')
+    if (Object.keys(changes).some((path) => !(path in rest.changes) && !whose.includes(path))) this.save()
+  }
+
+  private offer(entry: Entry): void {
+    this.offered = entry
+    this.kept.notice = {
+      text: '内容已有更新，可恢复未提交的修改',
+      actions: [{ text: '恢复', run: () => this.restore(entry, true) }, this.dropping],
+    }
+  }
+
+  private restore({ changes }: Entry, isNoticed = false): void {
+    this.offered = undefined
+    this.restored = Object.keys(changes)
+    for (const [path, value] of Object.entries(changes)) {
+      this.changes.set(path, textOf(value))
+      fillIn(this.part, path, value)
+    }
+    if (this.restored.length) this.options.onRestored?.()
+    if (isNoticed) this.kept.notice = { text: '已恢复上次未提交的内容', actions: [this.dropping] }
+  }
+
+  private get dropping(): KeptNotice['actions'][number] {
+    return { text: '不要了', run: () => this.drop() }
+  }
+
+  /** Puts the start values back, and leaves alone what was typed since. */
+  private drop(): void {
+    for (const path of this.restored) {
+      this.changes.delete(path)
+      fillIn(this.part, path, valueOf(this.start.get(path) ?? 'null'))
+    }
+    this.restored = []
+    this.offered = undefined
+    this.kept.notice = undefined
+    this.save()
   }
 
   private compare(): void {
@@ -182,17 +289,19 @@ class Unsent {
       else if (text === this.start.get(path)) this.changes.delete(path)
       else this.changes.set(path, text)
     }
+    if (!this.changes.size && !this.offered) this.kept.notice = undefined
     if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  private read(): Map<string, string> {
-    const texts = new Map<string, string>()
+  private read(from: object = this.part): Texts {
+    const texts: Texts = new Map()
     for (const field of this.fields) {
-      const value: unknown = Reflect.get(this.part, field)
+      if (!(field in from)) continue
+      const value: unknown = Reflect.get(from, field)
       if (!isRecord(value)) texts.set(field, textOf(value))
       else
         for (const [name, one] of Object.entries(value))
-          if (!this.omitted.includes(name)) texts.set(`${field}.${name}`, textOf(one))
+          if (!this.options.omit?.includes(name)) texts.set(`${field}.${name}`, textOf(one))
     }
     return texts
   }
@@ -206,12 +315,22 @@ class Unsent {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.mayStore()) return
-    const isBlank = ([path, text]: [string, string]) => BLANK.includes(text) || this.whose.includes(path)
-    const isEmpty = !this.lost && [...this.changes].every(isBlank)
-    const people = [...this.read()].filter(([path]) => this.whose.includes(path))
-    const texts = [...this.changes, ...people]
-    const changes = Object.fromEntries(texts.map(([path, text]) => [path, JSON.parse(text)]))
-    const entry: Entry = { at: clock.now(), changes, lost: this.lost }
+    const { whose = [], stored, answers } = this.options
+    const isBlank = ([path, text]: [string, string]) => BLANK.includes(text) || whose.includes(path)
+    const isEmpty = !this.lost && !this.offered && [...this.changes].every(isBlank)
+    const people = [...this.read()].filter(([path]) => whose.includes(path))
+    const own = Object.fromEntries(
+      [...this.changes, ...people].map(([path, text]) => [path, JSON.parse(text)]),
+    )
+    const changes = { ...this.offered?.changes, ...own }
+    const against = Object.keys(changes).map((path) => [path, this.opened.get(path)])
+    const entry: Entry = {
+      at: clock.now(),
+      changes,
+      ...(stored && { against: { ...Object.fromEntries(against), ...this.offered?.against } }),
+      ...(answers !== undefined && { answers: this.offered?.answers ?? textOf(answers) }),
+      lost: this.lost,
+    }
     if (!this.member) unsigned.set(this.item, entry)
     else if (isEmpty) storage.remove(this.item)
     else storage.set(this.item, entry)
@@ -230,24 +349,22 @@ let isStarted = false
 export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
   form: Form,
   fields: Field[],
-  { about = [], omit = [], whose = [], whileOpen }: Options = {},
-): boolean {
+  options: Options = {},
+): void {
   if (!isStarted) start()
   isStarted = true
   const former = forms.get(form)
   former?.end()
   if (!former) {
     onBeforeUnmount(() => {
-      if (whileOpen) forms.get(form)?.settle()
-      forms.get(form)?.end()
+      forms.get(form)?.end(pageOf(form)?.isLeft)
       forms.delete(form)
+      removeKept(form)
     }, form.$)
   }
   const member = currentMember()
-  const item = typedItem(member, pageOf(form)?.route ?? '', ...about.map(toText))
-  const unsent = new Unsent(form, fields, omit, whose, member, item)
-  forms.set(form, unsent)
-  return unsent.isRestored
+  const item = typedItem(member, pageOf(form)?.route ?? '', ...(options.about ?? []).map(toText))
+  forms.set(form, new Unsent(form, fields, options, member, item, former))
 }
 
 /** The unsent text of a form that keeps it. */

@@ -125,12 +125,16 @@ export const articleEditor = defineComponent({
       this.keepTyped()
     },
 
-    keepTyped(): boolean {
+    keepTyped() {
       const { mark, fields } = this.kind ?? {}
       // What is begun for one type of notice or one department isn't meant for another.
       const target = this.params ? '' : (mark?.typeid ?? fields?.depart)
       const about = [mark?.menuid ?? fields?.evaluate, this.params?.id, target].map(toText)
-      return keepUnsent(this, ['title', 'content', 'choices', 'attach'], { about })
+      keepUnsent(this, ['title', 'content', 'choices', 'attach'], {
+        about,
+        stored: Boolean(this.params),
+        onRestored: () => (this.isedit = true),
+      })
     },
 
     async getData(more = {}) {
@@ -152,7 +156,7 @@ export const articleEditor = defineComponent({
       this.content = record.content ?? ''
       this.choices = this.choicesOf(record)
       this.attach = this.storedFiles.map((file) => ({ ...file }))
-      if (this.keepTyped()) this.isedit = true
+      this.keepTyped()
       if (ownFiles) this.attach = ownFiles
       this.noedit = !isOwn(record)
     },

@@ -40,10 +40,14 @@ function travel(method: NavigateMethod, options: NavigateOptions): void {
   pages[method](options).catch(() => undefined)
 }
 
-/** A page that has shown "saved" for a moment goes back, but the person may have done so already. */
-function isClosed(receiver: unknown): boolean {
-  if (!check(receiver, 'quote') || !('$page' in receiver)) return false
-  return !pages.stack().some((open) => open === receiver.$page)
+/**
+ * A page closes itself, and not what is on top by then: it may have shown "saved" for a moment. Nothing when the person
+ * has closed it already.
+ */
+function closingOf(receiver: unknown, options: NavigateOptions): NavigateOptions | undefined {
+  if (!check(receiver, 'quote') || !('$page' in receiver)) return options
+  const page = pages.stack().find((open) => open === receiver.$page)
+  return page && { page, ...options }
 }
 
 function signInFirst(options: NavigateOptions): void {
@@ -95,7 +99,8 @@ export function go(
     if (guarded && isGuarded(this, options.url)) return signInFirst(options)
   }
   const leave = () => {
-    if (method !== 'navigateBack' || !isClosed(this)) travel(method, options)
+    const journey = method === 'navigateBack' ? closingOf(this, options) : options
+    if (journey) travel(method, journey)
   }
   const wait = Math.trunc(Number(delay))
   if (wait) clock.setTimeout(leave, wait)

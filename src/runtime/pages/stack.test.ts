@@ -59,6 +59,18 @@ describe('life cycle', () => {
     expect(app.read()).toEqual(['app show', 'list show'])
   })
 
+  it('closes a page below others and leaves these open', async () => {
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/office/list' })
+    const form = app.stack.current
+    await app.stack.open('navigateTo', { url: 'detail' })
+    app.read()
+    await app.stack.goBack({ page: form })
+    expect(app.read()).toEqual(['list unload'])
+    await app.stack.goBack()
+    expect(app.read()).toEqual(['detail unload', 'index show'])
+  })
+
   it('launched where nobody looks, shows App and page when they are seen', async () => {
     const app = openApp()
     apps.push(app)

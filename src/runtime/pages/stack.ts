@@ -294,8 +294,15 @@ export class PageStack {
 
   // Going back
 
-  async goBack({ delta = 1 }: { delta?: number } = {}): Promise<Outcome> {
+  async goBack({ delta = 1, page }: Pick<NavigateOptions, 'delta' | 'page'> = {}): Promise<Outcome> {
     const { stack } = this.view
+    if (page && page !== this.current) {
+      this.arrange(
+        stack.filter((other) => other !== page),
+        'none',
+      )
+      return { errMsg: 'navigateBack:ok' }
+    }
     if (stack.length < 2) {
       if (this.current?.definition.isTabBar) throw fail('navigateBack', 'there is no page below')
       await this.open('switchTab', { url: `/${this.home.path}` })
@@ -351,7 +358,10 @@ export class PageStack {
     // First of all, since the hooks may navigate themselves.
     Object.assign(this.view, { stack, motion, stuck: false, tabs: isNewTab ? [...tabs, top] : tabs })
     if (this.shown !== top) this.hide(closing)
-    closing.reverse().forEach((page) => this.close(page))
+    for (const page of closing.reverse()) {
+      page.isLeft = motion === 'close'
+      this.close(page)
+    }
     this.reveal()
     this.keepTrail()
     // After a reload the way back must not wait for the network, or end there.

@@ -44,6 +44,8 @@ export interface PageRecord {
   title: string
   /** Opened by an address that was typed or linked: its query may come from anybody. */
   isTyped?: boolean
+  /** Closed by going back from it, and not by the app, which may lead elsewhere. */
+  isLeft?: boolean
   $vm?: ComponentPublicInstance
 }
 
@@ -67,6 +69,8 @@ export interface NavigateOptions<Result = Opened> {
   query?: Record<string, unknown>
   /** navigateBack: how many pages. */
   delta?: number
+  /** navigateBack: this page closes, also from below others, which stay. */
+  page?: PageRecord
   /** What the opener does with the events that the opened page emits. */
   events?: Handlers
   success?(result: Result): void

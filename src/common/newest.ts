@@ -1,0 +1,111 @@
+/**
+ * Two people have the same record open. Whoever saves second must neither undo what the first one has changed, nor
+ * judge a text that nobody has read.
+ *
+ * An editor changes only what the person changed. Before it sends, it reads the record again and takes the other fields
+ * over into the form, so the request has to read the form when it is called:
+ *
+ *   await saveRecord(this, () => this.$fn.api.modNotice({ id, ...this.formData }), {
+ *     newest: {
+ *       read: () => readRow(this.$fn.api.getNoticeView<Notice>({ id }), (notice) => ({ formData: formOf(notice) })),
+ *       names: { 'formData.title': '标题' },
+ *     },
+ *   })
+ *
+ * The form is one of `keepUnsent`, and `read` gives its fields as they were filled in there. Where both have changed the
+ * same field, the person reads the other text and is asked.
+ *
+ * A decision (a reply, a rating, an approval) counts for what was read:
+ *
+ *   await sending(this, () => decideOn(row, { newest, factsOf, show }, () => this.$fn.api.addReceipt(sent)))
+ */
+import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { plainText } from '@/lib/html/plain'
+import { empty, isRecord, toText } from '@/lib/utils'
+import type { Loose } from '@/store'
+import { confirm } from './dialogs'
+import { sameId } from './list'
+import { rowsIn } from './stored'
+import { unsentOf } from './unsent'
+
+export interface Newest {
+  /** The form's fields as the stored record fills them by now; no data when it can't be found. */
+  read: () => Promise<Reply<object>>
+  /** What the person calls a field, by its path: "formData.title". */
+  names?: Record<string, string>
+}
+
+/** Values of a record that matter for a decision, by the name that the person knows them under. */
+export type Facts = Record<string, Loose | undefined>
+
+const SHOWN_LENGTH = 200
+
+/** Passes a record on in another form, and a refusal as it is. */
+export async function readRow<Row, Value>(
+  request: Promise<Reply<Row>>,
+  valueOf: (row: Row) => Value,
+): Promise<Reply<Value>> {
+  const { data, ...reply } = await request
+  return succeeded(reply) && !empty(data) ? { ...reply, data: valueOf(data as Row) } : reply
+}
+
+/** For a record that only a list gives. */
+export async function rowIn<Row extends { id?: Loose }>(
+  list: Promise<Reply<Paged<Row>>>,
+  id?: Loose,
+): Promise<Reply<Row>> {
+  const { data, ...reply } = await list
+  return { ...reply, data: rowsIn(data?.rows).find((row) => sameId(row.id, id)) }
+}
+
+function wordsOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('、')
+  if (isRecord(value)) return toText(value.name ?? value.title ?? value.text)
+  return plainText(value)
+}
+
+/** Nothing when the form may be sent; else what stands in its way. */
+export async function takeNewest(
+  form: object,
+  { read, names = {} }: Newest,
+): Promise<Reply<never> | 'unwanted' | undefined> {
+  const { data: newest, ...reply } = await read()
+  if (!succeeded(reply)) return reply
+  if (!newest) return undefined
+  const textAt = (path: string) => {
+    const value = path.split('.').reduce((holder: unknown, name) => Object(holder)[name], newest)
+    return `${names[path] ?? '内容'}：${wordsOf(value).slice(0, SHOWN_LENGTH) || '无'}`
+  }
+  const ask = (paths: string[]) =>
+    confirm('这里已被他人修改为', paths.map(textAt).join('\n'), { confirmText: '用我的', cancelText: '返回' })
+  const isReady = (await unsentOf(form)?.update(newest, ask)) ?? true
+  return isReady ? undefined : 'unwanted'
+}
+
+export const changedFacts = (read: Facts, now: Facts): string[] =>
+  Object.entries(now).flatMap(([name, value]) => (toText(value) === toText(read[name]) ? [] : name))
+
+export const changedText = (names: string[]) => `${names.join('、')}有变动，请重新查看`
+
+interface Decision<Row> {
+  /** Reads the record again. */
+  newest: () => Promise<Reply<Row>>
+  factsOf: (row: Row) => Facts
+  /** Shows the record that differs from what was read. */
+  show: (row: Row) => void
+}
+
+/** Sends a decision only for the record as it was read. */
+export async function decideOn<Row, Data>(
+  row: Row,
+  { newest, factsOf, show }: Decision<Row>,
+  send: () => Promise<Reply<Data>>,
+): Promise<Reply<Data>> {
+  const read = factsOf(row)
+  const { data, ...reply } = await newest()
+  if (!succeeded(reply)) return reply
+  const changed = data === undefined ? [] : changedFacts(read, factsOf(data))
+  if (data === undefined || !changed.length) return send()
+  show(data)
+  return { msg: changedText(changed) }
+}

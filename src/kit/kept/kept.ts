@@ -1,0 +1,52 @@
+/** Forms that keep what was typed, as the page or the panel around them sees them. */
+import { shallowReactive, type ComponentPublicInstance } from 'vue'
+import type { PageRecord } from '@/runtime/pages/types'
+import { clock } from '@/runtime/clock'
+
+/** What a line over the form says, and what can be done about it. */
+export interface KeptNotice {
+  text: string
+  actions: { text: string; run: () => void }[]
+}
+
+export interface KeptForm {
+  page?: PageRecord
+  notice?: KeptNotice
+  /** The panel that holds the form, once it has opened. */
+  panel?: object
+  /** It was registered just now, so a panel that opens in the same moment holds it. */
+  isOpening: boolean
+  /** The person closed that panel. */
+  onPanelClosed(): void
+}
+
+type Part = Pick<ComponentPublicInstance, '$parent'>
+
+const forms = shallowReactive(new Map<object, KeptForm>())
+
+export function addKept(form: object, parts: Pick<KeptForm, 'page' | 'onPanelClosed'>): KeptForm {
+  const kept = shallowReactive<KeptForm>({ ...parts, panel: forms.get(form)?.panel, isOpening: true })
+  forms.set(form, kept)
+  clock.setTimeout(() => (kept.isOpening = false), 0)
+  return kept
+}
+
+export function removeKept(form: object): void {
+  forms.delete(form)
+}
+
+/** Called by what stands in a panel that opens. */
+export function findPanel(part: Part | null, panel: object): void {
+  const kept = part && forms.get(part)
+  if (kept?.isOpening) kept.panel = panel
+  else if (part && !kept) findPanel(part.$parent, panel)
+}
+
+export function noticesIn(page?: PageRecord, panel?: object): KeptNotice[] {
+  const isHere = (kept: KeptForm) => (panel ? kept.panel === panel : !kept.panel && kept.page === page)
+  return [...forms.values()].flatMap((kept) => (kept.notice && isHere(kept) ? kept.notice : []))
+}
+
+export function panelClosed(panel: object): void {
+  for (const kept of forms.values()) if (kept.panel === panel) kept.onPanelClosed()
+}
