@@ -4,7 +4,7 @@ import type { App } from '@/app/app'
 import type { ChatTarget } from '@/app/chat-target'
 import { loading } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
+import { clock, type Timer } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { $uStore, state, type Open } from '@/store'
 import type { History } from './history'
@@ -13,6 +13,9 @@ import { Thread } from './thread'
 
 /** How long leaving waits for the read report; on a slow network the request goes on by itself. */
 const REPORT_PATIENCE = 300
+/** In ms; doubles with each failure. */
+const FIRST_RETRY_TIME = 5000
+const LONGEST_RETRY_TIME = 120_000
 
 export class Chat {
   thread: Thread
@@ -21,6 +24,8 @@ export class Chat {
   isVisible = false
   isClosed = false
   awaitsPresence = true
+  retryTime = FIRST_RETRY_TIME
+  nextTry?: Timer
 
   constructor(
     readonly app: App,
@@ -66,15 +71,32 @@ export class Chat {
 
   close(): void {
     this.isClosed = true
+    clock.clearTimeout(this.nextTry)
     this.thread.isShown = false
     if (this.isVisible) void this.thread.backSetRead()
     // Whoever opens the next chat has stored its target already.
     if (toRaw(state.vuex_chat.to) === toRaw(this.thread.to)) $uStore('vuex_chat.to', {})
   }
 
-  /** Fetches what came while there was no connection. */
-  catchUp(): void {
-    for (const thread of this.threads) thread.load()
+  /** Fetches the newest messages: on opening, and after a break. On a bad line that takes several tries. */
+  async catchUp(threads = this.threads): Promise<void> {
+    clock.clearTimeout(this.nextTry)
+    const results = await Promise.all(threads.map((thread) => thread.load()))
+    clock.clearTimeout(this.nextTry)
+    if (this.isClosed) return
+    if (!results.includes(false)) {
+      this.retryTime = FIRST_RETRY_TIME
+      return
+    }
+    this.nextTry = clock.setTimeout(() => {
+      // The return of the network leads here, too.
+      if (state.vuex_device.netStatus === 2) void this.catchUp()
+    }, this.retryTime)
+    this.retryTime = Math.min(2 * this.retryTime, LONGEST_RETRY_TIME)
+  }
+
+  breakOff(): void {
+    for (const thread of this.threads) thread.breakOff()
   }
 
   clear(id: string): void {
@@ -94,8 +116,8 @@ export class Chat {
     if (this.thread.to.type !== 'group' || !id) return
     if (this.toArr?.to.id === id) return this.change(this.toArr)
     const thread = new Thread(this.app, { id, type: 'friend', username, avatar })
-    thread.load()
     this.change(thread)
+    void this.catchUp([thread])
   }
 
   async backToGroup(): Promise<void> {

@@ -5,6 +5,7 @@ import { whole } from '@/app/conversations'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
 import { getServerUnixTime } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Open } from '@/store'
 import { isClassChat, ownCode } from '../conversation'
@@ -46,8 +47,8 @@ export interface HistorySource {
   onNewest(reply: HistoryReply): void
 }
 
-/** A request that timed out or found no network has no status. */
-const isAnswered = (reply: HistoryReply) => Number(reply.status) > 0
+/** The id of the last row that the service has confirmed; 0 without one. */
+const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? 0
 
 function historyItem(row: Open, id: string): ChatItem {
   const item = toItem(row, id)
@@ -76,8 +77,16 @@ export class History {
   page = 1
   /** There are older rows. */
   moredata = false
-  /** The first answer has come. */
+  /** The first page has come. */
   inited = false
+  /** The last request for the newest page brought nothing. */
+  hasFailed = false
+  /** The newest page is still to come: at first, and after each break of the connection. */
+  isOutdated = true
+  /** Set as long as rows after this one may be missing: there the connection broke. */
+  missedAfter?: number
+  /** Rows came that nobody has seen, since the list wasn't shown. */
+  hasUnseen = false
   /** How many messages were new when the chat was opened. */
   newnum = 0
   /** The list has been taken to the first of them. */
@@ -117,10 +126,10 @@ export class History {
     this.anchor = { idcontent: item?.scrollid ?? '' }
   }
 
-  /** Goes to the first of the new messages, and marks where they begin. */
+  /** Goes to the first of the new messages and marks where they begin, or to the offer of those still to be loaded. */
   showNew(): void {
     if (!this.contentArr.length) return
-    this.newFlag = true
+    this.newFlag = !this.moredata || this.contentArr.filter(({ mine }) => !mine).length >= this.newnum
     this.newnum = 0
     this.scrollBottom(this.contentArr[0])
   }
@@ -143,19 +152,33 @@ export class History {
     if (this.contentArr.some(goes)) this.contentArr = this.contentArr.filter((item) => !goes(item))
   }
 
+  /** The connection broke: nobody tells of what is written from now on. */
+  breakOff(): void {
+    if (this.inited) this.missedAfter ??= newestOf(this.contentArr)
+    this.isOutdated = true
+  }
+
   /** Fetches the newest page: the first one, or what an open chat has missed. */
   async load(): Promise<void> {
-    const { round, contentArr: before } = this
+    const { round, contentArr: before, inited } = this
     const reply = await this.source.request({ flag: this.moreflag, page: 1 })
-    if (round !== this.round || !isAnswered(reply)) return
-    const isFirst = !this.inited
-    this.inited = true
-    if (isFirst) this.newnum = whole(reply.newnum)
-    if (!succeeded(reply)) return
+    if (round !== this.round) return
+    const { chatmore, newnum } = reply
+    if (!succeeded(reply)) {
+      if (!inited && !this.hasFailed) toast(reply.msg)
+      this.hasFailed = true
+      return
+    }
     const items = this.itemsOf(reply)
-    const joinsUp = !isFirst && (this.moreindex !== ALL || Boolean(this.find(items[0]?.cid)))
-    if (joinsUp) this.takeMissed(items, before)
-    else this.takeFirstPage(reply, items, before)
+    const end = this.missedAfter ?? newestOf(before)
+    const joinsUp = inited && (empty(chatmore) || items[0]?.cid <= end)
+    Object.assign(this, { inited: true, hasFailed: false, isOutdated: false })
+    if (joinsUp) this.takeMissed(items, before, empty(chatmore))
+    else {
+      this.newnum = whole(newnum)
+      this.missedAfter = inited ? end : undefined
+      this.takeFirstPage(reply, items, before)
+    }
     this.source.onNewest(reply)
     if (!joinsUp) await this.fetchAhead(2)
   }
@@ -164,25 +187,27 @@ export class History {
   async pull(): Promise<void> {
     if (!this.moredata) return
     this.page += 1
-    // The request for the page ahead was lost.
-    if (!this.nextres && !this.isFetching) await this.fetchAhead(this.page)
+    if (!this.nextres && !this.isFetching) toast((await this.fetchAhead(this.page))?.msg)
     const reply = this.nextres
     if (!reply) return
     this.nextres = undefined
-    this.putInFront(reply, succeeded(reply) ? this.itemsOf(reply) : [])
+    this.putInFront(reply, this.itemsOf(reply))
     await this.fetchAhead(this.page + 1)
   }
 
-  async fetchAhead(page: number): Promise<void> {
-    if (!this.moredata) return
+  /** Gives the reply of a request that failed. */
+  async fetchAhead(page: number): Promise<HistoryReply | undefined> {
+    if (!this.moredata) return undefined
     const { round } = this
     const confirmed = this.contentArr.filter(({ cid }) => cid)
     const span = { startid: confirmed[0]?.cid, endid: confirmed.at(-1)?.cid }
     this.isFetching = true
     const reply = await this.source.request({ flag: this.moreflag, page, ...span })
-    if (round !== this.round) return
+    if (round !== this.round) return undefined
     this.isFetching = false
-    if (isAnswered(reply)) this.nextres = reply
+    if (!succeeded(reply)) return reply
+    this.nextres = reply
+    return undefined
   }
 
   itemsOf(reply: HistoryReply): ChatItem[] {
@@ -203,6 +228,7 @@ export class History {
   putInFront(reply: HistoryReply, items: ChatItem[]): void {
     const older = this.unknownOf(items)
     this.moredata = items.length > 0 && !empty(reply.chatmore)
+    if (!this.moredata || items[0].cid <= (this.missedAfter ?? 0)) this.missedAfter = undefined
     labelTimes(older)
     for (const item of older) item.scrollid = getScrollid(this.page)
     this.contentArr = older.concat(this.contentArr)
@@ -212,26 +238,33 @@ export class History {
   takeFirstPage(reply: HistoryReply, items: ChatItem[], before: ChatItem[]): void {
     const outdated = new Set(before.filter(({ cid }) => cid))
     this.remove((item) => outdated.has(item))
+    this.hasUnseen = true
     Object.assign(this, { round: this.round + 1, page: 1, nextres: undefined, isFetching: false })
     this.putInFront(reply, items)
     this.scrollBottom()
   }
 
-  takeMissed(items: ChatItem[], before: ChatItem[]): void {
-    const missed = this.unknownOf(items)
+  /** `isWhole`: the filter has no rows before these. */
+  takeMissed(items: ChatItem[], before: ChatItem[], isWhole: boolean): void {
+    // Where others were revoked, the page reaches further back than the list, which gets those rows by a pull.
+    const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? 0
+    const missed = this.unknownOf(items).filter(({ cid }) => cid > oldest)
+    if (isWhole) this.moredata = false
+    this.missedAfter = undefined
     for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
       Object.assign(this.find(cid) ?? {}, { reader, readernum })
     }
     if (this.moreindex === ALL) {
       const stored = new Set(items.map(({ cid }) => cid))
-      const newest = Math.max(0, ...stored)
+      const newest = newestOf(items)
       // An own row may have been confirmed after the service wrote this page.
       const isRevoked = ({ cid, mine }: ChatItem) =>
-        cid >= items[0].cid && !stored.has(cid) && !(mine && cid > newest)
+        cid > 0 && (isWhole || cid >= items[0].cid) && !stored.has(cid) && !(mine && cid > newest)
       const revoked = new Set(before.filter(isRevoked))
       this.remove((item) => revoked.has(item))
     }
     if (!missed.length) return
+    this.hasUnseen ||= missed.some(({ mine }) => !mine)
     for (const item of missed) this.append(item)
     const place = ({ cid }: ChatItem) => cid || Number.MAX_SAFE_INTEGER
     this.contentArr = [...this.contentArr].sort((a, b) => place(a) - place(b))
@@ -247,6 +280,8 @@ export class History {
       nextres: undefined,
       newnum: 0,
       inited: true,
+      isOutdated: false,
+      missedAfter: undefined,
     })
   }
 }

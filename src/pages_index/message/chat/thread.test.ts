@@ -3,10 +3,11 @@ import { openApp } from '@/app/testing'
 import { deferred } from '@/common/page.fixture'
 import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
+import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { $uStore, state } from '@/store'
 import { Chat } from './chat'
-import { ALL, pageSize, type HistoryReply } from './history'
+import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem } from './item'
 import { Player } from './player'
 import { rolesIn, speakerName } from './roles'
@@ -132,6 +133,64 @@ test('under "未读" nothing counts as read before the oldest page has been show
   expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
 })
 
+test.each([
+  ['未读', UNREAD],
+  ['全部', ALL],
+])(
+  'under "%s" an outage of more than a page leaves no gap, and nothing unseen counts as read',
+  async (_filter, moreindex) => {
+    $uStore('vuex_msglist', [{ id: 'cls1', num: 1, notice: moreindex === UNREAD ? 1 : 0 }])
+    const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
+    const chat = new Chat(opened.app, CLASS)
+    answer({ status: 200, data: [row(1), row(2, { msg: 8 })] })
+    await chat.catchUp()
+    chat.show()
+    report.mockClear()
+
+    chat.breakOff()
+    chat.thread.receive(live(9))
+    answer({ ...page([7, 8, 9], true), newnum: 6 }, page([4, 5, 6], true), page([2, 3]))
+    await chat.catchUp()
+    expect([cidsOf(chat.thread), chat.history.moredata, chat.history.newnum]).toEqual([[7, 8, 9], true, 6])
+    await chat.history.pull()
+    await chat.reportRead()
+    expect(report).not.toHaveBeenCalled()
+    await chat.history.pull()
+    await chat.reportRead()
+    expect(cidsOf(chat.thread)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
+    expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 9 }]])
+  },
+)
+
+test('what an outage kept away from a list of pictures counts as read once the whole history is shown', async () => {
+  const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
+  const chat = new Chat(opened.app, CLASS)
+  answer(page([1, 2]), page([1]))
+  await chat.catchUp()
+  chat.show()
+  chat.thread.filter(PICTURES)
+  await vi.waitUntil(() => chat.history.inited)
+  report.mockClear()
+  chat.breakOff()
+  answer(page([1, 4]), page([1, 2, 3, 4]))
+  await chat.catchUp()
+  expect(report).not.toHaveBeenCalled()
+  chat.thread.filter(ALL)
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
+})
+
+test('a newest page that got lost is asked for again', async () => {
+  const wait = vi.spyOn(clock, 'setTimeout').mockImplementation(((retry: () => void) => {
+    queueMicrotask(retry)
+  }) as never)
+  $uStore('vuex_device.netStatus', 2)
+  const chat = new Chat(opened.app, CLASS)
+  answer({}, {}, page([1]))
+  await chat.catchUp()
+  await vi.waitUntil(() => chat.history.inited)
+  expect([cidsOf(chat.thread), wait.mock.calls.map(([, ms]) => ms)]).toEqual([[1], [5000, 10_000]])
+})
+
 test('a notice that families have signed is revoked only after a question', async () => {
   const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ confirm: false, cancel: true, errMsg: '' })
   const revoke = vi.spyOn(api, 'setChatDel').mockResolvedValue({ status: 200 })
@@ -149,7 +208,10 @@ test('a notice that families have signed is revoked only after a question', asyn
 test('playing marks a voice message, and leaves a spoken notice to be signed', async () => {
   const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200, data: 1 })
   const [voice, notice] = [5, 8].map((msg) => toItem(row(msg, { msg, content: 'voice(/a.mp3)[4]' }), 'cls1'))
-  const player = new Player(new Chat(opened.app, CLASS), () => null)
+  const chat = new Chat(opened.app, CLASS)
+  answer(page([]))
+  await chat.catchUp()
+  const player = new Player(chat, () => null)
   for (const item of [notice, voice]) player.play(item)
   await vi.waitUntil(() => voice.read)
   expect([notice.read, report.mock.calls]).toEqual([false, [[{ mid: 'usr1', sid: 'cls1', cid: 5 }]]])

@@ -114,9 +114,14 @@ export class Thread {
     }
   }
 
-  /** Fetches the newest page of each list. */
-  load(): void {
-    for (const list of this.lists) void list.load()
+  /** Fetches the newest page of each list. False if one didn't come. */
+  async load(): Promise<boolean> {
+    await Promise.all(this.lists.map((list) => list.load()))
+    return !this.lists.some(({ hasFailed }) => hasFailed)
+  }
+
+  breakOff(): void {
+    for (const list of this.lists) list.breakOff()
   }
 
   /** Returns to the kept list without a request; any other filter is loaded again. */
@@ -124,8 +129,10 @@ export class Thread {
     const { history } = this
     const unfiltered = history.moreindex === ALL ? history : this.kept
     this.kept = moreindex === ALL ? undefined : unfiltered
+    if (unfiltered) unfiltered.hasUnseen = false
     if (moreindex === ALL && unfiltered) {
       this.history = unfiltered
+      void this.backSetRead()
       return
     }
     this.history = new History(this.source(), moreindex)
@@ -186,17 +193,20 @@ export class Thread {
     this.advance(code, cid)
   }
 
-  /** Older unread messages wait on pages that the filter "未读" hasn't shown yet; a read position covers them, too. */
+  /** There may be unread messages that the member hasn't been shown yet: a read position would cover them, too. */
   get hidesUnread(): boolean {
-    return this.history.moreindex === UNREAD && this.history.moredata
+    const { history, kept } = this
+    const isPartial = history.moreindex !== ALL && history.moreindex !== UNREAD
+    const list = isPartial ? kept : history
+    if (!list || list.isOutdated || list.missedAfter !== undefined) return true
+    return isPartial ? list.hasUnseen : history.moreindex === UNREAD && history.moredata
   }
 
   /** Reports how far the member has read, unless the service knows that already. */
   async backSetRead(): Promise<void> {
     const { startcid, to, history } = this
     const cid = readPosition(history.contentArr)
-    // Before the first page, a live message would mark all that lies above it as read.
-    if (cid <= startcid || !history.inited || this.hidesUnread) return
+    if (cid <= startcid || this.hidesUnread) return
     this.startcid = cid
     const newest = findEntry(to.id)?.cid
     const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
