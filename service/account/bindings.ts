@@ -1,12 +1,14 @@
 import { refuse, text } from '../core/index.ts'
 import type { Family } from '../core/index.ts'
+import { unbind } from './profile.ts'
 
 export const bindings: Family = {
   // The demo has no platform to ask, so the authorization code is the account's key.
-  'POST /Unit.Member/bindWeixin': ({ params, school: { weixin }, member: { uniquecode } }) => {
+  'POST /Unit.Member/bindWeixin': ({ params, school: { weixin }, member }) => {
+    const { uniquecode } = member
     const wxkey = text(params.code) || refuse('微信授权失败')
     if ((weixin.get(wxkey) ?? uniquecode) !== uniquecode) refuse('该微信已绑定其他账号')
-    for (const [key, owner] of weixin) if (owner === uniquecode) weixin.delete(key)
+    unbind(weixin, member)
     weixin.set(wxkey, uniquecode)
     return { wxkey }
   },

@@ -90,19 +90,26 @@ describe('registration', () => {
     expect(await stateOf(FREE)).toBe('')
   })
 
+  const register = async (mobile: string) => {
+    const form = { name: '苏晴', grade_ids: '8', subject_ids: '1', pwd: '' }
+    const { data } = await post('register', { ...(await codeFor(mobile, { flag: 'register' })), ...form })
+    return (await demo.signIn(mobile, data)).data
+  }
+
+  it('gives nobody the id, and so the letters and bindings, of a deleted account', async () => {
+    const { mem_id, uniquecode } = await register(FREE)
+    await post('bindWeixin', { code: 'own' }, uniquecode)
+    await post('delete', { mem_ids: mem_id }, uniquecode)
+    const next = await register(FREE)
+    expect(next.mem_id).toBeGreaterThan(mem_id)
+    expect((await post('bindWeixin', { code: 'own' }, next.uniquecode)).status).toBe(200)
+  })
+
   it('refuses a pending application, and takes a deleted one anew', async () => {
     expect((await post('sendSms', { mobile: '13900002001', flag: 'register' })).msg).toBe(
       '该手机号已提交过申请',
     )
-    const proof = await codeFor('13900002003', { flag: 'register' })
-    const { data } = await post('register', {
-      ...proof,
-      name: '苏晴',
-      grade_ids: '8',
-      subject_ids: '1',
-      pwd: '',
-    })
-    const { data: member } = await demo.signIn(proof.mobile, data)
+    const member = await register('13900002003')
     expect(member).toMatchObject({ name: '苏晴', school_id: 101, role_id: '' })
     // Anybody can register, so the school's staff stay unknown until it gives out a position.
     const { data: lists } = await demo.as(member.uniquecode).get('/Chat/getMsgList')

@@ -24,7 +24,7 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Family, Fields, Member, OpenCall, School } from '../core/index.ts'
-import { changeProfile, deleteAccount, signInNames } from './profile.ts'
+import { changeProfile, deleteAccount, signInNames, unbind } from './profile.ts'
 
 export const unitMember: Family = {
   'GET /Unit.Member/pwdLogin': {
@@ -84,7 +84,7 @@ export const unitMember: Family = {
     const applekey = text(params.appleid) || refuse('苹果账号不能为空')
     const owner = memberOf(school, school.apple.get(applekey) ?? '')
     if (owner && owner.uniquecode !== member.uniquecode) refuse('该苹果账号已绑定其他账号')
-    for (const [key, code] of school.apple) if (code === member.uniquecode) school.apple.delete(key)
+    unbind(school.apple, member)
     school.apple.set(applekey, member.uniquecode)
     return { applekey }
   },

@@ -27,6 +27,7 @@ test('people change their own name and picture, to what is theirs to take', asyn
   const { initials, mobile } = service.school.members.find(({ nick }) => nick === 'leader')!
   expect(await change({ nick: initials + mobile })).toBe('昵称已被使用')
   expect(await change({ nick: 'x' })).toBe('昵称长度为2到30个字符')
+  for (const nick of ['13900006666', 'zs13900006666']) expect(await change({ nick })).toBe('昵称不能是手机号')
   expect(await change({ avatar: 'https://elsewhere.example/a.png' })).toBe('请上传图片作为头像')
   expect(await change({ role_id: '1' })).toBe('没有要修改的信息')
   expect(service.school.members[0]).toMatchObject({ nick: 'teacher', role_id: '5,7,15' })

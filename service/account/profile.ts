@@ -1,6 +1,8 @@
 import { Done, GRADES, list, refuse, SUBJECTS, text, whole } from '../core/index.ts'
 import type { Call, Fields, Member, School } from '../core/index.ts'
 
+/** Also with its owner's initials. */
+const MOBILE = /^[a-z]*1\d{10}$/i
 const PICTURE = /^\/uploads\/[\w/-]+\.(jpe?g|png|gif|bmp|webp)$/i
 
 type Field = 'avatar' | 'background' | 'nick' | 'grade_ids' | 'subject_ids'
@@ -33,10 +35,11 @@ const checks: Record<Field, (value: string, others: Member[]) => void> = {
     if (!PICTURE.test(value)) refuse('请上传图片作为照片')
   },
 
-  // One signs in by it, so it belongs to one person and looks like nobody's number.
+  // One signs in by it, so it belongs to one person and looks like nobody's number, not even a future member's.
   nick(value, others) {
     if (value.length < 2 || value.length > 30) refuse('昵称长度为2到30个字符')
     if (others.some((other) => signInNames(other).includes(value))) refuse('昵称已被使用')
+    if (MOBILE.test(value)) refuse('昵称不能是手机号')
   },
 
   grade_ids: checkGrades,
@@ -61,10 +64,16 @@ export function changeProfile(school: School, member: Member, params: Fields): D
   return new Done('修改成功')
 }
 
-/** The account is gone, on all its devices. */
+/** The account is gone, on all its devices, and its owner may bind the platforms' accounts to another. */
 export function deleteAccount({ school, live, member, params }: Call) {
   if (text(params.mem_ids) !== String(member.mem_id)) refuse('只能注销自己的账号')
   school.members = school.members.filter((other) => other !== member)
   live.signOut(member)
   school.passwords.delete(member.uniquecode)
+  for (const keys of [school.weixin, school.apple]) unbind(keys, member)
+}
+
+/** Forgets the member's keys of an external sign-in. */
+export function unbind(keys: Map<string, string>, { uniquecode }: Member) {
+  for (const [key, owner] of keys) if (owner === uniquecode) keys.delete(key)
 }

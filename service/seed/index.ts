@@ -6,6 +6,7 @@ import type { Session } from '../core/sessions.ts'
 import { seedFiles } from './files.ts'
 import { seedGroups } from './groups.ts'
 import { PASSWORD, seedMembers } from './people.ts'
+import { FIRST_ID } from './register.ts'
 import type { Member } from './register.ts'
 import { seedSemesters } from './semesters.ts'
 import {
@@ -60,6 +61,7 @@ export function seedCommon(clock: Clock) {
     schools: seedSchools(),
     departments: seedDepartments(),
     classes: seedClasses(termAt(now).year),
+    lastMember: FIRST_ID - 1,
   }
   const members = seedMembers(units, now)
   const demoSchool = units.schools.find(({ id }) => id === SCHOOL_ID)!

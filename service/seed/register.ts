@@ -60,6 +60,8 @@ export interface Units {
   schools: Unit[]
   departments: Department[]
   classes: SchoolClass[]
+  /** The id that was given last: those of deleted accounts are never given again. */
+  lastMember: number
 }
 
 export interface Name {
@@ -81,7 +83,7 @@ const POSITIONS: Record<string, string> = {
   255: '系统管理员',
 }
 
-const FIRST_ID = 1001
+export const FIRST_ID = 1001
 const STUDENT_CODE_BASE = 2_010_000_000_000
 /** The classes that `classAt` fills; those after them get their people one by one. */
 const FILLED_CLASSES = 7
@@ -100,7 +102,7 @@ export class Register {
   ) {}
 
   add(kind: 'usr' | 'stu' | 'par', person: Partial<Member> & Name): Member {
-    const mem_id = (this.members.at(-1)?.mem_id ?? FIRST_ID - 1) + 1
+    const mem_id = ++this.units.lastMember
     const uniquecode = `${kind}${kind === 'stu' ? STUDENT_CODE_BASE + mem_id : mem_id}`
     const avatar = `/uploads/avatar/${kind}${mem_id}-${person.gender}.svg`
     const school_id = person.school_id ?? SCHOOL_ID
