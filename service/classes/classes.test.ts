@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { classCode, currentSemester, studentsOf, zipOf } from '../core/index.ts'
+import { classCode, currentSemester, guardiansOf, studentsOf, zipOf } from '../core/index.ts'
 import { useService } from '../core/testing.ts'
 import type { Json } from '../core/testing.ts'
 import { COLUMNS, TEMPLATE } from './import.ts'
-import { fileOf, PARENT_PASSWORD } from './students.ts'
+import { fileOf, guardianFields, PARENT_PASSWORD } from './students.ts'
 import { readWorkbook, workbookOf } from './workbook.ts'
 
 const demo = useService('2026-03-02 08:00')
@@ -136,15 +136,89 @@ describe('registration', () => {
   }
   const lookUp = (id: string, name: string) => demo.as().get(`${MEMBER}/getStuinfo`, { classcode, id, name })
 
+  const register = (fields = {}, account = '') =>
+    demo.as(account).post(`${MEMBER}/reg`, { ...form, ...fields })
+  const decide = async (status: number) => {
+    const [{ id }] = (await membersOf('teacher', HEADED, 'wait')).filter(({ name }) => name === form.name)
+    expect((await demo.as('teacher').post(`${MEMBER}/verify`, { id, status })).status).toBe(200)
+  }
+  const contactsOf = async (account: string) =>
+    (await demo.as(account).get('/Chat/getMsgList')).data.contact as Json
+
   test('opens a parent’s account, and resets no password', async () => {
     expect((await lookUp(IDCARD, '何知远')).data).toMatchObject({ id: '', status: -1, classmemstatus: -2 })
     const { mobile } = demo.member('parent')
-    const { data } = await demo.as().post(`${MEMBER}/reg`, { ...form, name2: '别人', mobile2: mobile })
-    expect(data).toMatchObject({ classmemstatus: -1, second_name: '陆嘉树' })
+    expect((await register({ name2: '别人', mobile2: mobile })).data).toMatchObject({ classmemstatus: -1 })
     expect((await demo.signIn(form.mobile1, { pwd: PARENT_PASSWORD })).data.reg).toMatchObject([
       { name: '何知远' },
     ])
     expect((await demo.signIn(mobile, { pwd: PARENT_PASSWORD })).status).toBe(400)
+  })
+
+  test('leads from an invented child to nobody: not to its pupils, nor to the owner of a number', async () => {
+    const { name, mobile } = demo.member('parent')
+    const stranger = { name2: '别人', relation2: '父亲', mobile2: mobile }
+    const { data } = await register(stranger)
+    const { uniquecode: parent } = demo.school.members.find((member) => member.mobile === form.mobile1)!
+    const replies = [
+      data,
+      (await register(stranger, parent)).data,
+      (await lookUp(IDCARD, form.name)).data,
+      await contactsOf(parent),
+      await contactsOf(data.uniquecode),
+    ]
+    expect(JSON.stringify(replies)).not.toContain(name)
+    expect(demo.member('parent').name).toBe(name)
+
+    const write = async (from: string, id: string) => {
+      const mine = { id: from, msg: 1, content: '你好' }
+      return (await demo.as(from).post('/Chat/chatMessage', { mine, to: { id } })).msg
+    }
+    const pupil = demo.member('student').uniquecode
+    expect(await write(parent, pupil)).toBe('不能给对方发送消息')
+    expect((await contactsOf('parent')).stumem).toContainEqual(
+      expect.objectContaining({ username: form.name }),
+    )
+    await decide(0)
+    expect(await write(parent, pupil)).toBe('不能给对方发送消息')
+    expect((await contactsOf('parent')).stumem).not.toContainEqual(
+      expect.objectContaining({ username: form.name }),
+    )
+  })
+
+  test('takes the child and new guardians into the school with the first class', async () => {
+    const { uniquecode } = (await register()).data
+    await decide(1)
+    const [father] = guardiansOf(demo.school, [demo.member(uniquecode)])
+    const { school_id, schoolcode } = demo.member('student')
+    for (const person of [demo.member(uniquecode), father])
+      expect(person).toMatchObject({ school_id, schoolcode })
+  })
+
+  test('lets nobody in by a guest’s word, though a class lacks its head teacher', async () => {
+    const headless = demo.school.classes.find(({ header }) => !header)!
+    const guest = await demo.as().get('/Unit.Member/pwdLogin', { guest: 1 })
+    expect(guest.data.reg).toEqual([])
+    const response = await fetch(`${demo.running.url}/api${MEMBER}/reg`, {
+      method: 'POST',
+      headers: { authorization: guest.token! },
+      body: JSON.stringify({ ...form, classcode: headless.fromid }),
+    })
+    expect((await response.json()).data.classmemstatus).toBe(-1)
+  })
+
+  test('leaves a pupil the own guardians', async () => {
+    const student = demo.member('student')
+    const known = guardianFields(demo.school, student)
+    const same = {
+      ...{ name: student.name, idcard: fileOf(demo.school, student).idcard },
+      ...{ name1: known.first_name, relation1: known.first_relation, mobile1: known.first_mobile },
+      ...{ name2: known.second_name, relation2: known.second_relation, mobile2: known.second_mobile },
+    }
+    for (const change of [{ mobile1: form.mobile1 }, { name1: '别人' }, { name2: '', mobile2: '' }])
+      expect((await register({ ...same, ...change }, 'student')).msg).toContain('不能更改监护人')
+    expect((await register(same, 'student')).status).toBe(200)
+    expect(guardianFields(demo.school, student)).toEqual(known)
   })
 
   test('tells a stranger nothing without name and number, and leaves the guardians alone', async () => {

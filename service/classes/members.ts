@@ -143,13 +143,13 @@ function removeAll(call: Call, schoolClass: SchoolClass, places: Place[]) {
 
 /** Classmates don't see each other's guardians. */
 function memberRow({ school, member }: Call, { id, role, note, status, person, schoolClass }: Place) {
-  const { mem_id, uniquecode, name, background, create_time } = person
+  const { mem_id, uniquecode, name, background, create_time, firstparent, secondparent } = person
   const isOutsider = isFromOutside(member, schoolClass)
   const mobile = isOutsider ? '' : person.mobile
   const seesFamily = (isStaff(member) && !isOutsider) || isSelfOrChild(school, member, person)
   return {
     ...{ id, role, note, status, mem_id, uniquecode, name, mobile, background, create_time },
-    ...(seesFamily && guardianFields(school, person)),
+    ...(seesFamily && { firstparent, secondparent, ...guardianFields(school, person) }),
     update_time: create_time,
   }
 }

@@ -1,5 +1,5 @@
 import { classesOf, Done, guardiansOf, memberById, memberOf, refuse, text, whole } from '../core/index.ts'
-import type { Family, Member, OpenCall, SchoolClass } from '../core/index.ts'
+import type { Family, Member, OpenCall, School, SchoolClass } from '../core/index.ts'
 import {
   changing,
   classByCode,
@@ -23,6 +23,7 @@ import {
   storedPhoto,
   studentWith,
 } from './students.ts'
+import type { Guardian } from './tables.ts'
 
 const NOT_ASKED = -2
 const AT_SCHOOL = 0
@@ -95,8 +96,17 @@ function knownStudent(call: OpenCall, idcard: string): Member | undefined {
   return studentWith(school, 'idcard', idcard) ?? (lacksNumber ? named : undefined)
 }
 
+/** Whether a form names other guardians than the student's, or describes them in another way. */
+function namesOthers(school: School, student: Member, guardians: (Guardian | undefined)[]): boolean {
+  const known = guardianFields(school, student)
+  const stored = [known.first_name, known.first_relation, known.first_mobile]
+  stored.push(known.second_name, known.second_relation, known.second_mobile)
+  const typed = guardians.flatMap((one) => [one?.name ?? '', one?.relation ?? '', one?.mobile ?? ''])
+  return typed.join() !== stored.join()
+}
+
 function saveStudent(call: OpenCall, { school_id }: SchoolClass): Member {
-  const { params, school } = call
+  const { params, school, member } = call
   const name = text(params.name).trim() || refuse('学生姓名不能为空')
   const idcard = text(params.idcard).toUpperCase()
   if (!isIdcard(idcard)) refuse('身份证号错误')
@@ -112,9 +122,12 @@ function saveStudent(call: OpenCall, { school_id }: SchoolClass): Member {
     const isChanged = [first, second].some((guardian) => guardian && !mobiles.includes(guardian.mobile))
     if (mobiles.length) return isChanged ? refuse('该学生已有监护人，请登录后更改') : known
   }
+  // As in the list of members, pupils don't appoint their own.
+  const isOwn = known !== undefined && known === member
+  if (isOwn && namesOthers(school, known, [first, second])) refuse('学生不能更改监护人，请家长或老师更改')
   const student = known ?? addStudent(school, name, school_id, { ...file, studentno: '' })
   school.classTools.students.set(student.uniquecode, { ...fileOf(school, student), ...file })
   Object.assign(student, { name, background: storedPhoto(school, params.background) || student.background })
-  setGuardians(school, student, first, second)
+  if (!isOwn) setGuardians(school, student, first, second)
   return student
 }

@@ -16,6 +16,7 @@ import {
   text,
 } from '../core/index.ts'
 import type { Call, Member, OpenCall, Registration, School, SchoolClass } from '../core/index.ts'
+import { takeIn } from './students.ts'
 
 export const HEAD = 5
 export const TEACHER = 7
@@ -42,10 +43,11 @@ export function classByCode(school: School, code: unknown): SchoolClass {
   return allClasses(school).find(({ fromid }) => fromid === text(code)) ?? refuse(NO_CLASS)
 }
 
-export const isMaster = (schoolClass: SchoolClass, member: Member) => schoolClass.masterid === member.mem_id
+export const isMaster = ({ mastercode }: SchoolClass, { uniquecode }: Member) => mastercode === uniquecode
 
+/** By the codes: the ids are 0 both for a class without a head teacher and for a guest. */
 export const isManager = (schoolClass: SchoolClass, member: Member) =>
-  isMaster(schoolClass, member) || schoolClass.header === member.mem_id
+  isMaster(schoolClass, member) || schoolClass.headercode === member.uniquecode
 
 export function managed(schoolClass: SchoolClass, member: Member): SchoolClass {
   return isManager(schoolClass, member) ? schoolClass : refuse('无权管理该班级')
@@ -103,7 +105,10 @@ export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: numb
     return
   }
   person.classes.push({ ...entry, fromid: schoolClass.fromid })
-  if (role === STUDENT) person.grade_ids = String(schoolClass.grade_id)
+  if (role === STUDENT) {
+    person.grade_ids = String(schoolClass.grade_id)
+    takeIn(school, [person, ...guardiansOf(school, [person])], schoolClass)
+  }
   // Somebody from outside starts without a position, and needs one to publish to the class.
   else if (!person.role_id) Object.assign(person, { role_id: String(TEACHER), role_name: '任课教师' })
 }

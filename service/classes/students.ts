@@ -1,19 +1,13 @@
 // Students' files and guardians, for the registration, the import and the member list.
-import { digest, memberById, memberOf, refuse, Register, text } from '../core/index.ts'
+import { digest, guardiansOf, memberById, memberOf, refuse, Register, text, unitOf } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
-import type { StudentFile } from './tables.ts'
+import type { Guardian, StudentFile } from './tables.ts'
 
 /** The password of a parent's account that a registration opened. */
 export const PARENT_PASSWORD = '246813'
 
 const MOBILE = /^1[1-9]\d{9}$/
 const FEMALE_RELATION = /[妈母奶婆姥姐姑姨]/
-
-interface Guardian {
-  name: string
-  relation: string
-  mobile: string
-}
 
 /** Completes the first 17 digits of an ID number (ISO 7064 MOD 11-2). */
 export function withCheckDigit(digits: string): string {
@@ -46,9 +40,10 @@ function addMember(
   return new Register(school, now, school.members).add(kind, { initials: '', create_time: now, ...person })
 }
 
-export function addStudent(school: School, name: string, school_id: number, file: StudentFile): Member {
+/** The child, and accounts that are opened for its guardians, are in no school until a class lets it in: `takeIn`. */
+export function addStudent(school: School, name: string, applied_id: number, file: StudentFile): Member {
   const gender = Number(file.idcard[16]) % 2 === 0 ? 2 : 1
-  const student = addMember(school, 'stu', { name, gender, school_id, background: '' })
+  const student = addMember(school, 'stu', { name, gender, school_id: 0, applied_id, background: '' })
   school.classTools.students.set(student.uniquecode, file)
   return student
 }
@@ -64,17 +59,26 @@ export function readGuardian(
   return { name, relation, mobile }
 }
 
+/** Takes on those who are in no school yet. */
+export function takeIn(school: School, people: Member[], { school_id }: Pick<Member, 'school_id'>) {
+  const schoolcode = unitOf(school, school_id)?.uniquecode ?? ''
+  for (const person of people) if (!person.school_id) Object.assign(person, { school_id, schoolcode })
+}
+
 /** An account that exists keeps its password; only the student's own guardians may be renamed. */
 function accountOf(school: School, student: Member, { name, relation, mobile }: Guardian): number {
   const known = school.members.find(
     (member) => member.uniquecode.startsWith('par') && member.mobile === mobile,
   )
   if (known) {
-    if ([student.firstparent, student.secondparent].includes(known.mem_id)) known.name = name
+    const isGuardian = [student.firstparent, student.secondparent].includes(known.mem_id)
+    // Whoever registered a child for no class yet may have named anybody as its guardian.
+    if (isGuardian && (student.school_id || !known.school_id)) known.name = name
     return known.mem_id
   }
   const gender = FEMALE_RELATION.test(relation) ? 2 : 1
-  const parent = addMember(school, 'par', { name, gender, mobile, school_id: student.school_id })
+  const { school_id, applied_id } = student
+  const parent = addMember(school, 'par', { name, gender, mobile, school_id, applied_id })
   school.passwords.set(parent.uniquecode, digest(PARENT_PASSWORD))
   return parent.mem_id
 }
@@ -86,17 +90,20 @@ export function setGuardians(school: School, student: Member, first?: Guardian, 
     secondparent: second ? accountOf(school, student, second) : 0,
     second_relation: second?.relation ?? '',
   })
+  const { students } = school.classTools
+  students.set(student.uniquecode, { ...fileOf(school, student), guardians: [first, second] })
+  if (student.school_id) takeIn(school, guardiansOf(school, [student]), student)
 }
 
+/** Until a class lets the child in, they are what was typed: a number must not tell whose it is. */
 export function guardianFields(school: School, student: Member) {
-  const { firstparent, secondparent, first_relation, second_relation } = student
-  const [first, second] = [firstparent, secondparent].map((id) => memberById(school, id))
+  const { firstparent, secondparent, first_relation, second_relation, school_id } = student
+  const accounts = [firstparent, secondparent].map((id) => memberById(school, id))
+  const [first, second] = school_id ? accounts : (fileOf(school, student).guardians ?? [])
   return {
-    firstparent,
     first_relation,
     first_name: first?.name ?? '',
     first_mobile: first?.mobile ?? '',
-    secondparent,
     second_relation,
     second_name: second?.name ?? '',
     second_mobile: second?.mobile ?? '',

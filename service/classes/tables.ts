@@ -7,12 +7,20 @@ interface EnrollWindow {
   enrollend: number
 }
 
+export interface Guardian {
+  name: string
+  relation: string
+  mobile: string
+}
+
 /** What the school knows of a student beyond the member record. */
 export interface StudentFile {
   idcard: string
   /** the national student number, for those imported without an ID number */
   studentno: string
   yearmonth: string
+  /** as they were typed: see `guardianFields` */
+  guardians?: (Guardian | undefined)[]
 }
 
 interface LossReport {

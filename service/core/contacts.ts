@@ -65,6 +65,8 @@ function headsSchool(member: Member): boolean {
 }
 
 export function childrenOf(school: School, guardian: Member): Member[] {
+  // A guest's id is 0, like that of a guardian whom nobody has named.
+  if (!guardian.mem_id) return []
   return school.members.filter(
     (member) => member.firstparent === guardian.mem_id || member.secondparent === guardian.mem_id,
   )
@@ -108,7 +110,7 @@ function isOnDuty(school: School, member: Member): boolean {
 export function inGroup(school: School, member: Member, code: string): boolean {
   if (code.startsWith('cls')) return classesOf(school, member).some(({ fromid }) => fromid === code)
   if (code.startsWith('dep')) return isStaff(member) && member.depart_id.split(',').includes(code.slice(3))
-  if (code === `${member.schoolcode}-teach`) return isStaff(member)
+  if (member.school_id && code === `${member.schoolcode}-teach`) return isStaff(member)
   if (code === `${member.schoolcode}-duty`) return isOnDuty(school, member)
   if (code.endsWith('-bureau')) return Boolean(member.level) || headsSchool(member)
   return member.groupes.some(({ fromid }) => fromid === code)
@@ -116,7 +118,7 @@ export function inGroup(school: School, member: Member, code: string): boolean {
 
 /** Whether two people may write to each other: their schools or their work bring them together. */
 export function knows(member: Member, other: Member): boolean {
-  // Anybody can register as a teacher without a school.
+  // Anybody can register as a teacher, or a child for a class, and is in no school yet.
   if (!member.school_id || !other.school_id) return false
   if (member.school_id === other.school_id) return true
   return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
@@ -204,11 +206,20 @@ function withoutMobile<T extends { mobile: string }>(card: T): T {
   return { ...card, mobile: '' }
 }
 
+/**
+ * Anybody can register a child with anybody's number. Until a class lets it in, it leads nobody to its guardians, and
+ * once it is refused, they don't see it either.
+ */
 function familyOf(school: School, member: Member) {
+  const isLetIn = ({ school_id }: Member) => school_id > 0
+  const isWaiting = ({ uniquecode }: Member) =>
+    school.registrations.some((request) => request.uniquecode === uniquecode && request.status < 0)
   const isChild = member.uniquecode.startsWith('stu')
-  const guardians = isChild ? guardiansOf(school, [member]) : [member]
-  const children = [...new Set(guardians.flatMap((guardian) => childrenOf(school, guardian)))]
-  return { children, guardians: guardiansOf(school, children) }
+  const guardians = isChild ? guardiansOf(school, [member].filter(isLetIn)) : [member]
+  const children = [...new Set(guardians.flatMap((guardian) => childrenOf(school, guardian)))].filter(
+    (child) => isLetIn(child) || isWaiting(child),
+  )
+  return { children, guardians: guardiansOf(school, children.filter(isLetIn)) }
 }
 
 /** One's own unit; for a bureau's people it comes first, and then the schools below it. */
