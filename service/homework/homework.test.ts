@@ -199,3 +199,39 @@ it('a change of class leaves the work that was handed in with the student, and n
   expect((await view(done)).data).toMatchObject({ annexlist: PAGES, classname: '七年级1班' })
   expect((await view(open)).msg).toBe('这不是本班的任务')
 })
+
+it('a grade’s task goes with the classes that had it when they move up', async () => {
+  const id = await publish({ type: 2, classids: '', gradeid: '8' })
+  const upcoming = await publish({ type: 2, classids: '', gradeid: '8', starttime: '2026-03-10 19:00' })
+  await handIn(id)
+  const moveUp = (classid: number, grade_id: number) =>
+    demo
+      .as('admin')
+      .post('/Unit.SchoolClass/add', { id: classid, grade_id, year: '2026-2027', class_name: 9 })
+  const { class_id } = demo.member('student').classes[0]
+  const younger = demo.school.classes.find(({ grade_id }) => grade_id === 7)!
+  for (const one of [younger, demo.school.classes.find((row) => row.id === class_id)!])
+    Object.assign(one, { masterid: demo.member('admin').mem_id })
+  for (const [classid, grade] of [
+    [class_id, 9],
+    [younger.id, 8],
+  ])
+    expect((await moveUp(classid, grade)).msg).toBe('修改成功')
+
+  const row = async (account: string) =>
+    (await listed(account, {})).rows.find((task: Json) => task.id === id) as Json
+  for (const account of ['teacher', 'parent']) {
+    const { classids, gradeid, gradename } = await row(account)
+    expect([classids, gradeid, gradename]).toEqual(['14,15', '8', '七年级'])
+  }
+  expect((await row('teacher')).student).toEqual([{ classid: class_id, status: 1, total: 1 }])
+  const view = await demo.as('parent').get('/Course.HomeworkStudent/view', { homeworkid: id, stuid: stuid() })
+  expect(view.data.annexlist).toBe(PAGES)
+
+  const classesAfterEdit = async (task: number) => {
+    await onTask('teacher', 'update', { id: task, content: '默写两遍', gradeid: '8', classids: '1' })
+    return demo.school.homework.tasks.find((one) => one.id === task)?.gradeclasses
+  }
+  expect(await classesAfterEdit(id)).toBe('14,15')
+  expect(await classesAfterEdit(upcoming)).toBe([15, younger.id].join(','))
+})

@@ -35,6 +35,8 @@ export interface Task {
   method: number
   classids: string
   gradeid: string
+  /** The classes of `gradeid` when the task was published: next year they are in another grade. */
+  gradeclasses: string
   starttime: number
   endtime: number
   visible: number
@@ -132,14 +134,18 @@ export function givenTexts<Name extends string>(params: Fields, ...names: Name[]
   return given
 }
 
-export function classesOfTask(
-  school: School,
-  task: Pick<Task, 'school_id' | 'type' | 'classids' | 'gradeid'>,
-) {
-  const belongs = ({ id, grade_id }: SchoolClass) =>
-    task.type === COLLECTIVE ? task.gradeid === String(grade_id) : list(task.classids).includes(String(id))
-  return school.classes.filter((row) => row.school_id === task.school_id && belongs(row))
+export function classesOfTask(school: School, task: Task): SchoolClass[] {
+  const ids = list(task.type === COLLECTIVE ? task.gradeclasses : task.classids)
+  return school.classes.filter(
+    ({ id, school_id }) => school_id === task.school_id && ids.includes(String(id)),
+  )
 }
+
+export const gradeClasses = (school: School, { school_id, gradeid }: Task) =>
+  school.classes
+    .filter((row) => row.school_id === school_id && String(row.grade_id) === gradeid)
+    .map(({ id }) => id)
+    .join(',')
 
 export function teaches(school: School, member: Member, classid: number): boolean {
   return isStaff(member) && classesOf(school, member).some(({ id }) => id === classid)

@@ -14,7 +14,7 @@ import {
 } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
 import { markedPhotograph, photograph } from './pages.ts'
-import { classesOfTask, COLLECTIVE, FINISHED, UNTOUCHED, WORK } from './records.ts'
+import { classesOfTask, COLLECTIVE, FINISHED, gradeClasses, UNTOUCHED, WORK } from './records.ts'
 import type { HomeworkTables, Submission, Task } from './records.ts'
 import { BLANK_TASK } from './tasks.ts'
 
@@ -160,6 +160,7 @@ export function seedHomework(school: School): HomeworkTables {
   DRAFTS.forEach(([title, content, start, end, own, more], place) => {
     const task = { ...taskOf(school, teacher, start, end, place), title, content, ...more }
     if (task.answerflag === 2) task.answertime = task.endtime
+    task.gradeclasses = gradeClasses(school, task)
     add(task, own)
   })
   for (const task of colleaguesTasks(school, teacher)) add(task, isMarked(school, task) ? 'good' : 'unread')

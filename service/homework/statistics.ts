@@ -36,7 +36,10 @@ export const statistics: Family = {
     const bounds = boundsOf(call)
     const counted = ofMySchool(school.homework.tasks, member)
       .filter((task) => startsWithin(task, bounds))
-      .map((task) => ({ ...task, grade: classesOfTask(school, task)[0]?.grade_id ?? 0 }))
+      .map((task) => ({
+        ...task,
+        grade: Number(task.gradeid) || (classesOfTask(school, task)[0]?.grade_id ?? 0),
+      }))
       .filter(({ grade }) => passes(params.gradeid, grade))
     const totalsBy = (field: 'grade' | 'subjectid') =>
       tally(counted.map((task) => task[field]).sort((a, b) => a - b))

@@ -34,6 +34,7 @@ import {
   familiesOf,
   FINISHED,
   givenTexts,
+  gradeClasses,
   minuteText,
   ORDINARY,
   ownStudent,
@@ -62,6 +63,7 @@ export const BLANK_TASK = {
   method: 1,
   classids: '',
   gradeid: '',
+  gradeclasses: '',
   starttime: 0,
   endtime: 0,
   visible: 2,
@@ -148,6 +150,8 @@ function rowOf(school: School, task: Task, reader: Reader) {
   const classes = task.type === COLLECTIVE ? [] : classesOfTask(school, task)
   return {
     ...task,
+    classids: task.classids || task.gradeclasses,
+    gradeclasses: undefined,
     starttime: minuteText(task.starttime),
     endtime: minuteText(task.endtime),
     answertime: minuteText(task.answertime),
@@ -201,6 +205,9 @@ function withForm({ school, member, params }: Call, stored: Task): Task {
   for (const name of ['starttime', 'endtime', 'answertime'] as const)
     if (params[name] !== undefined) task[name] = moment(params[name])
   task[task.type === COLLECTIVE ? 'classids' : 'gradeid'] = ''
+  // Until it starts, the classes may still move up.
+  if (task.gradeid !== stored.gradeid || stored.starttime > school.clock.now())
+    task.gradeclasses = gradeClasses(school, task)
 
   if (!task.content && !task.annexlist) refuse('作业内容为空')
   if (!task.starttime || !task.endtime) refuse('未选择时间')

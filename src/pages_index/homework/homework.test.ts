@@ -7,6 +7,7 @@ import {
   concernsList,
   deletionLoss,
   detailLink,
+  getClassinfo,
   getRate,
   getState,
   getTime,
@@ -104,7 +105,16 @@ describe('the list', () => {
     expect(detailLink(row, CLASSES, 0, true)).toMatchObject({ query: { classid: 13 } })
     expect(detailLink(row, CLASSES, 2, true)).toMatchObject({ query: { classid: '12' } })
     expect(detailLink(task({ starttime: at(6, 8) }), CLASSES, 0, false)).toBe('未开始!')
-    expect(detailLink(task({ type: 2, gradeid: 9 }), CLASSES, 0, true)).toBe('没有班级信息')
+    expect(detailLink(task({ type: 2, classids: '', gradeid: 9 }), CLASSES, 0, true)).toBe('没有班级信息')
+  })
+
+  it('a grade’s task belongs to the classes that it names, and else to all of the grade', () => {
+    const fields = { type: 2, gradeid: 7, student: [{ classid: 13, status: 1, total: 7 }] }
+    const named = withCounts(task({ ...fields, classids: '13,14' }), CLASSES)
+    expect(named.getNum).toEqual([7, 21, 0])
+    expect(detailLink(named, CLASSES, 0, true)).toMatchObject({ query: { gradeid: 7, classid: '13' } })
+    expect(getClassinfo(named, CLASSES, [{ value: 7, text: '六年级' }])).toEqual(['六年级'])
+    expect(withCounts(task({ ...fields, classids: '', gradeid: 8 }), CLASSES).stunum).toBe(58)
   })
 
   const student = [

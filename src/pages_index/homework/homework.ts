@@ -16,6 +16,7 @@ import {
   getDelay,
   getNum,
   getstuNum,
+  hasTask,
   holds,
   isGraded,
   isUpcoming,
@@ -133,7 +134,7 @@ export function getState(row: Task): State | undefined {
 
 export function getClassinfo(row: Task, classes: TaskClass[], grades: Choice[]): string[] {
   const names =
-    classes.length && row.classids
+    classes.length && row.classids && Number(row.type) !== COLLECTIVE
       ? classes
           .filter(({ id }) => holds(row.classids, id))
           .map(({ username, classname }) => toText(username || classname))
@@ -157,15 +158,20 @@ export function detailLink(row: Task, all: TaskClass[], flag: number, isTeacher:
   if (!all.length) return '没有班级信息'
   if (row.getNum?.every((count) => !count)) return '没有学生'
   if (!isTeacher && isUpcoming(row)) return '未开始!'
-  if (Number(row.type) !== COLLECTIVE) {
-    if (empty(row.classids)) return '没有班级信息'
-    return { classes: all, query: { classids: row.classids, classid: firstClass(row, all, flag) } }
-  }
-  if (empty(row.gradeid)) return '没有年级信息'
-  const classes = all.filter(({ grade_id }) => holds(row.gradeid, grade_id))
+  const isCollective = Number(row.type) === COLLECTIVE
+  if (isCollective && empty(row.gradeid)) return '没有年级信息'
+  const gradeid = isCollective && { gradeid: row.gradeid }
+  if (!empty(row.classids))
+    return {
+      classes: all,
+      query: { ...gradeid, classids: row.classids, classid: firstClass(row, all, flag) },
+    }
+  const classes = all.filter((one) => hasTask(row, one))
   if (!classes.length) return '没有班级信息'
-  const classids = classes.map(({ id }) => id).join()
-  return { classes, query: { gradeid: row.gradeid, classids, classid: classes[0].id } }
+  return {
+    classes,
+    query: { ...gradeid, classids: classes.map(({ id }) => id).join(), classid: classes[0].id },
+  }
 }
 
 const STUDENT_ACTIONS = ['submit', 'update', 'revise', 'withdraw']

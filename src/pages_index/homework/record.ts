@@ -188,16 +188,16 @@ export function countWorks(tallies: Tally[]): { works: number; graded: number } 
   }
 }
 
+type Addressees = Pick<Task, 'type' | 'classids' | 'gradeid'>
+
+/** A grade's task may name the classes that had it: since then they may have moved up. */
+export const hasTask = ({ type, classids, gradeid }: Addressees, { id, grade_id }: TaskClass): boolean =>
+  empty(classids) && Number(type) === COLLECTIVE ? holds(gradeid, grade_id) : holds(classids, id)
+
 /** The number of students in those of the classes that have the task, or in one of them. */
-export function getstuNum(
-  task: Pick<Task, 'type' | 'classids' | 'gradeid'>,
-  classes: TaskClass[],
-  classid?: Loose,
-): number {
-  const hasTask = ({ id, grade_id }: TaskClass) =>
-    Number(task.type) === COLLECTIVE ? holds(task.gradeid, grade_id) : holds(task.classids, id)
+export function getstuNum(task: Addressees, classes: TaskClass[], classid?: Loose): number {
   return classes
-    .filter((one) => hasTask(one) && (!classid || holds(classid, one.id)))
+    .filter((one) => hasTask(task, one) && (!classid || holds(classid, one.id)))
     .reduce((sum, { stunum }) => sum + (Number(stunum) || 0), 0)
 }
 

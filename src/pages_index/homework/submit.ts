@@ -120,7 +120,7 @@ export function recordOf(form: TaskForm, extras: Extras) {
     ...form,
     ...times,
     ...(isCollective
-      ? { gradeid: extras.gradeid }
+      ? { gradeid: extras.gradeid, ...(!holds(form.gradeid, extras.gradeid) && { classids: '' }) }
       : { classids: extras.classids.join(), gradeid: undefined }),
     title: form.title.trim() || getTitle(extras.subject, form.starttime),
     delay: Number(form.delay),
@@ -150,6 +150,6 @@ export function hidingQuestion(
 
 /** Whether a published task holds what the form holds. */
 export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
-  (['title', 'content', 'classids', 'gradeid'] as const).every(
+  (['title', 'content', Number(record.type) === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
     (name) => toText(task[name]) === toText(record[name]),
   )
