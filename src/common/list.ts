@@ -11,10 +11,10 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import type { PagedList } from '@/kit/paging/loader'
-import { currentMember, succeeded, type Reply } from '@/lib/http'
-import { toast } from '@/lib/uniapi'
+import { currentMember, type Reply } from '@/lib/http'
 import { check, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
+import { reportFailure } from './failure'
 import { rowsIn } from './stored'
 
 type Page = Pick<ComponentPublicInstance, '$refs'>
@@ -36,9 +36,8 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
   const member = currentMember()
   const reply = await request
   if (!list || !listOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
-  if (!succeeded(reply)) {
+  if (reportFailure(reply)) {
     list.complete()
-    toast(reply.msg)
     return undefined
   }
   if (!reply.data) list.complete([])

@@ -18,6 +18,7 @@ import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
 import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
+import { reportFailure } from '../failure'
 import { sameId } from '../list'
 import { canSend, closePage, sending } from '../sending'
 import { keepUnsent } from '../unsent'
@@ -143,7 +144,8 @@ export const articleEditor = defineComponent({
       const reply = await this.kind?.send('view', { ...this.params, ...more })
       if (load !== this.loadCount || !reply) return
       this.isLoading = false
-      this.hasFailed = reply.status === undefined
+      this.hasFailed = reportFailure(reply)
+      if (this.hasFailed) return
       if (isDone(reply)) this.getDataDeal(reply.data as Article)
       else toast(reply.msg)
     },

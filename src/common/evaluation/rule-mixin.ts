@@ -18,7 +18,6 @@ export const ruleMixin = defineComponent({
   data: () => ({
     ruleData: undefined as EvaluateRule | undefined,
     toastsRuleFailure: true,
-    /** The last request got no answer. */
     ruleFailed: false,
   }),
   computed: { ruleQuery: (): RuleQuery => ({}) },
@@ -33,7 +32,7 @@ export const ruleMixin = defineComponent({
       if (!hasUnit()) return
       const reply = await this.$fn.api.evaluateRuleIndex<Paged<EvaluateRule>>({ ...query, ...more })
       if (query.evaluate !== this.ruleQuery.evaluate) return
-      this.ruleFailed = reply.status === undefined
+      this.ruleFailed = !succeeded(reply)
       if (succeeded(reply) && reply.data?.rows) this.ruleData = reply.data.rows[0]
       else if (this.toastsRuleFailure) this.$fn.toast(reply.msg)
     },

@@ -31,6 +31,7 @@ import {
 const GUARD_TIME = 3000
 const SEMESTERS_DELAY = 1000
 const NONE = -1
+const NO_ROUND = '未设置报名时间'
 
 /** The state and the loading of a `StatScreen`. */
 export const statCommon = defineComponent({
@@ -51,8 +52,9 @@ export const statCommon = defineComponent({
       figures: NO_FIGURES,
       /** What `figures` were asked for. */
       shown: {} as { timeitem?: string | Semester; optIndex?: number; stageIndex?: number },
-      /** The last load got no answer. */
       hasFailed: false,
+      /** The school's own state, which another try wouldn't change. */
+      notice: '',
       /** The tapped segment. */
       chartitem: undefined as Label | undefined,
       searchValue: '',
@@ -106,10 +108,11 @@ export const statCommon = defineComponent({
       const load = ++this.loadCount
       if (this.isHeld(() => void this.getData())) return
       const { tab, timeitem, optIndex, stageIndex } = this
-      this.hasFailed = false
+      Object.assign(this, { hasFailed: false, notice: '' })
       const reply = await tab.load(this.params(), optIndex)
       if (load !== this.loadCount || this.$.isUnmounted) return
-      this.hasFailed = reply.status === undefined
+      this.notice = reply.msg === NO_ROUND ? NO_ROUND : ''
+      this.hasFailed = !succeeded(reply) && !this.notice
       this.inited ||= !this.hasFailed
       if (!succeeded(reply)) return this.showFailure(reply)
       if (optIndex !== this.shown.optIndex) this.chartitem = undefined

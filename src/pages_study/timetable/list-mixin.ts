@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { ownGrades, textOf } from '@/common/choices'
 import { confirm } from '@/common/dialogs'
+import { reportFailure } from '@/common/failure'
 import { removeRow, replaceRow, sameId } from '@/common/list'
 import { sending } from '@/common/sending'
 import { succeeded, type Paged } from '@/lib/http'
@@ -24,7 +25,7 @@ export const listMixin = defineComponent({
     dataId: 0 as Loose | undefined,
     /** Counts the loads of the whole list: only the last one's replies are taken. */
     listLoads: 0,
-    /** Not even the first load has been answered. */
+    /** Not even the first load has succeeded. */
     hasFailed: false,
   }),
   computed: {
@@ -78,8 +79,9 @@ export const listMixin = defineComponent({
         dataid: this.dataId || 0,
       })
       if (this.$.isUnmounted) return undefined
-      if (reply.status !== undefined) this.inited = true
-      return succeeded(reply) ? reply.data : void this.$fn.toast(reply.msg)
+      if (reportFailure(reply)) return undefined
+      this.inited = true
+      return reply.data
     },
 
     async loadActive() {
@@ -110,10 +112,7 @@ export const listMixin = defineComponent({
           dataid,
         })
         if (load !== this.listLoads || this.$.isUnmounted) return false
-        if (!succeeded(reply)) {
-          this.$fn.toast(reply.msg)
-          return true
-        }
+        if (reportFailure(reply)) return true
         const held = page === 1 ? this.records.filter(this.isActive) : this.records
         const rows = rowsIn(reply.data?.rows)
         const fresh = rows.filter(({ id }) => !holds(held, id))

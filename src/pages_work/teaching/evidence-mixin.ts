@@ -13,7 +13,7 @@ import {
   sideMixin,
   unitFields,
 } from '@/common/evaluation/side'
-import { succeeded } from '@/lib/http'
+import { reportFailure } from '@/common/failure'
 import { formOf, PREPARATION, type Teacher } from './teaching'
 
 export const evidenceMixin = defineComponent({
@@ -64,8 +64,8 @@ export const evidenceMixin = defineComponent({
       const reply = await this.$fn.api.evaluateResourceteachList<Teacher[]>(query)
       if (asked !== this.teachAsked) return
       this.initTeach = true
-      this.teachFailed = reply.status === undefined
-      this.teachList = (succeeded(reply) && reply.data) || []
+      this.teachFailed = reportFailure(reply)
+      if (!this.teachFailed) this.teachList = reply.data ?? []
     },
 
     goTeacher({ mem_id, memname: name }: Teacher) {
