@@ -23,6 +23,7 @@ import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { plainText } from '@/lib/html/plain'
 import { empty, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
+import { NEWEST } from './arrival'
 import { confirm } from './dialogs'
 import { sameId } from './list'
 import { rowsIn } from './stored'
@@ -40,6 +41,9 @@ export type Facts = Record<string, Loose | undefined>
 
 const SHOWN_LENGTH = 200
 
+/** Lists with `msgid`, a row's id, answer with the tab in which that row stands. */
+export const aroundRow = (msgid?: Loose) => ({ ...NEWEST, limit: 100, msgid })
+
 /** Passes a record on in another form, and a refusal as it is. */
 export async function readRow<Row, Value>(
   request: Promise<Reply<Row>>,
@@ -49,7 +53,7 @@ export async function readRow<Row, Value>(
   return succeeded(reply) && !empty(data) ? { ...reply, data: valueOf(data as Row) } : reply
 }
 
-/** For a record that only a list gives. */
+/** For a record that only a list gives; no data when it isn't there. */
 export async function rowIn<Row extends { id?: Loose }>(
   list: Promise<Reply<Paged<Row>>>,
   id?: Loose,

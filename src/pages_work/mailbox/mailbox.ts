@@ -1,6 +1,9 @@
+import { aroundRow, readRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
-import type { Loose } from '@/store'
-import type { Letter } from './record'
+import { api } from '@/lib/api'
+import type { Paged, Reply } from '@/lib/http'
+import { state, type Loose } from '@/store'
+import { toRow, type Letter, type LetterRow } from './record'
 
 export const ANSWERER = 2
 
@@ -25,3 +28,17 @@ export function tabFilters(navIndex: number) {
   const { receipt, satisfaction } = TABS[navIndex] ?? TABS[0]
   return { receipt, satisfaction, tabs: JSON.stringify(TABS, ['value', 'receipt', 'satisfaction']) }
 }
+
+export function newestLetter(id?: Loose): Promise<Reply<LetterRow>> {
+  const { userInfo, school } = state.vuex_user
+  const member = { uniquecode: userInfo?.uniquecode, schoolid: school?.id }
+  const query = { ...aroundRow(id), ...member, title: '', ...tabFilters(TAB.unanswered) }
+  return readRow(rowIn(api.getSuggest<Paged<Letter>>(query), id), toRow)
+}
+
+/** What a reply or a rating counts for. */
+export const letterFacts = ({ title, content, reply }: LetterRow) => ({
+  标题: title,
+  内容: content,
+  回复: reply,
+})

@@ -1,9 +1,12 @@
+import { aroundRow, readRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
+import { api } from '@/lib/api'
+import type { Paged, Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { checkForm } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import type { Loose } from '@/store'
-import { REPAIR_TYPES, type RepairMember, type RepairRecord } from './record'
+import { state, type Loose } from '@/store'
+import { REPAIR_TYPES, toRow, type RepairMember, type RepairRecord, type RepairRow } from './record'
 
 const SWITCH_PAUSE = 500
 
@@ -69,4 +72,13 @@ export function switchGuard(): () => boolean {
     else toast('不要频繁切换')
     return isAllowed
   }
+}
+
+/** `looks`: also a report of somebody else's, for those who repair. */
+export function newestReport(id: Loose, looks = false): Promise<Reply<RepairRow>> {
+  const { mem_id, school_id, role_id } = state.vuex_user.userInfo ?? {}
+  const filters = filterFields({ navIndex: 0, typeIndex: 0, searchValue: '', isRepairView: looks })
+  const member = { memid: mem_id, schoolid: school_id, unit_id: school_id, roleid: role_id }
+  const query = { ...aroundRow(id), ...member, ...filters, flag: looks ? 'look' : '' }
+  return readRow(rowIn(api.getRepairIndex<Paged<RepairRecord>>(query), id), toRow)
 }
