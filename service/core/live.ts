@@ -172,7 +172,12 @@ export class Live {
     socket.on('message', (raw) => {
       const frame = readFrame(String(raw))
       connection.answered = true
-      if (frame) connection.turn = connection.turn.then(() => this.receive(connection, frame)).catch(report)
+      if (!frame) return
+      // While a login waits for its voucher, the member may sign out and in again: the new sign-in must last.
+      const signedIn = [...connection.vouchers.values()]
+      const answer = () =>
+        frame.type === 'logout' ? this.endSessions(connection, signedIn) : this.receive(connection, frame)
+      connection.turn = connection.turn.then(answer).catch(report)
     })
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
@@ -185,7 +190,6 @@ export class Live {
   private async receive(connection: Connection, frame: Frame) {
     connection.kind = frame.from || connection.kind
     if (frame.type === 'login') return this.login(connection, frame)
-    if (frame.type === 'logout') return this.endSessions(connection)
     if (frame.type === 'online') return this.answerOnline(connection, frame.data)
     if (frame.type === 'pong') return
     if (!connection.member) {
@@ -206,7 +210,7 @@ export class Live {
     if (!(await isVouched(connection, member, this.loginPatience)))
       return send(connection, 'loginerror', 'error')
 
-    if (connection.member !== member) this.logout(connection)
+    if (connection.member !== member) this.replace(connection)
     connection.member = member
     connection.users.add(member.uniquecode)
     this.tell([member.uniquecode], 'login', this.devicesOf(member), connection)
@@ -215,11 +219,17 @@ export class Live {
   }
 
   /** Who signs out says so on the socket alone: the token ends, too. */
-  private endSessions(connection: Connection) {
-    this.end(connection.vouchers.values())
+  private endSessions(connection: Connection, signedIn: Session[]) {
+    this.end(signedIn)
     if (connection.dismisser)
       send(connection.dismisser, 'cmdMessage', { type: 'exitapp', data: 'success' }, connection.id)
     connection.dismisser = undefined
+  }
+
+  /** Somebody else has signed in on the device: the former member's sign-in ends. */
+  private replace(connection: Connection) {
+    const former = connection.vouchers.get(connection.member?.uniquecode ?? '')
+    if (former) this.end([former])
   }
 
   /** The tokens end, and so do the connections that they vouched for, such as another tab's. */

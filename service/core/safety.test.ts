@@ -128,6 +128,27 @@ test('a sign-out ends its token alone, and the next login there needs a new one'
   await phone.hears('login', 2)
 })
 
+test('a sign-in outlasts the sign-out before it, also when that had to wait', async () => {
+  const phone = await demo.connect()
+  // Nothing vouches for this login yet, and what follows it waits.
+  phone.send('login', { mid: codeOf('teacher') })
+  phone.send('logout')
+  phone.socket.ping()
+  await once(phone.socket, 'pong')
+  const { token } = await demo.signIn('teacher', { clientid: phone.id })
+  await phone.hears('login')
+  await phone.heard('online')
+  expect([...demo.school.sessions.keys()]).toEqual([token])
+})
+
+test('whoever signs in on a device ends the sign-in of the member before', async () => {
+  const phone = await demo.connect('teacher')
+  await demo.as('office').get('/Base/index', { clientid: phone.id })
+  phone.send('login', { mid: codeOf('office') })
+  await phone.hears('login', 2)
+  expect([...demo.school.sessions.values()].map(({ member }) => member.nick)).toEqual(['office'])
+})
+
 test('a deleted account sends nothing more', async () => {
   const [leader, teacher] = [await demo.connect('leader'), await demo.connect('teacher')]
   const { mem_id, uniquecode } = demo.member('leader')

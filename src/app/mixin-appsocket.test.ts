@@ -173,7 +173,7 @@ describe('a refused login', () => {
     opened.app.$socket.logout()
     brings({ type: 'loginerror', data: 'error' })
     vi.runAllTimers()
-    vi.spyOn(pages, 'current').mockReturnValue({ route: 'pages/login/login' } as PageRecord)
+    vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages/login/login' } as PageRecord])
     brings({ type: 'hello', fromclient: 'new' })
     expect([toasts(), neighbours.loginSocket.mock.calls]).toEqual([[], []])
   })

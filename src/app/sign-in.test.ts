@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { $base } from '@/config/base'
 import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
 import { upload } from '@/lib/upload'
 import { events } from '@/runtime/events'
+import { board } from '@/runtime/feedback/board'
 import { net } from '@/runtime/net'
 import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
@@ -98,21 +100,28 @@ describe('a silent sign-in', () => {
     expect(user()).toMatchObject(remains)
   })
 
-  test('refused, it signs out and forgets the wrong password, but not the name', async () => {
+  test('refused, it forgets the wrong password and asks for it; until then the member keeps what they write', async () => {
     await signedIn()
+    const moved = vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
+    const { mine } = state.vuex_chat
+    $uStore('vuex_draft', { title: '家长会' })
     $uStore('vuex_user.pwd', 'changed since')
     opened.app._initLogin()
-    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
-    expect(user()).toMatchObject({ token: '', userInfo: {}, username: 'teacher', pwd: '' })
-    expect([state.vuex_chat.mine, user().tabshow]).toEqual([{}, 0])
+    await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ url: $base.login }), 3000)
+    expect(user()).toMatchObject({ username: 'teacher', pwd: '' })
+    expect([state.vuex_chat.mine, state.vuex_draft]).toEqual([mine, { title: '家长会' }])
   })
 
-  test('without an answer changes nothing', async () => {
+  test.each([
+    ['without an answer', { httpStatus: 502, body: 'Bad Gateway' }],
+    ['that the service fails at', { httpStatus: 500, body: { status: 500, msg: '服务异常' } }],
+  ])('%s changes nothing', async (_how, reply) => {
     const token = await signedIn()
-    running.service.answer('GET /Unit.Member/pwdLogin', { httpStatus: 502, body: 'Bad Gateway' })
+    running.service.answer('GET /Unit.Member/pwdLogin', reply)
     opened.app._initLogin()
     await vi.waitFor(() => expect(opened.app.logining).toBe(false))
     expect([user().token, opened.app.isLogin, user().pwd]).toEqual([token, true, PASSWORD])
+    expect(board.toast?.title).not.toBe('登录已失效，请重新登录')
   })
 
   test('takes the place of a session that the service forgot: what one was about to send goes through', async () => {
@@ -153,8 +162,9 @@ describe('a silent sign-in', () => {
     opened.app._initLogin()
     await vi.waitFor(() => expect(user().userInfo?.uniquecode).toBe(person('teacher').uniquecode))
     $uStore('vuex_user.openid', 'unknown')
+    vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
     opened.app._initLogin()
-    await vi.waitFor(() => expect(opened.app.isLogin).toBe(false))
+    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
     expect(user()).toMatchObject({ openid: '', username: 'office', pwd: PASSWORD })
   })
 
@@ -300,7 +310,7 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   // Asked for, as by a pull.
   expect(opening('C2')).toBe(5)
   // Whoever is asked to sign in again isn't told so every few seconds.
-  const asked = vi.spyOn(pages, 'current').mockReturnValue({ route: 'pages/login/login' } as PageRecord)
+  const asked = vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages/login/login' } as PageRecord])
   getMsgList.mock.calls[4][1]({})
   vi.advanceTimersByTime(70_000)
   expect(getMsgList).toHaveBeenCalledTimes(5)

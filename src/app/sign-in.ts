@@ -4,11 +4,12 @@ import { $base } from '@/config/base'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/rows'
-import { currentMember, http, succeeded, type Reply } from '@/lib/http'
-import { getSystem, go, page, toast } from '@/lib/uniapi'
+import { currentMember, http, signInAgain, succeeded, type Reply } from '@/lib/http'
+import { getSystem, go, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
+import { pages } from '@/runtime/pages'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
 import { followLists, outdateLists } from './list-fetches'
@@ -39,7 +40,7 @@ interface SignIn {
   logining: boolean
   /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
   signInCount: number
-  /** When a forgotten session was last replaced (ms). */
+  /** When a forgotten session was last replaced, or couldn't be (ms). */
   renewedAt: number
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
@@ -97,15 +98,19 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
   appleLogin: { credential: 'appleid', words: /未绑定/ },
 }
 
-/** In ms. A service that refuses so new a session would have the app sign in for ever. */
+const EXPIRED = '登录已失效，请重新登录'
+/** In ms. A service that refuses so new a session, or sign-in, would have the app sign in for ever. */
 const FRESH_TIME = 60_000
 /** In ms. */
 const TAB_RETRY_TIME = 1500
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
-/** At the sign-in page an expired session still has its member, but every request of theirs would be refused. */
-export const isAskedIn = () => page($base.login)
+/**
+ * Whoever must sign in again has no page below the sign-in page. An expired session still has its member, but every
+ * request of theirs would be refused.
+ */
+export const isAskedIn = () => `/${pages.stack()[0]?.route}` === $base.login
 
 /** The request for them may have failed after the sign-in, and the app may start on another page than home. */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
@@ -243,15 +248,17 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     },
 
     _takeReply(way, reply) {
-      const message = toText(reply.msg)
-      if (succeeded(reply) && !empty(reply.data)) this.dealLoginInfo(reply)
+      if (succeeded(reply) && !empty(reply.data)) return void this.dealLoginInfo(reply)
+      const { msg, status, isLost, statusCode } = reply
+      const message = toText(msg)
       // Without an answer the person goes on, and the next probe tries again.
-      else if (message && reply.status !== undefined) {
-        toast(message)
-        this._endSession()
-        const { credential, words } = REFUSALS[way]
-        if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
-      }
+      if (!message || status === undefined || isLost || statusCode) return
+      const { credential, words } = REFUSALS[way]
+      if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
+      this.renewedAt = clock.now()
+      // Whoever is signed in has typed no password now. What they write until they are asked for it stays theirs.
+      if (this.isLogin) signInAgain(EXPIRED)
+      else toast(message)
     },
 
     pwdLogin(nick, pwd) {

@@ -173,15 +173,15 @@ export function setBanner(text: string): void {
 let leaving: Timer | undefined
 
 /** Many replies may say so: one move to the sign-in page, and none when somebody signed in meanwhile. */
-function signInAgain(message: string, expiredToken: string): void {
-  const isOver = () => (state.vuex_user.token ?? '') !== expiredToken
+export function signInAgain(message: string, expiredToken = state.vuex_user.token ?? ''): void {
+  // Whoever is on that page already may be typing.
+  const isThere = () => `/${pages.current()?.route}` === $base.login
+  const isOver = () => (state.vuex_user.token ?? '') !== expiredToken || isThere()
   if (isOver()) return
   toast(message)
   leaving ??= clock.setTimeout(() => {
     leaving = undefined
-    // Whoever is on that page already may be typing.
-    if (isOver() || `/${pages.current()?.route}` === $base.login) return
-    go($base.login, 'reLaunch')
+    if (!isOver()) go($base.login, 'reLaunch')
   }, EXPIRED_NOTICE_TIME)
 }
 

@@ -4,6 +4,7 @@ import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
+import { signIn } from '../sign-in.ts'
 import { confirmed, CONTACTS, enterClass, homeClass, nameOf, openMenu, say, search } from './steps.ts'
 
 journey('a group is made, renamed and ended on two phones', async ({ phone, anotherPhone, school }) => {
@@ -117,6 +118,39 @@ journey(
     await phone.tap('清除聊天记录')
     await phone.tap('确定')
     await phone.sees('没有消息')
+  },
+)
+
+journey(
+  'whose password was changed while the line was down signs in again, and nothing written is lost',
+  async ({ phone, school, anotherPhone }) => {
+    phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+    const enter = async () => {
+      await phone.tap('通讯录')
+      await phone.tap(`进入${homeClass(school).username}`)
+    }
+    await signIn(phone, 'teacher')
+    await enter()
+    await phone.sees('今天的作文写得很认真')
+    await phone.page.context().setOffline(true)
+    school.live.drop()
+    const computer = await anotherPhone()
+    await comeBackAs(computer, 'teacher', '/pages_mine/password')
+    await computer.type('请输入新密码', 'spring-26')
+    await computer.type('请再输入新密码', 'spring-26')
+    await computer.tap('提交')
+    await vi.waitFor(() => expect(school.school.sessions.size).toBe(1), PATIENCE)
+
+    await say(phone, '明天带尺子')
+    await phone.type('输入消息', '还有圆规')
+    await phone.page.context().setOffline(false)
+    await phone.sees('登录已失效，请重新登录')
+    await phone.type('请输入密码', 'spring-26')
+    await phone.tap('登录')
+    await enter()
+    await phone.sees('明天带尺子')
+    await confirmed(phone)
+    expect(await phone.page.getByLabel('输入消息').inputValue()).toBe('还有圆规')
   },
 )
 
