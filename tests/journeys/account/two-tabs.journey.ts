@@ -1,6 +1,9 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
+import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { PATIENCE } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog, isOnTab } from '../steps.ts'
 
@@ -27,6 +30,31 @@ journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   const stored = await second.page.evaluate(() => localStorage.getItem('lifeData.vuex_user'))
   expect(JSON.parse(stored ?? '')).toMatchObject({ token: '', username: 'teacher' })
   expect(second.unexpectedTroubles()).toEqual([])
+})
+
+journey('whoever only looks at the sign-in page stays signed in, in every tab', async ({ phone, school }) => {
+  await signIn(phone, 'teacher')
+  const second = await phone.anotherTab()
+  await second.open('/pages/login/login')
+  await second.sees('忘记密码')
+  await second.back()
+  await isOnTab(second, '主页')
+  const news = '今天下午大扫除'
+  const { uniquecode } = named(school.school, 'teacher')
+  // Only a device that is still logged in hears it.
+  await vi.waitUntil(async () => {
+    school.live.tell([uniquecode], 'server', { toast: news })
+    return phone.page.getByText(news).isVisible()
+  }, PATIENCE)
+  expect(school.school.sessions.size).toBe(1)
+
+  await second.open('/pages/login/login')
+  await second.type('账号或手机号', 'office')
+  await second.type('请输入密码', PASSWORD)
+  await second.tap('登录')
+  await isOnTab(second, '主页')
+  const signedIn = () => [...school.school.sessions.values()].map(({ member }) => member.nick)
+  await vi.waitFor(() => expect(signedIn()).toEqual(['office']), PATIENCE)
 })
 
 journey('the next morning, a form in one tab outlives the renewal in another', async ({ phone, school }) => {
