@@ -4,6 +4,7 @@ import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { $uStore, state, type MsgListEntry } from '@/store'
 import type { ChatMessage } from './conversations'
+import { outdateLists } from './list-fetches'
 import { openApp } from './testing'
 
 const createPushMessage = vi.fn(async () => undefined)
@@ -18,6 +19,7 @@ beforeEach(() => {
   opened = openApp({ createPushMessage, sendAudio })
   $uStore('vuex_user', { userInfo: { uniquecode: 'usr1', schoolcode: 'sch1' }, tabshow: 1 })
   $uStore('vuex_chat.mine', { id: 'usr1' })
+  vi.spyOn(api, 'getMsgList').mockResolvedValue({})
   stops = [events.on('show-tabbar-dot', show), events.on('hidden-tabbar-dot', hide)]
 })
 afterEach(() => {
@@ -162,6 +164,60 @@ describe('a message', () => {
       expect(list()[0]?.email).toBe(place.content ? 1 : 0)
     },
   )
+})
+
+describe('a message of a group that isn’t listed', () => {
+  const inGroup = (toId: string, cid: number): ChatMessage => ({
+    type: 'group',
+    id: 'usr2',
+    toId,
+    cid,
+    content: '到',
+  })
+  const reply = (...res: MsgListEntry[]) => ({
+    status: 200,
+    data: { contact: { mems: [] }, res: [entry('usr3', 1), ...res] },
+  })
+
+  beforeEach(() => vi.useFakeTimers())
+  afterEach(() => {
+    vi.useRealTimers()
+    outdateLists()
+  })
+
+  test('fetches the list once, and is told of when its group is there', async () => {
+    const ask = vi
+      .spyOn(api, 'getMsgList')
+      .mockResolvedValueOnce({})
+      .mockResolvedValue(reply(entry('9005', 7, { cid: 8, num: 2 })))
+    for (const cid of [7, 8]) opened.app._getChatMessage(inGroup('9005', cid))
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([ask.mock.calls.length, createPushMessage.mock.calls]).toEqual([1, []])
+    await opened.app.getMsgList()
+    expect(list()).toEqual([
+      expect.objectContaining({ id: '9005', num: 2 }),
+      expect.objectContaining({ id: 'usr3' }),
+    ])
+    expect(createPushMessage.mock.calls).toEqual([[{}, expect.objectContaining({ id: '9005' })]])
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(ask).toHaveBeenCalledTimes(2)
+  })
+
+  test('waits for a fetch that is on its way, and isn’t asked for again once it is known to be a stranger’s', async () => {
+    const ask = vi.spyOn(api, 'getMsgList').mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 500))
+      return reply()
+    })
+    void opened.app.getMsgList()
+    opened.app._getChatMessage(inGroup('9006', 7))
+    await vi.advanceTimersByTimeAsync(400)
+    expect(ask).toHaveBeenCalledTimes(1)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(ask).toHaveBeenCalledTimes(2)
+    for (const cid of [8, 9]) opened.app._getChatMessage(inGroup('9006', cid))
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([ask.mock.calls.length, createPushMessage.mock.calls]).toEqual([2, []])
+  })
 })
 
 test('the school’s groups stand first, then what the member pinned, then the newest', () => {

@@ -23,6 +23,7 @@ import {
   type ChatMessage,
 } from './conversations'
 import { CHAT_PAGE } from './mixin-apppush'
+import { awaitRow, forgetUnlisted, takeAwaited } from './unlisted-chats'
 import { listOf, settingsOf } from './user-record'
 
 interface MessageList {
@@ -97,16 +98,23 @@ function withoutLostGroups({ groupes }: ContactBook): MsgListEntry[] {
   return stored.vuex_msglist.filter(({ id }) => !/^\d+$/.test(toText(id)) || known.includes(toText(id)))
 }
 
-/** Raises a notification unless the member is looking at the conversation. */
-function announce(app: App, entry: MsgListEntry): void {
+/** Files a conversation with news, and raises a notification unless the member is looking at it. */
+function announce(app: App, row: MsgListEntry): void {
+  const isTold = !empty(stored.vuex_user.tabshow)
+  const entry = isTold ? { ...row, page: CHAT_PAGE } : row
+  app.sortMsgList([entry])
   const isSeen =
     app.globalData.appshow &&
     isOpen(toText(entry.id)) &&
     toText(stored.vuex_device.route).startsWith(CHAT_PAGE)
-  if (!isSeen) app.createPushMessage({}, { ...entry, counted: undefined }).catch(() => undefined)
+  if (isTold && !isSeen) app.createPushMessage({}, { ...entry, counted: undefined }).catch(() => undefined)
 }
 
 export default appService<MessageList>({
+  watch: {
+    'vuex_user.userInfo.uniquecode': forgetUnlisted,
+  },
+
   methods: {
     _getChatMessage(message) {
       if (empty(stored.vuex_chat.mine) || !empty(message.system)) return
@@ -117,11 +125,9 @@ export default appService<MessageList>({
       const entry = entryWith(stored.vuex_msglist, message)
       const isNews = empty(message.mine)
       if (isNews && this.getLocalFlag('tixing')) this.sendAudio()
-      if (!entry) return
-      const announced = isNews && !empty(stored.vuex_user.tabshow)
-      const filed = announced ? { ...entry, page: CHAT_PAGE } : entry
-      this.sortMsgList([filed])
-      if (announced) announce(this, filed)
+      if (!entry) awaitRow(this, message)
+      else if (isNews) announce(this, entry)
+      else this.sortMsgList([entry])
     },
 
     async getMsgList(params = {}, callback) {
@@ -135,7 +141,7 @@ export default appService<MessageList>({
       callback?.(reply)
       // By now somebody else may be signed in.
       if (mid !== memberCode()) return
-      if (!succeeded(reply) || !isRecord(reply.data)) return
+      if (!succeeded(reply) || !isRecord(reply.data)) return void takeAwaited(this, false)
       const { chat, contact, note, res } = reply.data
       const settings = settingsOf(chat)
       if (!empty(settings)) takeConfig(settings, due)
@@ -146,6 +152,7 @@ export default appService<MessageList>({
       if (!empty(note)) $uStore('vuex_notelist', listOf(note))
       if (!empty(res)) this.sortMsgList(withArrivals(rows(res), missed), true)
       else if (groups) this.sortMsgList(withoutLostGroups(contact), true)
+      for (const row of takeAwaited(this, true)) announce(this, row)
       await groups
     },
 

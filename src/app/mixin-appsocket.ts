@@ -14,6 +14,7 @@ import { endLoginRetries, isRefusalShown, retryLogin, showRefusal } from './logi
 import { presenceOf, type Presence } from './presence'
 import { isAskedIn, type Account } from './sign-in'
 import { readFrame, type Frame } from './socket-frame'
+import { forgetStrangers } from './unlisted-chats'
 import { updateStore } from './update-store'
 
 declare module '@/runtime/events' {
@@ -156,7 +157,10 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     events.emit('server-message', data)
   },
 
-  'group-add': followGroup,
+  'group-add'(app, frame) {
+    forgetStrangers()
+    followGroup(app, frame)
+  },
   'group-exit': followGroup,
   'group-delete': followGroup,
   'group-update': followGroup,

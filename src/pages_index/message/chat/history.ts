@@ -48,7 +48,7 @@ export interface HistorySource {
 }
 
 /** The id of the last row that the service has confirmed; 0 without one. */
-const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? 0
+export const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? 0
 
 function historyItem(row: Open, id: string): ChatItem {
   const item = toItem(row, id)

@@ -15,7 +15,7 @@ import { isRecord, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Open } from '@/store'
 import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
-import { ALL, History, pageSize, UNREAD, type HistorySource } from './history'
+import { ALL, History, newestOf, pageSize, UNREAD, type HistorySource } from './history'
 import { isMail, isNotice, toItem, UPLOAD_FAILED, type ChatItem, type Content } from './item'
 import { interruptedItems, ownItem, pendingItems, type Outgoing } from './outbox'
 import { rolesIn, speakerName } from './roles'
@@ -206,17 +206,25 @@ export class Thread {
   async backSetRead(): Promise<void> {
     const { startcid, to, history } = this
     const cid = readPosition(history.contentArr)
-    if (cid <= startcid || this.hidesUnread) return
-    this.startcid = cid
-    const newest = findEntry(to.id)?.cid
-    const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
-    if (!succeeded(reply)) {
-      if (this.startcid === cid) this.startcid = startcid
-      return
+    if (this.hidesUnread) return
+    if (cid > startcid) {
+      this.startcid = cid
+      const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
+      if (!succeeded(reply)) {
+        if (this.startcid === cid) this.startcid = startcid
+        return
+      }
     }
+    if (this.startcid === cid) this.lowerCounter()
+  }
+
+  /** Also after a fetch of the list, which may have been written before the report. */
+  lowerCounter(): void {
+    const { cid, num, notice, email } = findEntry(this.to.id) ?? {}
+    const waiting = whole(notice) + whole(email)
     // A message that came meanwhile may still be unread.
-    if (findEntry(to.id)?.cid === newest)
-      changeEntry(this.app, to.id, ({ notice, email }) => ({ num: whole(notice) + whole(email) }))
+    if (whole(num) > waiting && whole(cid) <= newestOf(this.history.contentArr))
+      changeEntry(this.app, this.to.id, () => ({ num: waiting }))
   }
 
   /** Marks a message that was signed, confirmed or played, and lowers the conversation's counters. */
