@@ -1,6 +1,8 @@
 import { defineComponent, markRaw, type CSSProperties, type PropType } from 'vue'
 import { attempt, empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import {
+  getDistance,
   numberOr,
   traceCircle,
   traceCross,
@@ -19,9 +21,15 @@ import { surfaceMixin } from './surface-mixin'
 type Amount = number | string
 
 const USUAL_ERASER = 20
+/** A second finger that comes within this time was to begin a gesture with the first, in ms. */
+const SECOND_FINGER_TIME = 300
+/** How far the start of a stroke reaches, in its mark's or eraser's sizes. */
+const START_REACH = 4
 const MARKS = { duihao: { trace: traceTick, color: 'green' }, cuohao: { trace: traceCross, color: 'red' } }
 
 const isMark = (shape: Shape): shape is keyof typeof MARKS => shape in MARKS
+
+type Beginning = { point: Point; reach: number; time: number; image: ImageData; corner: Point }
 
 /** Pen, shapes, marks and eraser, and the figures that they leave. */
 export const drawingMixin = defineComponent({
@@ -39,6 +47,8 @@ export const drawingMixin = defineComponent({
       drawFigures: markRaw<Figure[]>([]),
       /** Taken back by `undo`. */
       drawFigures2: markRaw<Figure[]>([]),
+      /** What lay under a stroke that has only just begun. */
+      beginning: undefined as Beginning | undefined,
       startX: 0,
       startY: 0,
       eraseable: false,
@@ -120,6 +130,7 @@ export const drawingMixin = defineComponent({
       if (!this.ctx || points.length !== 1) return
       const [point] = points
       const shape = this.drawShape
+      this.beginning = this.beginningAt(point)
       // An eraser's gesture counts as a figure, but must not come back as a mark when all are redrawn.
       this.drawFigures.push({
         ...this.canvasOpt,
@@ -135,13 +146,40 @@ export const drawingMixin = defineComponent({
     },
 
     drawMove(points: Point[]) {
-      if (points.length === 1) this.drawSwitch(points[0], true)
+      if (points.length !== 1) return
+      const { beginning } = this
+      if (beginning && getDistance(beginning.point, points[0]) > beginning.reach / 2)
+        this.beginning = undefined
+      this.drawSwitch(points[0], true)
     },
 
     drawEnd(points: Point[]) {
       if (!this.ctx || points.length !== 1) return
+      this.beginning = undefined
       this.drawSwitch(points[0], false)
       if (this.eraseable) this.$emit('erased', points[0])
+    },
+
+    beginningAt(point: Point): Beginning | undefined {
+      const { drawOpt, drawShape, canvasOpt, eraseinfo } = this
+      const size = Math.max(2 * canvasOpt.lineWidth, eraseinfo.size, Number(drawOpt[drawShape]?.size ?? 0))
+      const reach = START_REACH * size
+      const place = this.needContext().getTransform()
+      const { x, y } = place.transformPoint({ x: point.x - reach, y: point.y - reach })
+      const corner = { x: Math.floor(x), y: Math.floor(y) }
+      const side = Math.ceil(2 * reach * place.a) + 1
+      const image = this.needContext().getImageData(corner.x, corner.y, side, side)
+      return { point, reach, time: clock.now(), image, corner }
+    },
+
+    /** Whether the open stroke had only just begun, and is gone. */
+    takeBack(): boolean {
+      const { beginning } = this
+      this.beginning = undefined
+      if (!beginning || clock.now() - beginning.time > SECOND_FINGER_TIME) return false
+      this.needContext().putImageData(beginning.image, beginning.corner.x, beginning.corner.y)
+      this.drawFigures.pop()
+      return true
     },
 
     drawSwitch(point: Point, isMoving: boolean) {

@@ -15,8 +15,9 @@ async function openCanvas(phone: Phone) {
     const box = (await canvas.boundingBox())!
     for (const [index, fingers] of steps.entries()) {
       const touchPoints = fingers.map(([x, y], id) => ({ x: box.x + x, y: box.y + y, id }))
+      const isLanding = fingers.length > (steps[index - 1]?.length ?? 0)
       await session.send('Input.dispatchTouchEvent', {
-        type: index ? 'touchMove' : 'touchStart',
+        type: isLanding ? 'touchStart' : 'touchMove',
         touchPoints,
       })
     }
@@ -83,6 +84,15 @@ galleryJourney('two fingers are refused, or zoom what is drawn next', async ({ p
   ])
   await gesture(spread[0])
   await phone.sees('不支持多指操作')
+  // One finger always lands first. Its dot or tick goes again, and a longer stroke stays.
+  const landing: Spot[][] = [[[40, 190]], spread[0], spread[1]]
+  await gesture(...landing)
+  await phone.tap('duihao')
+  await gesture(...landing)
+  expect(await painted([[0, 0]], 300)).toEqual([false])
+  await phone.tap('curve')
+  await gesture([[40, 20]], [[40, 190]], spread[0])
+  expect(await painted([[40, 100]])).toEqual([true])
   await phone.tap('clear')
   await phone.tap('text')
   expect(await painted([[25, 30]], 30)).toEqual([true])
