@@ -1,14 +1,24 @@
-import { defineComponent, markRaw } from 'vue'
+import { defineComponent } from 'vue'
 import { $base } from '@/config/base'
-import { getFileName, getImagepath } from '@/lib/file'
+import { getImagepath } from '@/lib/file'
 import { sleep } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import { files } from '@/runtime/files'
+import { loadPicture } from '../picture'
 import { fitsOf, type FitMode, type Fits, type Size } from './fit'
 import { numberOr, type Context, type Point } from './shapes'
 import { snapshotMixin } from './snapshot-mixin'
 
-type PictureInfo = Size & Fits & { path: string; image: HTMLImageElement }
+/** An address, or a picture at hand. */
+type Source = string | Blob | Promise<Blob>
+
+/**
+ * `onto`: the size of the picture that these strokes were made on. They go where they were on it, whatever the shape of
+ * the screen that they come from.
+ */
+type Fitting = FitMode | '' | { onto: Size | Promise<Size> }
+
+type PictureInfo = Size & Fits & { image: HTMLImageElement }
 type DrawnPicture = PictureInfo & { draw: Point & Size & { deg: number; translate: Point } }
 
 type ExportOptions = Partial<Point & Size> & { fileType?: string; quality?: number }
@@ -27,13 +37,13 @@ const EXPORT_DELAY = 50
 
 const radians = (deg: number) => (deg * Math.PI) / 180
 
-function loadImage(path: string): Promise<HTMLImageElement> {
-  return new Promise((resolve, reject) => {
-    const image = new Image()
-    image.onload = () => resolve(image)
-    image.onerror = () => reject({ errMsg: 'getImageInfo:fail not a picture' })
-    image.src = path
-  })
+/** From a picture's own pixels to those of the room that it is fitted into. */
+function placeIn(room: Size, picture: Size): DOMMatrix {
+  const { deg = 0, x = 0, y = 0, width, height } = fitsOf(picture, room).middle
+  return new DOMMatrix()
+    .rotate(deg)
+    .translate(x, y)
+    .scale((deg ? height : width) / picture.width)
 }
 
 /** Pictures and text on the canvas, and the canvas as a file. All of it still works after the page has closed. */
@@ -43,54 +53,45 @@ export const pictureMixin = defineComponent({
     domain: { type: String, default: () => $base.baseUrl },
     nocache: { type: [Boolean, String], default: false },
   },
-  data: () => ({ localCopies: markRaw(new Map<string, Promise<string>>()) }),
   methods: {
     getSrc(address: string, domain?: string, nocache?: boolean): string {
       return getImagepath(address, domain ?? this.domain, '', nocache ?? Boolean(this.nocache))
     },
 
-    /** A picture drawn straight from another host would make the canvas unreadable. */
-    async localCopy(src: string): Promise<string> {
-      if (/^(blob|data):/.test(src)) return src
-      const [, , , name = 'picture'] = getFileName(src) || []
-      const copy = this.localCopies.get(src) ?? files.blobOf(src).then((blob) => files.address(blob, name))
-      this.localCopies.set(src, copy)
-      return copy.catch((error) => {
-        this.localCopies.delete(src)
-        throw error
-      })
+    async getImageInfo(given: Source, position: Partial<Point> = {}): Promise<PictureInfo> {
+      const source = await given
+      const image = await loadPicture(typeof source === 'string' ? this.getSrc(source) : source)
+      const size = { width: image.naturalWidth, height: image.naturalHeight }
+      return { ...size, ...fitsOf(size, this.room(), position), image }
     },
 
-    async getImageInfo(address: string, position: Partial<Point> = {}): Promise<PictureInfo> {
-      const path = await this.localCopy(this.getSrc(address))
-      const image = await loadImage(path)
-      const size = { width: image.naturalWidth, height: image.naturalHeight }
-      return {
-        ...size,
-        ...fitsOf(size, { width: this.canvasW, height: this.canvasH }, position),
-        path,
-        image,
-      }
+    room(): Size {
+      return { width: this.canvasW, height: this.canvasH }
     },
 
     /** Rejects when the canvas is cleared while the picture loads. */
     async drawImage(
-      address: string,
-      mode: FitMode | '' = '',
+      source: Source,
+      mode: Fitting = '',
       position: Partial<Point> = {},
       given?: Context,
     ): Promise<DrawnPicture> {
-      if (empty(address)) throw 'path is empty'
+      if (typeof source === 'string' && empty(source)) throw 'path is empty'
       const context = given ?? this.needContext()
       const { clearings } = this
-      const info = await this.getImageInfo(address, position)
+      const info = await this.getImageInfo(source, position)
+      const below = typeof mode === 'object' ? await mode.onto : undefined
       if (clearings !== this.clearings) throw 'canvas was cleared'
-      const fit: Fits[FitMode] = (mode && info[mode]) || { width: info.width, height: info.height }
+      const fit: Fits[FitMode] = typeof mode === 'string' && mode ? info[mode] : info
       const { deg = 0, x: shiftX = 0, y: shiftY = 0 } = fit
       const [width, height] = deg ? [fit.height, fit.width] : [fit.width, fit.height]
       const { x = 0, y = 0 } = position
       context.save()
       context.imageSmoothingQuality = 'high'
+      if (below) {
+        const { a, b, c, d, e, f } = placeIn(this.room(), below).multiply(placeIn(info, below).inverse())
+        context.transform(a, b, c, d, e, f)
+      }
       context.rotate(radians(deg))
       context.translate(shiftX, shiftY)
       context.drawImage(info.image, x, y, width, height)
@@ -100,12 +101,12 @@ export const pictureMixin = defineComponent({
 
     /** Draws a picture, and makes the canvas the snapshot that later reads compare with. */
     async drawBackImage(
-      address: string,
-      mode?: FitMode | '',
+      source: Source,
+      mode?: Fitting,
       position?: Partial<Point>,
       given?: Context,
     ): Promise<DrawnPicture> {
-      const drawn = await this.drawImage(address, mode, position, given)
+      const drawn = await this.drawImage(source, mode, position, given)
       await this.setBackImageData()
       return drawn
     },
@@ -138,10 +139,8 @@ export const pictureMixin = defineComponent({
       return Object.assign(metrics, { text })
     },
 
-    /** The file has the screen's pixel density, and as a PNG keeps what is transparent. */
-    async canvasToTempFilePath({ fileType = 'png', quality = 1, ...rect }: ExportOptions = {}): Promise<{
-      tempFilePath: string
-    }> {
+    /** Has the screen's pixel density, and as a PNG keeps what is transparent. */
+    async toBlob({ fileType = 'png', quality = 1, ...rect }: ExportOptions = {}): Promise<Blob> {
       const { canvas } = this.needContext()
       await sleep(EXPORT_DELAY)
       const [x, y, width, height] = this.dense(rect)
@@ -152,7 +151,13 @@ export const pictureMixin = defineComponent({
       // iOS limits the memory of all canvases, and frees a dropped one late.
       part.width = 0
       if (!blob) throw { errMsg: 'canvasToTempFilePath:fail' }
-      return { tempFilePath: files.address(blob, `canvas.${fileType}`) }
+      return blob
+    },
+
+    /** The file stays in memory for as long as the app runs. */
+    async canvasToTempFilePath(options: ExportOptions = {}): Promise<{ tempFilePath: string }> {
+      const { fileType = 'png' } = options
+      return { tempFilePath: files.address(await this.toBlob(options), `canvas.${fileType}`) }
     },
 
     async save(fileType = 'png', quality = 1): Promise<string> {

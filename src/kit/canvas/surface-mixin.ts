@@ -13,6 +13,8 @@ export type ContextRecord = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom' | 
   context: Context
 }
 
+/** On a plain screen, too, the marked page is a picture that others enlarge to read it. */
+const MIN_DENSITY = 2
 const MAX_DENSITY = 3
 
 /** The element, its context and the pen's style. */
@@ -63,7 +65,7 @@ export const surfaceMixin = defineComponent({
       const { left, top, right, bottom } = element.getBoundingClientRect()
       // Unlike the rectangle, these don't change while the page slides in.
       const { offsetWidth: width, offsetHeight: height, id, dataset } = element
-      this.density = Math.min(window.devicePixelRatio || 1, MAX_DENSITY)
+      this.density = Math.min(Math.max(window.devicePixelRatio, MIN_DENSITY), MAX_DENSITY)
       element.width = Math.round(width * this.density)
       element.height = Math.round(height * this.density)
       const context = element.getContext('2d', { willReadFrequently: true }) ?? element.getContext('2d')

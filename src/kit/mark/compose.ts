@@ -1,18 +1,3 @@
-import { files } from '@/runtime/files'
-
-/** Read as a file, since a canvas gives nothing away once a picture of another host was drawn on it. */
-export async function loadPicture(address: string): Promise<HTMLImageElement> {
-  const url = URL.createObjectURL(await files.blobOf(address))
-  const picture = new Image()
-  picture.src = url
-  try {
-    await picture.decode()
-    return picture
-  } finally {
-    URL.revokeObjectURL(url)
-  }
-}
-
 /** The strokes on their ground: a colour over a picture, each as large as the board. */
 export function compose(
   strokes: HTMLCanvasElement,

@@ -5,6 +5,7 @@ import { api } from '@/lib/api'
 import { currentMember, succeeded } from '@/lib/http'
 import { upload } from '@/lib/uniapi'
 import { events } from '@/runtime/events'
+import { files } from '@/runtime/files'
 import { state } from '@/store'
 import type { Carrier, MarksQueue } from './marks-queue'
 import { readWorks } from './works'
@@ -22,13 +23,14 @@ export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
       if (!works) throw new Error(msg)
       return works.find(({ id }) => sameId(id, entry.id))?.checkes
     },
-    async upload(path, fields) {
+    async upload(file, fields) {
       needChecker()
       const config = uploadConfig()
+      const path = files.address(file, 'marks.png')
       const { data } = await upload(path, {
         ...config,
         formData: { ...config.formData, filerule: 'native', ...fields },
-      })
+      }).finally(() => files.release(path))
       if (!succeeded(data) || !data.url) throw new Error(data.msg)
       return data.url
     },

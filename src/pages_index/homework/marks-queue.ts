@@ -14,10 +14,10 @@ import {
 export interface Carrier {
   /** The student's marks as the service holds them now. */
   stored(entry: Entry): Promise<Entry['checkes']>
-  /** The picture with its layer over it, as a file, and how far it is turned in that. */
-  merge(picture: string, layer: string): Promise<{ path: string; deg: number }>
+  /** The strokes, with a colleague's beneath them, and the picture under both. `deg` is how far it is turned. */
+  merge(picture: Picture): Promise<{ layer: Blob; merged: Blob; deg: number }>
   /** Gives the stored file's address. */
-  upload(path: string, fields: { filename: string; deg?: number }): Promise<string>
+  upload(file: Blob, fields: { filename: string; deg?: number }): Promise<string>
   send(entry: Entry, checkes: string | null): Promise<Reply<unknown>>
   /** The service has taken the last of a student's changes. */
   onSaved(entry: Entry): void
@@ -90,17 +90,13 @@ export class MarksQueue {
 
   /** Keeps `path` when it fails, which keeps the student pending. */
   private async imageUpload(picture: Picture): Promise<void> {
-    const { path, url, imgpath, beneath } = picture
+    const { path, url } = picture
     if (!path) return
     const [, name = 'picture'] = getFileName(url) || []
-    const layer = beneath ? (await this.carrier.merge(beneath, path)).path : path
-    const merged = await this.carrier.merge(imgpath ?? url, layer)
+    const { layer, merged, deg } = await this.carrier.merge(picture)
     const check = await this.carrier.upload(layer, { filename: `${name}-1` })
     picture.known.push(check)
-    const result = await this.carrier.upload(merged.path, {
-      filename: `${name}-2`,
-      ...(merged.deg !== 0 && { deg: merged.deg }),
-    })
+    const result = await this.carrier.upload(merged, { filename: `${name}-2`, ...(deg !== 0 && { deg }) })
     // It may have been changed or cleared meanwhile.
     if (picture.path === path) Object.assign(picture, { check, result, path: undefined })
   }

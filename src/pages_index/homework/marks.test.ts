@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { deferred } from '@/common/page.fixture'
-import { entryOf, MARKING, renew, setcheckes, takeStored, type Entry } from './marks'
+import { dropCopies, entryOf, MARKING, renew, setcheckes, takeStored, type Entry } from './marks'
 import { MarksQueue, type Carrier } from './marks-queue'
 import { getAnnexList } from './record'
 
@@ -10,8 +10,10 @@ const student = () =>
     getAnnexList({ id: 1, annexlist: '/a.jpg|/a.mp4', annexlist1: '/b.jpg', checkes: JSON.stringify([OLD]) }),
   )
 
-function draw(entry: Entry, index: number, path: string) {
-  Object.assign(entry.imageData[index], { data: { data: path }, path })
+const drawing = (name: string) => new File([], name)
+
+function draw(entry: Entry, index: number, name: string) {
+  Object.assign(entry.imageData[index], { data: { data: name }, path: drawing(name) })
   entry.success = MARKING.pending
 }
 
@@ -19,8 +21,11 @@ function setUp() {
   const entry = student()
   const carrier = {
     stored: vi.fn<Carrier['stored']>(async () => entry.checkes),
-    merge: vi.fn<Carrier['merge']>(async (_picture, layer) => ({ path: `merged-${layer}`, deg: 90 })),
-    upload: vi.fn<Carrier['upload']>(async (path) => `/${path}`),
+    merge: vi.fn<Carrier['merge']>(async ({ path, beneath }) => {
+      const name = (beneath ? `${beneath}+` : '') + (path instanceof File ? path.name : path)
+      return { layer: drawing(name), merged: drawing(`merged-${name}`), deg: 90 }
+    }),
+    upload: vi.fn<Carrier['upload']>(async (file) => `/${file instanceof File && file.name}`),
     send: vi.fn<Carrier['send']>(async () => ({ status: 200 })),
     onSaved: vi.fn(),
   }
@@ -43,11 +48,20 @@ it('a photo that the student has changed comes without marks; strokes on the oth
   entry.current = 1
   renew(entry, getAnnexList({ id: 1, status: 3, annexlist: '/a.jpg', annexlist1: '/c.jpg' }))
   expect(entry.imageData.map(({ url, path }) => [url, path])).toEqual([
-    ['/a.jpg', 'x'],
+    ['/a.jpg', expect.any(File)],
     ['/c.jpg', undefined],
   ])
   renew(entry, getAnnexList({ id: 1, status: 1, annexlist: '/a.jpg' }))
   expect(entry.current).toBe(0)
+})
+
+it('photos leave the memory when they are out of sight, but not before their strokes are stored', () => {
+  const [near, marked, seen] = [student(), student(), student()]
+  const photos = [near, marked, seen].map(({ imageData }) => imageData[0])
+  for (const photo of photos) photo.copy = Promise.resolve(drawing('photo'))
+  draw(marked, 0, 'x')
+  dropCopies([near, marked, seen], near.imageData)
+  expect(photos.map(({ copy }) => copy !== undefined)).toEqual([true, true, false])
 })
 
 it("strokes that are stored are shown with a colleague's", () => {
@@ -128,14 +142,12 @@ it("a colleague's strokes on the same pictures stay under one's own", async () =
     await queue.idle()
     return JSON.parse(carrier.send.mock.lastCall?.[1] ?? '')
   }
-  const own = { url: '/a.jpg', check: '/merged-x', result: '/merged-merged-x' }
+  const own = { url: '/a.jpg', check: '//c1+x', result: '/merged-/c1+x' }
   expect(await save('x')).toEqual([own, colleagues[1]])
-  expect(carrier.merge.mock.calls[0]).toEqual(['/c1', 'x'])
 
   // Later strokes don't hold the colleague's either.
   carrier.stored.mockImplementation(async () => entry.checkes)
-  expect((await save('y'))[0].check).toBe('/merged-y')
-  expect(carrier.merge.mock.calls[2]).toEqual(['/c1', 'y'])
+  expect((await save('y'))[0].check).toBe('//c1+y')
 })
 
 it("what a colleague has saved over one's own marks isn't replaced by them", () => {

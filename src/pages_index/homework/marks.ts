@@ -1,6 +1,8 @@
 import type { AttachItem } from '@/kit/attach/item'
+import { mediaAddress } from '@/kit/address'
 import type { Handle } from '@/kit/canvas/pixels'
 import { isFileType } from '@/lib/file'
+import { files } from '@/runtime/files'
 import { marksOf, WORK, type Mark, type Submission, type Work } from './record'
 
 /** A student in the list that the teacher's page hands over; the files are pictures. */
@@ -21,10 +23,10 @@ export type Picture = Mark & {
   known: string[]
   /** A colleague's layer, stored since the page was opened. It goes under the strokes. */
   beneath?: string
-  /** A local copy of the picture. */
-  imgpath?: string
-  /** The exported layer, until it is uploaded. */
-  path?: string
+  /** A local copy of the picture, see `copyOf`. */
+  copy?: Promise<Blob>
+  /** The exported layer, until it is uploaded; the address of one that is stored, but lacks a colleague's strokes. */
+  path?: Blob | string
 }
 
 export const MARKING = { pending: -1, untouched: 0, recorded: 1, decided: 2 }
@@ -55,6 +57,21 @@ export function entryOf(work: Work, cururl?: string): Entry {
     imageData.findIndex(({ url }) => url === cururl),
   )
   return { ...work, checkes, imageData, current, success: MARKING.untouched, error: '' }
+}
+
+/** Fetches a picture once, for as long as it is needed. */
+export function copyOf(picture: Picture): Promise<Blob> {
+  picture.copy ??= files.blobOf(mediaAddress(picture.url)).catch((error) => {
+    picture.copy = undefined
+    throw error
+  })
+  return picture.copy
+}
+
+/** Photos are large: only those near the one on screen stay in memory, and those whose strokes aren't stored yet. */
+export function dropCopies(entries: Entry[], near: Picture[]): void {
+  for (const picture of entries.flatMap(({ imageData }) => imageData))
+    if (!picture.path && !near.includes(picture)) picture.copy = undefined
 }
 
 /**

@@ -1,6 +1,6 @@
 import { assetUrl } from '../assets'
 import { isSheetClosed } from '../share'
-import { addressOf, blobBehind } from './addresses'
+import { addressOf, blobBehind, release } from './addresses'
 import { Catalogue, type FileEntry } from './catalogue'
 import type { Algorithm } from './digest'
 import type { Disk } from './disk'
@@ -173,9 +173,13 @@ export class Files {
     return this.catalogue.entry(place)?.folder === false ? this.disk.url(place) : ''
   }
 
-  /** "blob:…#/name.ext" for a picked or made file. */
+  /** "blob:…#/name.ext" for a picked or made file, which stays in memory until `release`. */
   address(blob: Blob, name: string): string {
     return addressOf(blob, name)
+  }
+
+  release(address: string): void {
+    release(address)
   }
 
   /** Whatever an address stands for: a file, "blob:", "data:", a packaged asset, the web. */

@@ -61,7 +61,7 @@ async function turn(phone: Phone, title: string | RegExp, control = '下一张')
 }
 
 /** As a canvas stores them on a little-endian machine. */
-const [RED, BLUE] = [0xff0000ff, 0xffff0000]
+const [RED, BLUE, IVORY] = [0xff0000ff, 0xffff0000, 0xfff0ffff]
 
 /** How many pixels of a marked picture on the page have that colour. */
 const countPixels = ({ page }: Phone, result: string, color: number) =>
@@ -72,6 +72,29 @@ const countPixels = ({ page }: Phone, result: string, color: number) =>
     const { data } = context.getImageData(0, 0, image.naturalWidth, image.naturalHeight)
     return new Uint32Array(data.buffer).filter((pixel) => pixel === color).length
   }, color)
+
+/** Where on the marked sheet the middle of each colour is. */
+async function middles({ page }: Phone, colors: number[]) {
+  const shot = (await page.locator('.sheet').screenshot({ scale: 'css' })).toString('base64')
+  return page.evaluate(
+    async ({ shot, colors }) => {
+      const image = new Image()
+      image.src = `data:image/png;base64,${shot}`
+      await image.decode()
+      const { width, height } = image
+      const context = new OffscreenCanvas(width, height).getContext('2d')!
+      context.drawImage(image, 0, 0)
+      const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer)
+      return colors.map((color) => {
+        const places = [...pixels.keys()].filter((place) => pixels[place] === color)
+        const mean = (of: (place: number) => number) =>
+          places.reduce((sum, place) => sum + of(place), 0) / places.length
+        return { x: mean((place) => place % width), y: mean((place) => Math.floor(place / width)) }
+      })
+    },
+    { shot, colors },
+  )
+}
 
 /** Opens the marking page on a seeded task of which `student` and one classmate have handed in. */
 async function startMarking(
@@ -241,6 +264,39 @@ journey('a colleague who draws on the same picture keeps the strokes', async (sc
   const [{ result }] = JSON.parse(own.checkes)
   expect(await countPixels(phone, result, RED)).toBeGreaterThan(1000)
   expect(await countPixels(phone, result, BLUE)).toBeGreaterThan(1000)
+})
+
+journey('a page that was marked on a phone is upright on a laptop, its strokes in place', async (scene) => {
+  const pages = [
+    [300, 400],
+    [400, 300],
+  ].map(([width, height], index) => {
+    const spot = `<circle cx="${width / 2}" cy="${height / 4}" r="30" fill="blue"/>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="ivory"/>${spot}</svg>`
+    return scene.school.school.files.put(`/uploads/homework/spot${index}.svg`, Buffer.from(svg))
+  })
+  const prepare = (work: { annexlist: string }) => (work.annexlist = pages.join('|'))
+  const { phone } = scene
+  const { own, name } = await startMarking(scene, prepare)
+  const titles = [`${name}(2/2)`, `点评(${name})`]
+  for (const title of titles) {
+    await phone.seesNo('加载中...')
+    const [position] = await middles(phone, [BLUE])
+    await phone.page.locator('.sheet').click({ position })
+    await turn(phone, title)
+  }
+  await vi.waitUntil(() => own.checkes.split('result').length === 3, PATIENCE)
+
+  const laptop = await scene.anotherPhone({ atDesk: true })
+  await laptop.page.setViewportSize({ width: 1280, height: 640 })
+  await startMarking({ ...scene, phone: laptop })
+  for (const title of titles) {
+    await laptop.seesNo('加载中...')
+    const [page, spot, stroke] = await middles(laptop, [IVORY, BLUE, RED])
+    expect(Math.hypot(stroke.x - spot.x, stroke.y - spot.y)).toBeLessThan(3)
+    expect([Math.abs(spot.x - page.x) < 3, spot.y < page.y]).toEqual([true, true])
+    await turn(laptop, title)
+  }
 })
 
 journey('marks made without a network stay pending, and arrive when the teacher leaves', async (scene) => {
