@@ -25,13 +25,16 @@ it('shows the text of the other person before it is replaced', async () => {
 it.each([
   ['is sent for the text that was read', { id: 1, content: '水管漏水', views: 3 }, true],
   ['is sent where the record is on no list any more', undefined, true],
+  ['is sent again after its answer got lost', { id: 1, content: '已修好', views: 2 }, true],
   ['shows a text that has changed instead', { id: 1, content: '水管爆裂', views: 2 }, false],
 ])('a decision %s', async (_, data, isSent) => {
   const send = vi.fn(async () => ({ status: 200 }))
   const show = vi.fn()
   const factsOf = ({ content }: { content: string }) => ({ 内容: content })
   const newest = async () => ({ status: 200, data })
-  const reply = await decideOn({ id: 1, content: '水管漏水', views: 2 }, { newest, factsOf, show }, send)
+  const row = { id: 1, content: '水管漏水', views: 2 }
+  const decided = { ...row, content: '已修好' }
+  const reply = await decideOn(row, { newest, factsOf, decided, show }, send)
   expect(reply).toEqual(isSent ? { status: 200 } : { msg: '内容有变动，请重新查看' })
   expect([send.mock.calls.length, show.mock.calls.length]).toEqual(isSent ? [1, 0] : [0, 1])
 })

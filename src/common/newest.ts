@@ -95,6 +95,8 @@ interface Decision<Row> {
   /** Reads the record again. */
   newest: () => Promise<Reply<Row>>
   factsOf: (row: Row) => Facts
+  /** The record as the decision makes it: after a lost answer, it may be made already. */
+  decided?: Row
   /** Shows the record that differs from what was read. */
   show: (row: Row) => void
 }
@@ -102,14 +104,17 @@ interface Decision<Row> {
 /** Sends a decision only for the record as it was read. */
 export async function decideOn<Row, Data>(
   row: Row,
-  { newest, factsOf, show }: Decision<Row>,
+  { newest, factsOf, decided, show }: Decision<Row>,
   send: () => Promise<Reply<Data>>,
 ): Promise<Reply<Data>> {
   const read = factsOf(row)
   const { data, ...reply } = await newest()
   if (!succeeded(reply)) return reply
-  const changed = data === undefined ? [] : changedFacts(read, factsOf(data))
-  if (data === undefined || !changed.length) return send()
+  if (data === undefined) return send()
+  const now = factsOf(data)
+  const others = changedFacts(factsOf(decided ?? row), now)
+  const changed = changedFacts(read, now).filter((name) => others.includes(name))
+  if (!changed.length) return send()
   show(data)
   return { msg: changedText(changed) }
 }
