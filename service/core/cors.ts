@@ -11,5 +11,5 @@ export function allowOrigin(request: IncomingMessage, response: ServerResponse) 
   response.setHeader('Access-Control-Allow-Origin', origin)
   response.setHeader('Access-Control-Allow-Headers', 'authorization, content-type, range')
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST')
-  response.setHeader('Access-Control-Expose-Headers', 'accept-ranges, content-range')
+  response.setHeader('Access-Control-Expose-Headers', 'accept-ranges, content-range, date')
 }

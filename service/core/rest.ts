@@ -20,6 +20,7 @@ export async function answerRest(
   response: ServerResponse,
 ) {
   const name = `${request.method} ${url.pathname.replace(/^\/api/, '')}`
+  response.setHeader('Date', new Date(service.school.clock.now() * 1000).toUTCString())
   try {
     if (service.delay) await wait(service.delay)
     const planned = takePlanned(service, name)

@@ -21,6 +21,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { succeeded, type Reply } from '@/lib/http'
+import { serviceClock } from '@/lib/service-clock'
 import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
@@ -136,7 +137,7 @@ async function sendOnce<Data>(
 ): Promise<Reply<Data>> {
   if (!unsent || !arrived) return request()
   const { lost, written } = unsent
-  unsent.lost = { at: lost?.at ?? clock.now(), record: arrived.record, written }
+  unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived.record, written }
   const reply = await request()
   // Without a status it never went out, and an earlier one may still have arrived.
   if (!reply.isLost) unsent.lost = reply.status === undefined ? lost : undefined

@@ -7,6 +7,7 @@ import { $uStore, state } from '@/store'
 import { api } from './api'
 import { http, succeeded } from './http'
 import { requestKey } from './request-key'
+import { serviceClock } from './service-clock'
 import * as dialogs from './uniapi/dialogs'
 import * as navigation from './uniapi/navigation'
 
@@ -44,6 +45,22 @@ test('the indicator covers a write that takes over 15 s, but no background reque
   ends[2]()
   await write
   expect(board.loading).toBeUndefined()
+})
+
+test.each([
+  ['an hour fast', -3600, 0, -3600],
+  ['an hour slow', 3600, 0, 3600],
+  ['right, on a line that takes two minutes', 60, 120, 0],
+  ['half a minute fast', -30, 0, 0],
+  ['unknown, since the header is out of reach', NaN, 0, 0],
+])('on a phone whose clock is %s', async (_, seconds, duration, difference) => {
+  const date = Number.isNaN(seconds) ? '' : new Date(Date.now() + seconds * 1000).toUTCString()
+  request.mockImplementation(async () => {
+    vi.setSystemTime(Date.now() + duration * 1000)
+    return { ...answer({ status: 200 }), header: { date } }
+  })
+  await http.get('/Message/index')
+  expect(Math.round((serviceClock.now() - Date.now()) / 1000)).toBeCloseTo(difference, -1)
 })
 
 describe('what goes out', () => {

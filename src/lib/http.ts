@@ -4,6 +4,7 @@ import { net, type NetReply } from '@/runtime/net'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type Loose, type Open } from '@/store'
 import { requestKey } from './request-key'
+import { serviceClock } from './service-clock'
 import { withIndicator } from './slow-request'
 import { toast } from './uniapi/dialogs'
 import { go } from './uniapi/navigation'
@@ -80,7 +81,7 @@ const SECRETS = new Set([
 const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
 
 /** Whose requests they are: what comes back after somebody signed out must not sign the next one in. */
-const senders = new WeakMap<RequestDescription, string>()
+const senders = new WeakMap<RequestDescription, { member: string; sentAt: number }>()
 export const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
 
 const settings = {
@@ -155,7 +156,7 @@ function beforeRequest(request: RequestDescription): RequestDescription | false 
     toast('网络连接不可用')
     return false
   }
-  senders.set(request, currentMember())
+  senders.set(request, { member: currentMember(), sentAt: clock.now() })
   if (token) request.header.Authorization = token
   request.data = withEnvelope(parse<Open>(request.data, {}))
   $uStore('vuex_device.httpconfig', withoutSecrets(request))
@@ -205,7 +206,7 @@ function afterAnswer(body: Open, request: RequestDescription): unknown {
     return {}
   }
   const isNews = body.token && !SIGN_INS.test(request.url)
-  const isOwn = (senders.get(request) ?? currentMember()) === currentMember()
+  const isOwn = (senders.get(request)?.member ?? currentMember()) === currentMember()
   if (isOwn && (status === TOKEN_RENEWED || isNews)) storeToken(body.token)
   return body
 }
@@ -231,10 +232,10 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
 /** `result` is false for a request that the other hook refused. */
 function afterReply(result: NetReply | false, request: RequestDescription): unknown {
   if (!result) return {}
-  const { statusCode, data } = result
-  return statusCode === SUCCESS && check(data, 'object')
-    ? afterAnswer(data, request)
-    : afterFailure(result, request)
+  const { statusCode, data, header } = result
+  if (statusCode !== SUCCESS || !check(data, 'object')) return afterFailure(result, request)
+  serviceClock.read(header?.date, senders.get(request)?.sentAt)
+  return afterAnswer(data, request)
 }
 
 const interceptor = { request: beforeRequest, response: afterReply }

@@ -1,7 +1,7 @@
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
-import { clock } from '@/runtime/clock'
+import { serviceClock } from '@/lib/service-clock'
 import {
   ANSWER,
   DAY,
@@ -20,7 +20,7 @@ export function getSubmit(task: Task, status: number): boolean {
   const grace = Number(task.delay) === 1 ? DAY / 1000 : 0
   return (
     status === WORK.opened &&
-    (Number(task.status) === FINISHED || secondsOf(clock.now()) > secondsOf(task.endtime) + grace)
+    (Number(task.status) === FINISHED || secondsOf(serviceClock.now()) > secondsOf(task.endtime) + grace)
   )
 }
 
@@ -32,7 +32,7 @@ export function withdrawalLoss(task: Task, status: number): string {
 }
 
 export function getAnswer({ answerflag, answertime }: Task, status: number): boolean {
-  if (Number(answerflag) === ANSWER.timed) return clock.now() >= timeOf(answertime)
+  if (Number(answerflag) === ANSWER.timed) return serviceClock.now() >= timeOf(answertime)
   if (Number(answerflag) === ANSWER.submitted) return isWaiting({ status }) || isGraded({ status })
   return Number(answerflag) === ANSWER.graded && isGraded({ status })
 }

@@ -3,10 +3,10 @@ import { sameId } from '@/common/list'
 import type { Linked } from '@/common/notices'
 import { minuteText } from '@/common/times'
 import type { Paged } from '@/lib/http'
+import { serviceClock } from '@/lib/service-clock'
 import { split } from '@/lib/text'
 import { date, getMonth, getWeek, strtotime } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose, Open } from '@/store'
 import {
   COLLECTIVE,
@@ -66,7 +66,7 @@ export const DATES = [
 ]
 
 export function timeBounds(isTeacher: boolean, tab: number, datetime: number) {
-  const now = clock.now()
+  const now = serviceClock.now()
   const days = DATES.find(({ value }) => value === datetime)?.days(now)
   if (days)
     return { start_time_start: date('yy-mm-dd', days[0]), start_time_end: date('yy-mm-dd', days.at(-1)) }
@@ -101,7 +101,7 @@ export function getRate({ stunum, getNum: counts }: Task): number {
 export const NO_TIME_LEFT = '0分钟'
 
 export function getTime(time: unknown): string {
-  const minutes = Math.max(0, Math.floor((timeOf(time) - clock.now()) / MINUTE))
+  const minutes = Math.max(0, Math.floor((timeOf(time) - serviceClock.now()) / MINUTE))
   if (minutes < 60) return `${minutes}分钟`
   const [days, rest] = [Math.floor(minutes / 1440), minutes % 1440]
   return `${days ? `${days}天` : ''}${Math.floor(rest / 60)}时${rest % 60}分`
@@ -117,7 +117,7 @@ const [BLUE, RED] = ['#5784f7', '#ff5733']
 export function getState(row: Task): State | undefined {
   const [own = {}] = talliesOf(row)
   const status = Number(own.status) || WORK.opened
-  const overdue = clock.now() - timeOf(row.endtime)
+  const overdue = serviceClock.now() - timeOf(row.endtime)
   const takesLateWork = overdue > 0 && overdue < DAY && Number(row.delay) === 1
   if (status === WORK.returned) return { text: '去订正', background: '#7948ea' }
   if (status === WORK.corrected) return { text: '已订正', background: '#ff8d1a' }

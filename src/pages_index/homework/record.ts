@@ -3,6 +3,7 @@ import { textOf } from '@/common/choices'
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText } from '@/kit/attach/text'
+import { serviceClock } from '@/lib/service-clock'
 import { split } from '@/lib/text'
 import { getDateTime } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
@@ -145,7 +146,8 @@ export const timeOf = (time: unknown): number => (empty(time) ? 0 : getDateTime(
 
 export const secondsOf = (time: unknown): number => Math.floor(timeOf(time) / 1000)
 
-export const isUpcoming = ({ starttime }: Pick<Task, 'starttime'>): boolean => timeOf(starttime) > clock.now()
+export const isUpcoming = ({ starttime }: Pick<Task, 'starttime'>): boolean =>
+  timeOf(starttime) > serviceClock.now()
 
 export const holds = (ids: unknown, id: unknown): boolean => split(toText(ids)).includes(toText(id))
 

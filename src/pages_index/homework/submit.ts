@@ -2,9 +2,9 @@ import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
+import { serviceClock } from '@/lib/service-clock'
 import { date, getDays } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import {
   ANSWER,
@@ -31,7 +31,7 @@ export const visibleArr = [
 export const answerArr = ['批改后显示', '提交后显示', '定时显示'].map((text, value) => ({ value, text }))
 export const semesterArr = ['上学期', '下学期'].map((text, value) => ({ value, text }))
 
-export const endOfDay = (time: number): number => getDays(time)[1]
+export const endOfDay = (time = serviceClock.now()): number => getDays(time)[1]
 
 export const emptyForm = (type: number): TaskForm => ({
   year: '',
@@ -43,7 +43,7 @@ export const emptyForm = (type: number): TaskForm => ({
   content: '',
   method: 1,
   starttime: 0,
-  endtime: endOfDay(clock.now()),
+  endtime: endOfDay(),
   visible: 2,
   delay: false,
   answerflag: ANSWER.graded,
@@ -61,7 +61,7 @@ export const formOf = (row: Task): TaskForm => ({
 })
 
 export function getTitle(subject: string, start = 0): string {
-  const time = start || clock.now()
+  const time = start || serviceClock.now()
   return `${date('mm月dd日', time)}(周${date('ww', time)})${subject && `${subject}任务`}`
 }
 
@@ -83,8 +83,8 @@ export function withTime(form: TaskForm, field: TimeField, time: number): Record
 /** The times of a form that was left and opened again: those of a deadline that has passed start anew. */
 export function currentTimes(form: TaskForm): Record<TimeField, number> {
   const { starttime, endtime, answertime } = form
-  if (endtime >= clock.now()) return { starttime, endtime, answertime }
-  const end = endOfDay(clock.now())
+  if (endtime >= serviceClock.now()) return { starttime, endtime, answertime }
+  const end = endOfDay()
   return { starttime: 0, endtime: end, answertime: hasTimedAnswer(form) ? end : 0 }
 }
 
@@ -99,7 +99,7 @@ export interface Extras {
 }
 
 function timesOf(form: TaskForm): Record<TimeField, string> {
-  const start = form.starttime || clock.now()
+  const start = form.starttime || serviceClock.now()
   const end = form.endtime || endOfDay(start)
   const answertime = hasTimedAnswer(form) ? minuteText(form.answertime || end) : ''
   return { starttime: minuteText(start), endtime: minuteText(end), answertime }
@@ -111,7 +111,7 @@ export function recordOf(form: TaskForm, extras: Extras) {
   const times = timesOf(form)
   if (!form.content?.trim() && !extras.annexlist.length) return '作业内容为空'
   if (extras.hasTimetable && !form.starttime) return '未选择时间'
-  if (!form.id && form.endtime && form.endtime < clock.now()) return '结束时间小于当前时间'
+  if (!form.id && form.endtime && form.endtime < serviceClock.now()) return '结束时间小于当前时间'
   if (times.starttime > times.endtime) return '结束时间不得小于开始时间!'
   if (times.answertime && times.starttime > times.answertime) return '答案显示时间不得小于开始时间!'
   if (!isCollective && !extras.classids.length) return '未选择班级'

@@ -1,6 +1,15 @@
 import type { Locator, Route } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import { childrenOf, dateText, DAY, named, nextId, studentsOf } from '../../../service/core/index.ts'
+import {
+  childrenOf,
+  dateText,
+  DAY,
+  HOUR,
+  MINUTE,
+  named,
+  nextId,
+  studentsOf,
+} from '../../../service/core/index.ts'
 import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -356,7 +365,9 @@ journey(
   'a collective task takes a lesson; a task is finished and synced; the figures count it',
   async ({ phone, school }) => {
     // Before tomorrow's first lesson: one that has ended can't be chosen.
-    await phone.page.clock.setSystemTime(new Date(`${dateText(school.school.clock.now() + DAY)}T06:00+08:00`))
+    const morning = `${dateText(school.school.clock.now() + DAY)} 06:00`
+    school.school.clock.set(morning)
+    await phone.page.clock.setSystemTime(new Date(`${morning}+08:00`))
     await openFromHome(phone)
     await phone.tap('集体任务')
     await phone.type('请输入作业内容', '课堂小测')
@@ -680,4 +691,23 @@ journey('a file from another app becomes the answer of a task', async ({ phone, 
     annexlist: '',
     answerlist: expect.stringContaining('答案.txt'),
   })
+})
+
+journey('phones an hour fast publish at once, and hand in until the deadline', async (scene) => {
+  const { phone: teacher, school } = scene
+  const student = await scene.anotherPhone()
+  for (const { page } of [teacher, student]) await page.clock.setSystemTime(Date.now() + HOUR * 1000)
+  await openFromHome(teacher)
+  await teacher.tap('普通任务')
+  await teacher.type('标题', TASK)
+  await teacher.type('请输入作业内容', '背诵后默写一遍')
+  await teacher.tap('提交')
+  await card(teacher, TASK).getByRole('button', { name: '0 已提交' }).waitFor()
+
+  const task = school.school.homework.tasks.find(({ title }) => title === TASK)!
+  task.endtime = school.school.clock.now() + 29 * MINUTE
+  await comeBackAs(student, 'student', LIST)
+  await tapIn(card(student, TASK), '去提交')
+  await handIn(student, photos)
+  await student.sees('我的提交')
 })

@@ -72,3 +72,17 @@ journey('a rating that was stored although the answer got lost is thanked for', 
   await phone.sees('非常感谢您的肯定')
   await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
 })
+
+journey('a phone an hour fast files no second report after a lost answer', async ({ phone, school }) => {
+  await phone.page.clock.setSystemTime(Date.now() + 3_600_000)
+  await comeBackAs(phone, 'teacher', '/pages_work/repair/add')
+  await phone.type('请输入报修地点', '实验楼201')
+  await phone.type('内容', TYPED)
+  await loseReply(phone, '/Logistic.Repair/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.type('内容', `${TYPED}。`)
+  await phone.tap('提交')
+  await phone.sees('刚才的内容已经提交成功')
+  expect(school.school.repair.reports.filter(({ location }) => location === '实验楼201')).toHaveLength(1)
+})
