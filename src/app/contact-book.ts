@@ -14,31 +14,37 @@ export function rows<T>(list: T[] | undefined): T[] {
   return Array.isArray(list) ? list.filter((row) => isRecord(row)) : []
 }
 
-/** The address book with all its lists, whatever came. */
+const sentRows = <T>(list: T[] | undefined) => (Array.isArray(list) ? rows(list) : undefined)
+
+/** The address book with sound lists. An empty one says that nothing is left, a missing one says nothing. */
 export function readBook(given: ContactBook): ContactBook {
   const book = isRecord(given) ? given : {}
   return {
     ...book,
-    departes: rows(book.departes),
-    classes: rows(book.classes),
-    groupes: rows(book.groupes),
-    mems: rows(book.mems),
-    stumem: rows(book.stumem),
-    parmem: rows(book.parmem),
-    leaders: rows(book.leaders),
-    bureauers: rows(book.bureauers),
-    schooles: rows(book.schooles),
-    friendes: Array.isArray(book.friendes) ? book.friendes.map(toText) : [],
+    departes: sentRows(book.departes),
+    classes: sentRows(book.classes),
+    groupes: sentRows(book.groupes),
+    mems: sentRows(book.mems),
+    stumem: sentRows(book.stumem),
+    parmem: sentRows(book.parmem),
+    leaders: sentRows(book.leaders),
+    bureauers: sentRows(book.bureauers),
+    schooles: sentRows(book.schooles),
+    friendes: Array.isArray(book.friendes) ? book.friendes.map(toText) : undefined,
   }
 }
 
+/** Whether the service has said which groups the member belongs to. */
+export const tellsGroups = ({ departes, classes, groupes, friendes }: ContactBook) =>
+  [departes, classes, groupes, friendes].some((list) => list !== undefined)
+
 /** A department below the top is shown without the names of those at the top. */
-export function withShortNames(departments: ContactBook['departes'] = []): ContactBook['departes'] {
-  const topNames = departments
+export function withShortNames(departments: ContactBook['departes']): ContactBook['departes'] {
+  const topNames = rows(departments)
     .filter(({ pid }) => !Number(pid))
     .map(({ username }) => toText(username))
     .sort((a, b) => b.length - a.length)
-  return departments.map((department) => {
+  return departments?.map((department) => {
     if (!(Number(department.pid) > 0)) return department
     const shortname = topNames.reduce((name, top) => name.replace(top, ''), toText(department.username))
     return { ...department, shortname }

@@ -163,16 +163,18 @@ describe('the contact store', () => {
     await opened.app.preContact(structuredClone(book))
     await opened.app.preContact()
     expect(write).not.toHaveBeenCalled()
-    await opened.app.preContact({
-      ...structuredClone(book),
-      departes: [],
-      classes: [],
-      groupes: [],
-      friendes: [],
-    })
+    await opened.app.preContact({ mems: book.mems })
     expect(state.vuex_group).toHaveLength(8)
     await opened.app.preContact({ ...structuredClone(book), classes: [] })
     expect(state.vuex_group).toHaveLength(7)
+    opened.app.sortGroupList([])
+    expect(state.vuex_group).toHaveLength(7)
+  })
+
+  test('empties the groups of somebody who has left all of them', async () => {
+    await opened.app.preContact(structuredClone(book))
+    await opened.app.preContact({ departes: [], classes: [], groupes: [], mems: [], friendes: [] })
+    expect([state.vuex_group, state.vuex_list]).toEqual([[], []])
   })
 
   test.each([
@@ -183,7 +185,8 @@ describe('the contact store', () => {
   ])('stays sound when the address book is %j', async (payload) => {
     // @ts-expect-error -- what a service must not send
     await opened.app.preContact(payload)
-    expect(state.vuex_contact).toMatchObject({ mems: [], departes: [], classes: [], friendes: [] })
+    const { mems, departes, classes, friendes } = state.vuex_contact
+    for (const list of [mems, departes, classes, friendes]) expect(list ?? []).toEqual([])
     expect([state.vuex_contact, state.vuex_group]).toEqual([
       expect.not.objectContaining({ 0: expect.anything() }),
       [],

@@ -82,7 +82,7 @@ function chooseChild(child: ChildEntry): void {
 function chooseCurrent(own: UserInfo, classes: OwnClass[], before = currentChoice()): void {
   const { role, school } = state.vuex_user
   const child = pickChild(ownChildren(), before.child, school?.id)
-  if (child) chooseChild(child)
+  if (child || isParent(own.uniquecode)) chooseChild(child ?? {})
   else if (role === 'teach')
     $uStore('vuex_classes', { ...classes[pickClass(classes, [before.classes], own)] })
 }
@@ -137,11 +137,11 @@ export default appService<Membership>({
       const own = state.vuex_user.userInfo
       if (!own || empty(own)) return
       storeSchools(book, this.globalData.unit)
-      const classes = classesOf(book, own)
-      if (!empty(book.classes)) $uStore('vuex_user.classArr', classes)
-      if (!empty(book.departes)) $uStore('vuex_user.depart', departmentsOf(book, own))
+      const classes = book.classes ? classesOf(book, own) : ownClasses()
+      if (book.classes) $uStore('vuex_user.classArr', classes)
+      if (book.departes) $uStore('vuex_user.depart', departmentsOf(book, own))
       if (isStudent(own.uniquecode)) storeFamily(familyOfStudent(book, own))
-      if (isParent(own.uniquecode))
+      if (isParent(own.uniquecode) && book.stumem)
         storeFamily(familyOfParent(book, own, state.vuex_user.regs ?? [], classes))
       chooseCurrent(own, classes)
       const { sender, classArr } = state.vuex_user

@@ -92,10 +92,11 @@ function withArrivals(list: MsgListEntry[], messages: ChatMessage[]): MsgListEnt
   }, list)
 }
 
-/** An empty reply keeps the stored conversations, except those of custom groups that the member is no longer in. */
-function withoutLostGroups({ groupes }: ContactBook): MsgListEntry[] {
-  const known = rows<Open>(groupes).map(({ fromid }) => toText(fromid))
-  return stored.vuex_msglist.filter(({ id }) => !/^\d+$/.test(toText(id)) || known.includes(toText(id)))
+/** An empty reply keeps the stored conversations, except those of classes and custom groups that the member has left. */
+function withoutLostGroups({ groupes, classes }: ContactBook): MsgListEntry[] {
+  const known = [...rows<Open>(groupes), ...rows<Open>(classes)].map(({ fromid }) => toText(fromid))
+  const isGroup = classes ? /^(cls)?\d+$/ : /^\d+$/
+  return stored.vuex_msglist.filter(({ id }) => !isGroup.test(toText(id)) || known.includes(toText(id)))
 }
 
 /** Files a conversation with news, and raises a notification unless the member is looking at it. */

@@ -5,7 +5,7 @@ import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type ContactBook, type ContactGroup, type ContactMember } from '@/store'
 import { appService } from './app'
-import { dutyMarks, dutyOn, readBook, withDuty, withShortNames } from './contact-book'
+import { dutyMarks, dutyOn, readBook, tellsGroups, withDuty, withShortNames } from './contact-book'
 import { contactsOf, groupsOf, splitGroups } from './contact-groups'
 
 declare module '@/runtime/events' {
@@ -50,7 +50,7 @@ export default appService<ContactStore>({
   methods: {
     async preContact(payload = {}) {
       if (empty(ownRecord())) return
-      const book = readBook(empty(payload) ? stored.vuex_contact : payload)
+      const book = readBook(Object.keys(payload).length ? payload : stored.vuex_contact)
       book.departes = withShortNames(book.departes)
       if (!empty(book.mems)) {
         const onDuty = dutyOn(date('www'), stored.vuex_user.duty)
@@ -64,7 +64,8 @@ export default appService<ContactStore>({
       const groups = await this.saveGroupList()
       // By now there may be a newer one, or nobody's.
       if (stored.vuex_contact !== book) return
-      this.sortGroupList(groups)
+      if (!groups.length && tellsGroups(book)) keep('vuex_group', [])
+      else this.sortGroupList(groups)
       keep('vuex_list', this.saveDataList(splitGroups(groups, ownRecord().schoolcode).others))
     },
 

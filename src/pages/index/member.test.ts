@@ -60,9 +60,9 @@ function openPage() {
   return page
 }
 
-async function emit(name: 'contact-init' | 'user-login') {
-  $uStore('vuex_contact', book)
-  events.emit(name, book)
+async function emit(name: 'contact-init' | 'user-login', sent: ContactBook = book) {
+  $uStore('vuex_contact', sent)
+  events.emit(name, sent)
   await nextTick()
   await nextTick()
 }
@@ -93,6 +93,21 @@ test.each([
   const { vuex_user, vuex_classes, vuex_child } = state
   expect([vuex_user.classArr?.length, vuex_user.flag]).toEqual([2, 'leave'])
   expect([vuex_classes.id, vuex_child.fromid]).toEqual([1, child])
+})
+
+test.each([
+  ['usr1', 1, 'teach'],
+  ['par7', 7, 'parent'],
+])('%s goes on with what a book leaves out, and loses what it says is gone', async (code, id, role) => {
+  signIn(code, id, role)
+  const page = openPage()
+  await emit('contact-init')
+  const shown = () => [state.vuex_user.classArr?.length, state.vuex_classes.id, page.childname]
+  const before = shown()
+  await emit('contact-init', { schooles: book.schooles })
+  expect([shown(), before[1]]).toEqual([before, 1])
+  await emit('contact-init', { ...book, classes: [], stumem: [] })
+  expect(shown()).toEqual([0, undefined, ''])
 })
 
 test('a teacher’s choice outlasts a silent sign-in and ends with the member', async () => {
