@@ -1,5 +1,3 @@
-import type { Clock } from '../clock'
-
 /** What is needed to open a page again after a reload. */
 export interface SavedPage {
   id: number
@@ -21,6 +19,7 @@ interface Entry {
 export interface TrailWindow {
   history: Pick<History, 'length' | 'state' | 'go' | 'pushState' | 'replaceState'>
   location: Pick<Location, 'hash'>
+  document: { addEventListener(name: 'load', fn: (event: { target: unknown }) => void, capture: true): void }
   addEventListener(name: 'popstate', fn: (event: { state: unknown }) => void): void
 }
 
@@ -31,9 +30,6 @@ interface TrailEvents {
   onAddress(hash: string): void
 }
 
-// A step that leads nowhere (the frame of a closed page had its own entries) reports nothing.
-const STEP_TIMEOUT = 1000
-const MOST_STEPS = 5
 /** Id of an entry that stands for no page: on the first one the browser's button would leave the app. */
 const SPARE = -1
 
@@ -51,13 +47,18 @@ export class Trail {
   private wanted: SavedPage[] = []
   private walking = false
   private arrived?: (state: unknown) => void
+  /** A frame adds entries of its own, also for a page that is closed by now. */
+  private hadFrame = false
 
   constructor(
     private readonly window: TrailWindow,
-    private readonly clock: Clock,
     private readonly events: TrailEvents,
   ) {
     this.address = window.location.hash
+    const onLoad = ({ target }: { target: unknown }) => {
+      if (target instanceof HTMLIFrameElement) this.hadFrame = true
+    }
+    window.document.addEventListener('load', onLoad, true)
     window.addEventListener('popstate', ({ state }) => this.onMove(state))
   }
 
@@ -87,13 +88,21 @@ export class Trail {
   }
 
   private async walk(): Promise<void> {
-    for (let steps = 0; steps < MOST_STEPS && this.goal() !== this.position; steps++) {
+    while (this.goal() !== this.position) {
+      if (this.goal() < this.position && this.isUnsure() && !this.put('pushState', this.position + 1)) return
       const way = this.goal() - this.position
-      // Browsers keep fifty entries and forget the first ones.
       const longest = 1 - this.window.history.length
       await this.step(Math.max(way, longest))
       if (way < longest) return
     }
+  }
+
+  /**
+   * A step between a frame's entries, or beyond the oldest of the fifty that browsers keep, reports nothing, and would
+   * be waited for in vain. From a new entry each step reports, and the history's length tells how far back it goes.
+   */
+  private isUnsure(): boolean {
+    return this.hadFrame || this.ids.length > this.window.history.length
   }
 
   /** The entry from which the rest can be written. */
@@ -137,11 +146,10 @@ export class Trail {
     return true
   }
 
+  /** However long it takes on a slow phone: a step given up too early would later pass for the person's own. */
   private step(delta: number): Promise<void> {
     return new Promise((resolve) => {
-      const timer = this.clock.setTimeout(() => this.onMove(this.window.history.state), STEP_TIMEOUT)
       this.arrived = (state) => {
-        this.clock.clearTimeout(timer)
         this.arrived = undefined
         // An entry from before the trail began. To go on from there would lead out of the app.
         if (!isEntry(state)) this.position += delta

@@ -464,6 +464,34 @@ describe('browser history', () => {
     expect(app.routes()).toEqual(['pages/index/index'])
   })
 
+  it('leaves open what is opened before a slow browser has gone back', async () => {
+    vi.useFakeTimers()
+    const app = await started()
+    await app.stack.open('navigateTo', { url: '/office/list' })
+    await vi.runAllTimersAsync()
+    app.window.delay = 2000
+    await app.stack.goBack()
+    await app.stack.open('navigateTo', { url: '/office/detail' })
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+    expect(app.routes()).toEqual(['pages/index/index', 'office/detail'])
+    expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/detail'])
+  })
+
+  it("passes over the entries of a closed page's frame, and takes the next step back for the person's", async () => {
+    const app = await started()
+    for (const url of ['/office/list', '/office/detail']) await app.stack.open('navigateTo', { url })
+    await settle()
+    for (let link = 0; link < 7; link++) app.window.browseFrame()
+    await app.stack.goBack()
+    await settle()
+    expect(app.window.position).toBe(1)
+    app.window.history.go(-1)
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index'])
+    expect(app.window.position).toBe(0)
+  })
+
   it("keeps the browser's button in the app while a pop-up is open on the first page, and no longer", async () => {
     const app = await started()
     const [first, second] = [vi.fn(), vi.fn()]

@@ -94,7 +94,7 @@ export class PageStack {
   private lastId = 0
 
   constructor(private readonly around: Surroundings) {
-    this.trail = new Trail(around.window, around.clock, {
+    this.trail = new Trail(around.window, {
       onBack: (steps) => void this.back(steps),
       onAddress: (hash) => void this.openTyped(hash),
     })

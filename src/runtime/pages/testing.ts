@@ -13,7 +13,10 @@ const MOST_ENTRIES = 50
 export class FakeWindow implements TrailWindow {
   entries: { state: unknown; hash: string }[]
   position = 0
+  /** How long a step takes, on a slow phone. */
+  delay = 0
   private readonly listeners: ((event: { state: unknown }) => void)[] = []
+  private onLoad?: (event: { target: unknown }) => void
 
   constructor(hash = '', state: unknown = null) {
     this.entries = [{ state, hash }]
@@ -21,7 +24,7 @@ export class FakeWindow implements TrailWindow {
   }
 
   readonly history = {
-    go: (delta = 0) => void setTimeout(() => this.move(delta)),
+    go: (delta = 0) => void setTimeout(() => this.move(delta), this.delay),
     pushState: (state: unknown, _title: string, address?: string | URL | null) => {
       this.add(this.entry(state, address))
     },
@@ -40,6 +43,10 @@ export class FakeWindow implements TrailWindow {
     return this.entries.map((entry) => entry.hash)
   }
 
+  readonly document = {
+    addEventListener: (_name: 'load', fn: (event: { target: unknown }) => void) => void (this.onLoad = fn),
+  }
+
   addEventListener(_name: 'popstate', fn: (event: { state: unknown }) => void): void {
     this.listeners.push(fn)
   }
@@ -50,6 +57,12 @@ export class FakeWindow implements TrailWindow {
     if (hash === this.location.hash) this.entries[this.position] = entry
     else this.add(entry)
     this.tell()
+  }
+
+  /** Follows a link in a page's frame: one more entry for the same page. */
+  browseFrame(): void {
+    this.add(this.entries[this.position])
+    this.onLoad?.({ target: document.createElement('iframe') })
   }
 
   private add(entry: FakeWindow['entries'][number]): void {
@@ -65,9 +78,12 @@ export class FakeWindow implements TrailWindow {
   }
 
   private move(delta: number): void {
-    if (!this.entries[this.position + delta]) return
+    const from = this.entries[this.position]
+    const to = this.entries[this.position + delta]
+    if (!to) return
     this.position += delta
-    this.tell()
+    // Only the frame moves.
+    if (to !== from) this.tell()
   }
 
   private tell(): void {
