@@ -42,6 +42,9 @@ async function signedIn(nick = 'teacher') {
   return user().token
 }
 
+/** Another one that starts earlier is ignored. */
+const signInEnds = () => vi.waitFor(() => expect(opened.app.logining).toBe(false))
+
 test('a start on any page fetches the dictionaries that are missing', async () => {
   await signedIn()
   await vi.waitFor(() => expect(user().grade).not.toEqual([]))
@@ -96,7 +99,7 @@ describe('a silent sign-in', () => {
     opened.app._initLogin()
     happens()
     letGo()
-    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    await signInEnds()
     expect(user()).toMatchObject(remains)
   })
 
@@ -119,7 +122,7 @@ describe('a silent sign-in', () => {
     const token = await signedIn()
     running.service.answer('GET /Unit.Member/pwdLogin', reply)
     opened.app._initLogin()
-    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    await signInEnds()
     expect([user().token, opened.app.isLogin, user().pwd]).toEqual([token, true, PASSWORD])
     expect(board.toast?.title).not.toBe('登录已失效，请重新登录')
   })
@@ -160,11 +163,12 @@ describe('a silent sign-in', () => {
   test('prefers the messenger; an unbound account loses its key', async () => {
     $uStore('vuex_user', { ...user(), username: 'office', pwd: PASSWORD, openid: 'test-weixin' })
     opened.app._initLogin()
-    await vi.waitFor(() => expect(user().userInfo?.uniquecode).toBe(person('teacher').uniquecode))
+    await signInEnds()
+    expect(user().userInfo?.uniquecode).toBe(person('teacher').uniquecode)
     $uStore('vuex_user.openid', 'unknown')
     vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
     opened.app._initLogin()
-    await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+    await signInEnds()
     expect(user()).toMatchObject({ openid: '', username: 'office', pwd: PASSWORD })
   })
 
