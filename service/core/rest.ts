@@ -34,7 +34,9 @@ export async function answerRest(
       return reply(response, body, httpStatus)
     }
     const params = request.method === 'GET' ? Object.fromEntries(url.searchParams) : await readBody(request)
-    reply(response, await run(service, name, params, request))
+    const answer = await run(service, name, params, request)
+    if (answer.status !== 200) service.onRefusal?.(url.pathname, answer)
+    reply(response, answer)
   } catch (error) {
     // Somebody who hung up isn't a fault of ours.
     if (request.destroyed && !request.complete) return

@@ -28,6 +28,8 @@ export class SchoolService {
   readonly planned = new Map<string, PlannedAnswer>()
   /** milliseconds that every answer waits */
   delay = 0
+  /** hears of each operation that is refused, or isn't there */
+  onRefusal?: (path: string, answer: Envelope) => void
 
   /** A school handed in goes on where it stood, as after a restart. */
   constructor(public school: School = seedSchool()) {}

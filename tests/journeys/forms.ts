@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import type { SchoolService } from '../../service/core/service.ts'
 import { journey } from './journey.ts'
 import { comeBackAs } from './member.ts'
-import { loseReply } from './network.ts'
+import { loseReply, requestFails } from './network.ts'
 import type { Phone } from './phone.ts'
 
 type School = SchoolService['school']
@@ -85,7 +85,7 @@ export function formJourneys(rows: FormRow[]) {
       await comeBackAs(phone, account, addressOf(row.address, school))
       await fill(phone)
       await loseReply(phone, files.path)
-      const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes(files.path))
+      const lost = requestFails(phone, files.path)
       await submit(phone)
       await lost
       expect(countOf(files.records(school.school))).toBe(1)

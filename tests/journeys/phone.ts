@@ -150,12 +150,12 @@ export class Phone {
     const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(
       (some) => visible(some).and(inReach),
     )
-    await choices
-      .reduce((all, some) => all.or(some))
-      .first()
-      .waitFor()
-    for (const choice of choices) if (await choice.count()) return choice.first()
-    throw new Error(`"${name}" was there and is gone`)
+    const any = choices.reduce((all, some) => all.or(some)).first()
+    for (;;) {
+      await any.waitFor()
+      for (const choice of choices) if (await choice.count()) return choice.first()
+      // It was replaced between the two looks.
+    }
   }
 
   private note(trouble: string) {

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { named, timeText } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
-import { holdRequests, loseReply } from '../network.ts'
+import { holdRequests, loseReply, requestFails } from '../network.ts'
 import { answerDialog } from '../steps.ts'
 import { arrive, beforeWork } from './steps.ts'
 
@@ -15,7 +15,7 @@ journey('a punch at the school, lost once and then made', async ({ phone, school
   phone.expectTrouble(/Clockinfo\/add/)
   await phone.page.route(/Clockinfo\/add/, (route) => route.abort(), { times: 1 })
   await phone.tap('上班打卡')
-  await Promise.all([phone.page.waitForEvent('requestfailed'), answerDialog(phone, EARLY)])
+  await Promise.all([requestFails(phone, 'Clockinfo/add'), answerDialog(phone, EARLY)])
   const second = await anotherPhone()
   await arrive(second, school, 'teacher', CAMPUS)
   await second.sees('(位置微调)')

@@ -1,4 +1,4 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 
@@ -7,36 +7,39 @@ async function open(phone: Phone) {
   await phone.open('/gallery?show=record')
 }
 
-galleryJourney('a message spoken with a pause arrives whole, also after a dead spot', async ({ phone }) => {
-  const { page } = phone
-  phone.expectTrouble(/ERR_FAILED|Base\/upload/)
-  await page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
-  await open(phone)
-  await phone.tap('录音')
-  const panel = page.getByRole('dialog')
-  const speak = async (until: string) => {
-    await panel.getByRole('button', { name: '开始录音' }).tap()
-    await panel.getByText(until).waitFor()
-  }
-  await speak('00:00:02')
-  await panel.getByRole('button', { name: '暂停录音' }).tap()
-  // Neither the phone's back key nor a slip of the finger drops what was said.
-  await page.goBack()
-  await phone.sees('录音未保存,确定要退出?')
-  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap()
-  await speak('00:00:04')
-  await panel.getByRole('button', { name: '保存' }).tap()
+galleryJourney(
+  'a message spoken with a pause arrives whole, also after a dead spot',
+  async ({ phone, school }) => {
+    const { page } = phone
+    phone.expectTrouble(/ERR_FAILED|Base\/upload/)
+    await page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
+    await open(phone)
+    await phone.tap('录音')
+    const panel = page.getByRole('dialog')
+    const speak = async (until: string) => {
+      await panel.getByRole('button', { name: '开始录音' }).tap()
+      await panel.getByText(until).waitFor()
+    }
+    await speak('00:00:02')
+    await panel.getByRole('button', { name: '暂停录音' }).tap()
+    // Neither the phone's back key nor a slip of the finger drops what was said.
+    await page.goBack()
+    await phone.sees('录音未保存,确定要退出?')
+    await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap()
+    await speak('00:00:04')
+    await panel.getByRole('button', { name: '保存' }).tap()
 
-  const stored = page.waitForResponse((response) => /Base\/upload/.test(response.url()) && response.ok())
-  await phone.tap('上传失败，重试')
-  const { url } = await (await stored).json()
-  await phone.sees('已发送')
-  const seconds = await page.evaluate(async (address) => {
-    const sound = await new AudioContext().decodeAudioData(await (await fetch(address)).arrayBuffer())
-    return sound.duration
-  }, url)
-  expect(seconds).toBeGreaterThan(3.5)
-})
+    const store = vi.spyOn(school.school.files, 'addFromDisk')
+    await phone.tap('上传失败，重试')
+    await phone.sees('已发送')
+    const [{ value: url }] = store.mock.results
+    const seconds = await page.evaluate(async (address) => {
+      const sound = await new AudioContext().decodeAudioData(await (await fetch(address)).arrayBuffer())
+      return sound.duration
+    }, url)
+    expect(seconds).toBeGreaterThan(3.5)
+  },
+)
 
 galleryJourney('a take can be heard, deleted and had back', async ({ phone }) => {
   const { page } = phone

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply } from '../network.ts'
+import { loseReply, requestFails } from '../network.ts'
 import type { Phone } from '../phone.ts'
 
 const CLIP = 'service/seed/films/sun.mp4'
@@ -55,7 +55,7 @@ journey('a draft whose answer got lost can be published', async ({ phone, school
   await comeBackAs(phone, 'teacher', FORM)
   await fill(phone)
   await loseReply(phone, '/Course.Lesson/add')
-  const lost = phone.page.waitForEvent('requestfailed')
+  const lost = requestFails(phone, 'Lesson/add')
   await phone.tap('存草稿')
   await lost
   await phone.tap('发布视频')

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests } from '../network.ts'
+import { askAgain, holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 
@@ -187,7 +187,7 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   await phone.type('请输入', '方法')
   const answered = phone.page.waitForResponse(/Lesson\/index/)
   await phone.page.keyboard.press('Enter')
-  const { rows } = (await (await answered).json()).data
+  const { rows } = (await askAgain(phone, await answered)).data
   // The list must not have the second page by itself: the player has to ask for it.
   const release = await holdRequests(phone.page, '/Course.Lesson/index')
   await phone.page
@@ -198,9 +198,7 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   await slide(phone).getByText(rows[8].description).waitFor()
   const further = phone.page.waitForResponse(/Lesson\/index.*total=/)
   release()
-  // Asked once more: the browser doesn't always keep the body of an answer that was held up.
-  const reply = await phone.page.request.fetch((await further).request())
-  const [eleventh] = (await reply.json()).data.rows
+  const [eleventh] = (await askAgain(phone, await further)).data.rows
   await swipeTo(phone, rows[9].description)
   await swipeTo(phone, eleventh.description)
   await playsPast(phone, 0)

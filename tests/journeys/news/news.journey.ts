@@ -3,7 +3,7 @@ import { pdfOf } from '../../../service/core/index.ts'
 import { encodeQR } from 'qr'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests, loseReply } from '../network.ts'
+import { holdRequests, loseReply, requestFails } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { openTerminal, scan } from '../scanning.ts'
@@ -202,7 +202,7 @@ journey(
     await field.fill(words)
     await phone.page.route('**/addSuggest*', (route) => route.abort(), { times: 1 })
     const submit = async () => {
-      const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes('addSuggest'))
+      const lost = requestFails(phone, 'addSuggest')
       await phone.tap('提交')
       await lost
     }

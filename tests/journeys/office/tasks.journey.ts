@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply } from '../network.ts'
+import { loseReply, requestFails } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { card, write } from '../steps.ts'
 import { pickNow } from './steps.ts'
@@ -101,7 +101,7 @@ journey(
     expect(await note.inputValue()).toBe('复习计划已定。')
 
     await loseReply(phone, '/Electronic.Task/uploadTask')
-    const lost = phone.page.waitForEvent('requestfailed', (request) => request.url().includes('uploadTask'))
+    const lost = requestFails(phone, 'uploadTask')
     await phone.tap('提交任务')
     await lost
     const requests: string[] = []

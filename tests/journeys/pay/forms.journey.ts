@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests, loseReply } from '../network.ts'
+import { holdRequests, loseReply, requestFails } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
@@ -43,7 +43,7 @@ journey('a refund whose answer got lost is neither refused nor made again', asyn
   )
   await phone.type('添加退款说明', TYPED)
   await loseReply(phone, '/Electronic.Pay/refund')
-  const lost = phone.page.waitForEvent('requestfailed')
+  const lost = requestFails(phone, 'Pay/refund')
   await phone.tap('确定退款')
   await agree(phone)
   await lost

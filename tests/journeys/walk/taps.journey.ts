@@ -93,7 +93,7 @@ for (const account of ACCOUNTS) {
     await page.context().grantPermissions(['geolocation', 'notifications'])
     await page.context().setGeolocation({ longitude: CAMPUS.lng, latitude: CAMPUS.lat })
     await page.emulateMedia({ reducedMotion: 'reduce' })
-    const tour = new Tour(phone, account)
+    const tour = new Tour(phone, account, school)
     await comeBackAs(phone, account, '')
     await phone.sees('消息通知')
     await tour.walker.settle()
@@ -106,10 +106,10 @@ for (const account of ACCOUNTS) {
 }
 
 for (const account of ['teacher', 'student', 'parent', 'bureau']) {
-  journey(`${account} taps on the banner and in the other tabs`, async ({ phone }) => {
+  journey(`${account} taps on the banner and in the other tabs`, async ({ phone, school }) => {
     const { page } = phone
     await page.emulateMedia({ reducedMotion: 'reduce' })
-    const tour = new Tour(phone, account)
+    const tour = new Tour(phone, account, school)
     await comeBackAs(phone, account, '')
     await phone.sees('消息通知')
     await tour.walker.settle()

@@ -1,4 +1,5 @@
-import type { Locator, Response } from 'playwright-core'
+import type { Locator } from 'playwright-core'
+import type { SchoolService } from '../../../service/core/service.ts'
 import type { Phone } from '../phone.ts'
 import { Walker } from './walker.ts'
 
@@ -17,10 +18,12 @@ export class Tour {
   constructor(
     readonly phone: Phone,
     private readonly account: string,
+    school: SchoolService,
   ) {
     this.top = phone.page.locator('.host > .page:not([inert])')
     this.walker = new Walker(phone)
-    phone.page.on('response', (response) => void this.noteRefusal(response))
+    // Asked there, since a refusal comes with HTTP 200, and the browser doesn't keep every answer's body.
+    school.onRefusal = (path, { msg }) => this.faults.push(`${this.place}: ${path} answered "${msg}"`)
   }
 
   /** `tap` must open a page over the present one; `explore` goes on from there. */
@@ -57,15 +60,6 @@ export class Tour {
         await choose?.()
       })
     }
-  }
-
-  /** A refusal comes with HTTP 200, and so does an operation that the service doesn't know. */
-  private async noteRefusal(response: Response) {
-    const { pathname } = new URL(response.url())
-    if (!pathname.startsWith('/api/')) return
-    const { place } = this
-    const reply = await response.json().catch(() => undefined)
-    if (reply && reply.status !== 200) this.faults.push(`${place}: ${pathname} answered "${reply.msg}"`)
   }
 
   private async takePicture(name: string) {
