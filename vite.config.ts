@@ -8,6 +8,9 @@ import { oldEngines } from './scripts/old-engines.ts'
 import { simulatedDevices } from './service/devices/index.ts'
 import { schoolService } from './service/index.ts'
 
+/** The demo school follows the machine's zone, and tests name its hours. */
+const SCHOOL_ZONE = { TZ: 'Asia/Shanghai' }
+
 export default defineConfig({
   // Relative addresses: the same build serves from any static host and from inside the native shell.
   base: './',
@@ -59,6 +62,7 @@ export default defineConfig({
           name: 'app',
           environment: 'happy-dom',
           include: ['src/**/*.test.ts'],
+          env: SCHOOL_ZONE,
           setupFiles: ['tests/patience.ts'],
           restoreMocks: true,
         },
@@ -68,6 +72,7 @@ export default defineConfig({
         test: {
           name: 'service',
           include: ['service/**/*.test.ts'],
+          env: SCHOOL_ZONE,
           setupFiles: ['tests/patience.ts'],
           restoreMocks: true,
         },

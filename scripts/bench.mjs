@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs'
 import { ensurePackages, stop } from './packages.mjs'
 
 const FOLDER = 'tests/bench'
+// The school's hours, and so what its screens hold, follow the machine's zone.
+process.env.TZ = 'Asia/Shanghai'
 
 /** Every `.bench.ts` file in or below the folder is handed the build's files and gives its figures; words choose by path. */
 const words = process.argv.slice(2)

@@ -1,4 +1,4 @@
-import { calendar, dateText, DAY, list, moment, startOfDay, text } from '../core/index.ts'
+import { calendar, dateText, DAY, list, moment, startOfDay, text, wallClock } from '../core/index.ts'
 import type { ClockRule } from './tables.ts'
 
 const WEEK = 7 * DAY
@@ -10,12 +10,12 @@ const LUNAR_HOLIDAYS = /^(1\/[1-7]|5\/5|8\/15)$/
 const lunarDate = new Intl.DateTimeFormat('en-u-ca-chinese', {
   month: 'numeric',
   day: 'numeric',
-  timeZone: 'Asia/Shanghai',
+  timeZone: 'UTC',
 })
 
 function isHoliday(time: number): boolean {
   const { month, day } = calendar(time)
-  return SOLAR_HOLIDAYS.test(`${month}-${day}`) || LUNAR_HOLIDAYS.test(lunarDate.format(time * 1000))
+  return SOLAR_HOLIDAYS.test(`${month}-${day}`) || LUNAR_HOLIDAYS.test(lunarDate.format(wallClock(time)))
 }
 
 const weekdayOf = (time: number) => calendar(time).weekday || 7

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { moment } from '../core/index.ts'
+import { dateText, moment } from '../core/index.ts'
 import { useService } from '../core/testing.ts'
 import type { Json } from '../core/testing.ts'
 import { CAMPUS } from './places.ts'
@@ -71,7 +71,7 @@ test('changed times count from tomorrow once somebody has punched, also for a ph
 
   const { punches, ruleFor } = await monthOf()
   for (const { uniquecode, clocktime, clockinid, clockinfo } of punches) {
-    const day = new Date((clocktime + 8 * 3600) * 1000).toISOString().slice(0, 10)
+    const day = dateText(clocktime)
     const [rule, ...others] = ruleFor(uniquecode, day)
     expect([rule?.id, others.length]).toEqual([clockinid, 0])
     expect(rule.times).toContain(clockinfo)

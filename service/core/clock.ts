@@ -1,4 +1,4 @@
-// Times are seconds since 1970. The school lives in Asia/Shanghai, whatever the machine's zone: use these helpers,
+// Times are seconds since 1970. The school lives in the zone that the machine has at the start: use these helpers,
 // never the local getters of `Date`.
 import { text } from './fields.ts'
 
@@ -6,8 +6,8 @@ export const MINUTE = 60
 export const HOUR = 60 * MINUTE
 export const DAY = 24 * HOUR
 
-/** The zone has no summer time. */
-const ZONE_OFFSET = 8 * HOUR
+/** Fixed, so that every day has 24 hours: the school takes part in no change to or from summer time. */
+const ZONE_OFFSET = -new Date().getTimezoneOffset() * MINUTE
 /** A larger number is in milliseconds. */
 const MAX_SECONDS = 1e11
 const DATE_TEXT = /^(\d{4})[-/](\d\d?)(?:[-/](\d\d?)(?:[ T](\d\d?):(\d\d)(?::(\d\d))?)?)?$/
@@ -45,7 +45,8 @@ export function moment(value: unknown): number {
   return timeAt(Number(year), Number(month), Number(day), Number(hour), Number(minute), Number(second))
 }
 
-const wallClock = (time: number) => new Date((time + ZONE_OFFSET) * 1000)
+/** What the school's clocks show at this time, as a `Date` in UTC. */
+export const wallClock = (time: number) => new Date((time + ZONE_OFFSET) * 1000)
 
 /** `month` counts from 1, `weekday` from 0 for Sunday. */
 export function calendar(time: number) {

@@ -8,6 +8,8 @@ export default defineConfig({
     include: ['tests/journeys/**/*.journey.ts'],
     globalSetup: 'tests/journeys/builds.setup.ts',
     environment: 'node',
+    // The demo school follows it, and the phones of the journeys are in China.
+    env: { TZ: 'Asia/Shanghai' },
     testTimeout: 180_000,
     hookTimeout: 120_000,
     // A browser on a busy machine now and then misses a gesture. `npm test` names every journey that was retried.
