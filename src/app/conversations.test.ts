@@ -75,7 +75,7 @@ describe('a message', () => {
       avatar: '/w.png',
       num: 1,
       content: '您好',
-      cid: 9,
+      cid: '9',
     }
     expect(list()).toEqual([expect.objectContaining(filed)])
     expect(createPushMessage).toHaveBeenCalledWith(
@@ -141,10 +141,23 @@ describe('a message', () => {
     $uStore('vuex_msglist', [entry('par2', 100, { cid: 9, num: 0 })])
     for (const cid of [12, 10, 10, 12, 8, 11])
       opened.app._getChatMessage({ ...fromParent, cid, content: `第${cid}条` })
-    expect(list()).toEqual([expect.objectContaining({ num: 3, cid: 12, content: '第12条' })])
+    expect(list()).toEqual([expect.objectContaining({ num: 3, cid: '12', content: '第12条' })])
+    // As an earlier version of the app stored them.
+    $uStore('vuex_msglist.0.counted', { upTo: 9, since: [10, 11, 12] })
     const many = Array.from({ length: 100 }, (_, index) => 13 + index)
     for (const cid of [...many, ...many]) opened.app._getChatMessage({ ...fromParent, cid })
     expect(list()[0]?.num).toBe(103)
+  })
+
+  test('whose id has more digits than a number holds isn’t taken for its neighbour', () => {
+    for (const cid of [
+      '9999999999999999999',
+      '10000000000000000001',
+      '10000000000000000002',
+      '10000000000000000001',
+    ])
+      opened.app._getChatMessage({ ...fromParent, cid })
+    expect(list()).toEqual([expect.objectContaining({ num: 3, cid: '10000000000000000002' })])
   })
 
   test.each([

@@ -6,6 +6,7 @@ import { empty, toText } from '@/lib/utils'
 import type { ContactBook, MsgListEntry, Loose, Open } from '@/store'
 import { describeMessage } from './chat-kinds'
 import { rows } from './contact-book'
+import { compareIds, isLater, latestId, messageId } from './message-id'
 
 /** A chat message as the socket brings it. */
 export interface ChatMessage extends Open {
@@ -63,24 +64,27 @@ export function newConversation(message: ChatMessage, book: ContactBook): MsgLis
 const IDS_KEPT = 30
 
 /** A fetched entry includes everything up to its last message. */
-const countedOf = ({ counted, cid }: MsgListEntry) => counted ?? { upTo: whole(cid), since: [] }
-
-/** Whether the entry has the message already: it is a repeat, or a fetch was faster. */
-function isCounted(entry: MsgListEntry, id: number): boolean {
-  const { upTo, since } = countedOf(entry)
-  return id > 0 && (id <= upTo || since.includes(id))
+function countedOf({ counted, cid }: MsgListEntry): { upTo: string; since: string[] } {
+  const { upTo, since } = counted ?? { upTo: cid, since: [] }
+  return { upTo: messageId(upTo), since: since.map(messageId) }
 }
 
-function countedWith(entry: MsgListEntry, id: number): MsgListEntry['counted'] {
+/** Whether the entry has the message already: it is a repeat, or a fetch was faster. */
+function isCounted(entry: MsgListEntry, id: string): boolean {
   const { upTo, since } = countedOf(entry)
-  const ids = [...since, id].sort((a, b) => a - b)
-  return { upTo: Math.max(upTo, ...ids.slice(0, -IDS_KEPT)), since: ids.slice(-IDS_KEPT) }
+  return id !== '' && (!isLater(id, upTo) || since.includes(id))
+}
+
+function countedWith(entry: MsgListEntry, id: string): MsgListEntry['counted'] {
+  const { upTo, since } = countedOf(entry)
+  const ids = [...since, id].sort(compareIds)
+  return { upTo: latestId([upTo, ...ids.slice(0, -IDS_KEPT)]), since: ids.slice(-IDS_KEPT) }
 }
 
 /** The entry with one message more. One's own count as read, and so do those of the open chat. */
 export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: boolean): MsgListEntry {
-  const { cid, content, msg = 1, timestamp, mine } = message
-  const id = whole(cid)
+  const { content, msg = 1, timestamp, mine } = message
+  const id = messageId(message.cid)
   if (isCounted(entry, id)) return entry
   const { label } = describeMessage(content, msg, message)
   const isNews = empty(mine)
@@ -92,9 +96,9 @@ export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: b
     counted: countedWith(entry, id),
   }
   // An overtaken message counts, but the preview stays with the newest.
-  if (id > 0 && id < whole(entry.cid)) return raised
+  if (id && isLater(messageId(entry.cid), id)) return raised
   // `send` named the sender of the message before.
-  return { ...raised, cid, content: label, msg: whole(msg), timestamp: whole(timestamp), send: undefined }
+  return { ...raised, cid: id, content: label, msg: whole(msg), timestamp: whole(timestamp), send: undefined }
 }
 
 /** The list with one entry exchanged, or put in front when it is new. */
@@ -108,6 +112,7 @@ function tidy(entry: MsgListEntry): MsgListEntry {
   return {
     ...entry,
     id: toText(entry.id),
+    cid: messageId(entry.cid),
     email: whole(entry.email),
     notice: whole(entry.notice),
     num: whole(entry.num),

@@ -229,7 +229,7 @@ export interface MsgListEntry extends Open {
   notice?: number
   cid?: Loose
   /** The messages that the counters include: all up to an id, and those that the socket brought since. */
-  counted?: { upTo: number; since: number[] }
+  counted?: { upTo: Loose; since: Loose[] }
   content?: string
   msg?: number
   timestamp?: number

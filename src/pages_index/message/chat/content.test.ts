@@ -65,7 +65,7 @@ test.each([
 test('pasting a copied picture sends the picture, and a copy replaces the one before', () => {
   const picture = copyOf(item({ content: 'img[/a.png]', msg: 2 }), '/a.png')
   expect(textMessage('/a.png', '', picture)).toEqual({ content: 'img[/a.png]', msg: 2 })
-  const chosen = { ...copyOf(item({ content: '甲' }), ''), cid: 4 }
+  const chosen = { ...copyOf(item({ content: '甲' }), ''), cid: '4' }
   expect(withCopy([copyOf(item({}), ''), chosen], picture)).toEqual([picture, chosen])
   const voice = copyOf(item({ content: 'voice(/a.mp3)[4]', msg: 5 }), ['/a.mp3', '4'])
   expect([voice.text, shownText(voice)]).toEqual(['/a.mp3,4', '4"'])

@@ -1,6 +1,7 @@
 /** The long-press menu of a message, and the forward list. */
 import { describeMessage } from '@/app/chat-kinds'
 import { whole } from '@/app/conversations'
+import { messageId } from '@/app/message-id'
 import { chatMsgType } from '@/lib/chat-content'
 import { isRecord, toText } from '@/lib/utils'
 import type { Open } from '@/store'
@@ -24,7 +25,7 @@ const PLACEHOLDERS = new Map<string, string>([code, packet, face].map(({ word, l
 
 export type CopyItem = {
   /** Absent in the entry that was copied last. */
-  cid?: number
+  cid?: string
   msg: number
   content: string
   msgtext: string
@@ -68,7 +69,7 @@ export function shownText({ type, text }: CopyItem): string {
 
 export function readCopy({ cid, msg, content, msgtext, type, text }: Open): CopyItem {
   const texts = { content: toText(content), msgtext: toText(msgtext), type: toText(type), text: toText(text) }
-  return { cid: whole(cid) || undefined, msg: whole(msg), ...texts }
+  return { cid: messageId(cid) || undefined, msg: whole(msg), ...texts }
 }
 
 export function isSameCopy(a: CopyItem, b: CopyItem): boolean {

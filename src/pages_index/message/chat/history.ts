@@ -2,6 +2,7 @@
 import { shallowReactive } from 'vue'
 import { rows } from '@/app/contact-book'
 import { whole } from '@/app/conversations'
+import { compareIds, isLater, messageId } from '@/app/message-id'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
 import { getServerUnixTime } from '@/lib/time'
@@ -42,13 +43,13 @@ export type HistoryReply = Reply<Open[]> & { readids?: unknown; chatmore?: unkno
 
 export interface HistorySource {
   id: string
-  request(params: { flag: string; page: number; startid?: number; endid?: number }): Promise<HistoryReply>
+  request(params: { flag: string; page: number; startid?: string; endid?: string }): Promise<HistoryReply>
   /** The newest page has been taken in. */
   onNewest(reply: HistoryReply): void
 }
 
-/** The id of the last row that the service has confirmed; 0 without one. */
-export const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? 0
+/** The id of the last row that the service has confirmed; '' without one. */
+export const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? ''
 
 function historyItem(row: Open, id: string): ChatItem {
   const item = toItem(row, id)
@@ -84,7 +85,7 @@ export class History {
   /** The newest page is still to come: at first, and after each break of the connection. */
   isOutdated = true
   /** Set as long as rows after this one may be missing: there the connection broke. */
-  missedAfter?: number
+  missedAfter?: string
   /** Rows came that nobody has seen, since the list wasn't shown. */
   hasUnseen = false
   /** How many messages were new when the chat was opened. */
@@ -110,16 +111,14 @@ export class History {
   }
 
   find(cid: unknown): ChatItem | undefined {
-    return whole(cid) ? this.contentArr.findLast((item) => item.cid === whole(cid)) : undefined
+    const id = messageId(cid)
+    return id ? this.contentArr.findLast((item) => item.cid === id) : undefined
   }
 
   /** Like `find`, but quick for a new message: the search stops at the first older row that was received. */
-  holds(cid: number): boolean {
-    return (
-      cid > 0 &&
-      this.contentArr.findLast((item) => item.cid > 0 && item.cid <= cid && (item.cid === cid || !item.mine))
-        ?.cid === cid
-    )
+  holds(id: string): boolean {
+    const isHere = ({ cid, mine }: ChatItem) => cid === id || (cid !== '' && !mine && isLater(id, cid))
+    return id !== '' && this.contentArr.findLast(isHere)?.cid === id
   }
 
   scrollBottom(item = this.contentArr.at(-1)): void {
@@ -171,7 +170,7 @@ export class History {
     }
     const items = this.itemsOf(reply)
     const end = this.missedAfter ?? newestOf(before)
-    const joinsUp = inited && (empty(chatmore) || items[0]?.cid <= end)
+    const joinsUp = inited && (empty(chatmore) || (items.length > 0 && !isLater(items[0].cid, end)))
     Object.assign(this, { inited: true, hasFailed: false, isOutdated: false })
     if (joinsUp) this.takeMissed(items, before, empty(chatmore))
     else {
@@ -228,7 +227,7 @@ export class History {
   putInFront(reply: HistoryReply, items: ChatItem[]): void {
     const older = this.unknownOf(items)
     this.moredata = items.length > 0 && !empty(reply.chatmore)
-    if (!this.moredata || items[0].cid <= (this.missedAfter ?? 0)) this.missedAfter = undefined
+    if (!this.moredata || !isLater(items[0].cid, this.missedAfter ?? '')) this.missedAfter = undefined
     labelTimes(older)
     for (const item of older) item.scrollid = getScrollid(this.page)
     this.contentArr = older.concat(this.contentArr)
@@ -247,8 +246,8 @@ export class History {
   /** `isWhole`: the filter has no rows before these. */
   takeMissed(items: ChatItem[], before: ChatItem[], isWhole: boolean): void {
     // Where others were revoked, the page reaches further back than the list, which gets those rows by a pull.
-    const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? 0
-    const missed = this.unknownOf(items).filter(({ cid }) => cid > oldest)
+    const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? ''
+    const missed = this.unknownOf(items).filter(({ cid }) => isLater(cid, oldest))
     if (isWhole) this.moredata = false
     this.missedAfter = undefined
     for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
@@ -259,21 +258,21 @@ export class History {
       const newest = newestOf(items)
       // An own row may have been confirmed after the service wrote this page.
       const isRevoked = ({ cid, mine }: ChatItem) =>
-        cid > 0 && (isWhole || cid >= items[0].cid) && !stored.has(cid) && !(mine && cid > newest)
+        cid && (isWhole || isLater(cid, items[0].cid)) && !stored.has(cid) && !(mine && isLater(cid, newest))
       const revoked = new Set(before.filter(isRevoked))
       this.remove((item) => revoked.has(item))
     }
     if (!missed.length) return
     this.hasUnseen ||= missed.some(({ mine }) => !mine)
     for (const item of missed) this.append(item)
-    const place = ({ cid }: ChatItem) => cid || Number.MAX_SAFE_INTEGER
-    this.contentArr = [...this.contentArr].sort((a, b) => place(a) - place(b))
+    const stored = this.contentArr.filter(({ cid }) => cid).sort((a, b) => compareIds(a.cid, b.cid))
+    this.contentArr = stored.concat(this.contentArr.filter(({ cid }) => !cid))
     this.scrollBottom()
   }
 
   /** Forgets everything that the service has stored. */
   clear(): void {
-    this.remove(({ cid, system }) => cid > 0 || system)
+    this.remove(({ cid, system }) => cid !== '' || system)
     Object.assign(this, {
       round: this.round + 1,
       moredata: false,

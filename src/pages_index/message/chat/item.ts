@@ -1,5 +1,6 @@
 /** One message of a chat, and how its content is read. */
 import { whole } from '@/app/conversations'
+import { messageId } from '@/app/message-id'
 import { readableName } from '@/common/shared-file'
 import { iconOf } from '@/kit/file-picker/icons'
 import { chatMsgType, FIELD_MARK, parseContent, readMedia } from '@/lib/chat-content'
@@ -10,8 +11,8 @@ import type { Open } from '@/store'
 export const UPLOAD_FAILED = -1
 
 export type ChatItem = {
-  /** The service's id; 0 until it has confirmed the message. */
-  cid: number
+  /** The service's id; '' until it has confirmed the message. */
+  cid: string
   uuid: string
   /** The conversation. */
   id: string
@@ -54,7 +55,7 @@ export function toItem(row: Open, id: string): ChatItem {
   const send = toText(row.send || row.fromid)
   const mine = !empty(row.mine)
   return {
-    cid: whole(row.cid),
+    cid: messageId(row.cid),
     uuid: toText(row.uuid),
     id,
     type: toText(row.type),

@@ -22,7 +22,7 @@ export class Relay {
   isOpen = false
   /** Messages are being picked for the list; `mutiArr` holds their ids. */
   mutiFlag = false
-  mutiArr: number[] = []
+  mutiArr: string[] = []
   /** The entries chosen for sending. */
   relayArr: CopyItem[] = []
   /** How many of them have been sent. */

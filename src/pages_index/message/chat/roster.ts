@@ -1,6 +1,7 @@
 /** Who is in a conversation, and whose reading and signing counts for the viewer. */
 import { idOf, isStaff, isStudent } from '@/app/contact-book'
 import { whole } from '@/app/conversations'
+import { isLater, latestId } from '@/app/message-id'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/str'
 import type { ContactGroup, ContactMember } from '@/store'
@@ -8,7 +9,7 @@ import { isClassChat } from '../conversation'
 import { isMail, isNotice, isVoice, type ChatItem } from './item'
 
 /** The `cid` that each member has read up to, by member code. */
-export type Positions = Record<string, number>
+export type Positions = Record<string, string>
 
 export interface MemberRow {
   fromid: string
@@ -38,6 +39,8 @@ function rowOf(member: ContactMember, parmem: ContactMember[]): MemberRow {
     family: [fromid, ...guardians.flatMap((info) => info?.fromid ?? [])],
   }
 }
+
+const hasReached = (position = '', { cid }: ChatItem) => cid !== '' && !isLater(cid, position)
 
 export class Roster {
   readonly isClass: boolean
@@ -80,7 +83,7 @@ export class Roster {
   getReaderes(readids: Positions): Positions {
     if (!this.isClass) return readids
     if (isStaff(this.own)) {
-      const furthest = (family: string[]) => Math.max(...family.map((code) => readids[code] ?? 0))
+      const furthest = (family: string[]) => latestId(family.map((code) => readids[code] ?? ''))
       return Object.fromEntries(this.groupMem.map(({ fromid, family }) => [fromid, furthest(family)]))
     }
     const relatives = this.groupMem.flatMap(({ family }) => (family.includes(this.own) ? family : []))
@@ -88,13 +91,13 @@ export class Roster {
     return Object.fromEntries(Object.entries(readids).filter(([code]) => isShown(code)))
   }
 
-  readers(readeres: Positions, { cid }: ChatItem): ReaderRow[] {
-    return this.readMem.map((row) => ({ ...row, read: cid > 0 && readeres[row.fromid] >= cid }))
+  readers(readeres: Positions, item: ChatItem): ReaderRow[] {
+    return this.readMem.map((row) => ({ ...row, read: hasReached(readeres[row.fromid], item) }))
   }
 
-  getReadnums(readeres: Positions, { cid }: ChatItem): number {
+  getReadnums(readeres: Positions, item: ChatItem): number {
     const codes = this.readMem.length ? this.readMem.map(({ fromid }) => fromid) : Object.keys(readeres)
-    const readers = codes.filter((code) => code !== this.own && cid > 0 && readeres[code] >= cid)
+    const readers = codes.filter((code) => code !== this.own && hasReached(readeres[code], item))
     return Math.min(readers.length, this.getReadTotal)
   }
 
@@ -118,8 +121,8 @@ export class Roster {
   }
 }
 
-/** The newest stored message that needs no confirming or playing; 0 without one. */
-export function readPosition(items: ChatItem[]): number {
+/** The newest stored message that needs no confirming or playing; '' without one. */
+export function readPosition(items: ChatItem[]): string {
   const waits = (item: ChatItem) => !item.read && (isNotice(item) || isMail(item) || isVoice(item))
-  return items.findLast((item) => item.cid > 0 && !waits(item))?.cid ?? 0
+  return items.findLast((item) => item.cid && !waits(item))?.cid ?? ''
 }

@@ -35,7 +35,7 @@ const page = (cids: number[], chatmore = false) => ({
   chatmore,
 })
 const live = (cid: number, more = {}) => ({ ...row(cid), type: 'group', id: 'stu1', toId: 'cls1', ...more })
-const cidsOf = ({ history }: Thread) => history.contentArr.map(({ cid }) => cid)
+const cidsOf = ({ history }: Thread) => history.contentArr.map(({ cid }) => Number(cid))
 
 function answer(...replies: (HistoryReply | Promise<HistoryReply>)[]) {
   return vi.spyOn(api, 'getChatList').mockImplementation(async () => (await replies.shift()) as never)
@@ -70,7 +70,7 @@ test('a pull before the page ahead has come skips nothing', async () => {
   second.resolve(page([3, 4], true))
   await vi.waitUntil(() => thread.history.nextres)
   await thread.history.pull()
-  expect(api.getChatList).toHaveBeenLastCalledWith(expect.objectContaining({ startid: 3, endid: 6 }))
+  expect(api.getChatList).toHaveBeenLastCalledWith(expect.objectContaining({ startid: '3', endid: '6' }))
   await thread.history.pull()
   expect([cidsOf(thread), thread.history.moredata]).toEqual([[1, 2, 3, 4, 5, 6], false])
 })
@@ -107,12 +107,12 @@ test('the read position is reported once and never goes back', async () => {
   thread.filter(PICTURES)
   await vi.waitUntil(() => thread.history.inited)
   await thread.backSetRead()
-  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 120 }]])
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '120' }]])
   expect(state.vuex_msglist[0].num).toBe(1)
   for (const cid of ['120', '7']) thread.chatNotice({ id: 'cls1', mid: 'stu1', cid })
-  expect(thread.readids).toEqual({ stu1: 120 })
+  expect(thread.readids).toEqual({ stu1: '120' })
   const waiting = [row(1), row(2, { msg: 8 }), row(3, { msg: 5 })].map((one) => toItem(one, 'cls1'))
-  expect(readPosition(waiting)).toBe(1)
+  expect(readPosition(waiting)).toBe('1')
 })
 
 test('under "未读" nothing counts as read before the oldest page has been shown', async () => {
@@ -130,7 +130,7 @@ test('under "未读" nothing counts as read before the oldest page has been show
   expect(report).not.toHaveBeenCalled()
   await chat.history.pull()
   await chat.reportRead()
-  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '4' }]])
 })
 
 test.each([
@@ -158,7 +158,7 @@ test.each([
     await chat.history.pull()
     await chat.reportRead()
     expect(cidsOf(chat.thread)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
-    expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 9 }]])
+    expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '9' }]])
   },
 )
 
@@ -176,7 +176,7 @@ test('what an outage kept away from a list of pictures counts as read once the w
   await chat.catchUp()
   expect(report).not.toHaveBeenCalled()
   chat.thread.filter(ALL)
-  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: 4 }]])
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '4' }]])
 })
 
 test('a newest page that got lost is asked for again', async () => {
@@ -189,6 +189,24 @@ test('a newest page that got lost is asked for again', async () => {
   await chat.catchUp()
   await vi.waitUntil(() => chat.history.inited)
   expect([cidsOf(chat.thread), wait.mock.calls.map(([, ms]) => ms)]).toEqual([[1], [5000, 10_000]])
+})
+
+test('ids with more digits than a number holds stay apart, in order and as they are', async () => {
+  vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
+  const revoke = vi.spyOn(api, 'setChatDel').mockResolvedValue({ status: 200 })
+  const [first, second, third] = ['9999999999999999999', '10000000000000000001', '10000000000000000002']
+  const thread = await open({ status: 200, data: [row(first)] })
+  for (const cid of [second, third, third])
+    thread.receive({ ...row(cid), type: 'group', id: 'stu1', toId: 'cls1' })
+  answer({ status: 200, data: [first, second, third].map((cid) => row(cid)) })
+  await thread.load()
+  const ids = () => thread.history.contentArr.map(({ cid }) => cid)
+  expect(ids()).toEqual([first, second, third])
+  await thread.revoke(thread.history.find(second)!)
+  expect([revoke.mock.lastCall?.[0], ids()]).toEqual([
+    expect.objectContaining({ cid: second }),
+    [first, third],
+  ])
 })
 
 test('a notice that families have signed is revoked only after a question', async () => {
@@ -214,7 +232,7 @@ test('playing marks a voice message, and leaves a spoken notice to be signed', a
   const player = new Player(chat, () => null)
   for (const item of [notice, voice]) player.play(item)
   await vi.waitUntil(() => voice.read)
-  expect([notice.read, report.mock.calls]).toEqual([false, [[{ mid: 'usr1', sid: 'cls1', cid: 5 }]]])
+  expect([notice.read, report.mock.calls]).toEqual([false, [[{ mid: 'usr1', sid: 'cls1', cid: '5' }]]])
 })
 
 test('a guardian reads and signs for the child', () => {
@@ -225,8 +243,8 @@ test('a guardian reads and signs for the child', () => {
     { fromid: 'stu2' },
   ]
   const roster = new Roster('usr1', CLASS, { teleList })
-  const readeres = roster.getReaderes({ stu1: 100, par1: 120, stu2: 99, usr2: 130 })
-  expect(readeres).toEqual({ stu1: 120, stu2: 99 })
+  const readeres = roster.getReaderes({ stu1: '100', par1: '120', stu2: '99', usr2: '130' })
+  expect(readeres).toEqual({ stu1: '120', stu2: '99' })
   const readnums = ['120', '99'].map((cid) => roster.getReadnums(readeres, toItem(row(cid), 'cls1')))
   expect([readnums, roster.getReadTotal]).toEqual([[1, 2], 2])
   expect(roster.getReadernums(toItem(row(1, { send: 'usr1', reader: 'par1,stu1,usr2' }), 'cls1'))).toBe(1)

@@ -6,6 +6,7 @@ import { findGroup } from '@/app/chat-open'
 import type { ChatTarget } from '@/app/chat-target'
 import { isStudent } from '@/app/contact-book'
 import { conversationId, whole, type ChatMessage } from '@/app/conversations'
+import { isLater, messageId } from '@/app/message-id'
 import { confirm } from '@/common/dialogs'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
@@ -30,7 +31,7 @@ export class Thread {
   kept?: History
   readids: Positions = {}
   /** The position reported last. */
-  startcid = 0
+  startcid = ''
   unNotice: number
   offline = false
   /** Whether the member is looking at it. */
@@ -176,7 +177,8 @@ export class Thread {
   }
 
   advance(code: string, cid: unknown): void {
-    if (whole(cid) > (this.readids[code] ?? 0)) this.readids = { ...this.readids, [code]: whole(cid) }
+    const position = messageId(cid)
+    if (isLater(position, this.readids[code] ?? '')) this.readids = { ...this.readids, [code]: position }
   }
 
   /** Takes in that somebody read up to a message, or signed it. */
@@ -207,7 +209,7 @@ export class Thread {
     const { startcid, to, history } = this
     const cid = readPosition(history.contentArr)
     if (this.hidesUnread) return
-    if (cid > startcid) {
+    if (isLater(cid, startcid)) {
       this.startcid = cid
       const reply = await api.setChatRead({ mid: ownCode(), sid: to.id, cid })
       if (!succeeded(reply)) {
@@ -223,7 +225,7 @@ export class Thread {
     const { cid, num, notice, email } = findEntry(this.to.id) ?? {}
     const waiting = whole(notice) + whole(email)
     // A message that came meanwhile may still be unread.
-    if (whole(num) > waiting && whole(cid) <= newestOf(this.history.contentArr))
+    if (whole(num) > waiting && !isLater(messageId(cid), newestOf(this.history.contentArr)))
       changeEntry(this.app, this.to.id, () => ({ num: waiting }))
   }
 
