@@ -10,10 +10,11 @@
  */
 import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
-import { modal, toast } from '@/lib/uniapi'
+import { modal } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 import { confirm } from './dialogs'
+import { reportRefusal } from './failure'
 import { rowsIn } from './stored'
 
 /**
@@ -76,7 +77,7 @@ export function recentRecord<Row, Sent>(
   const find: Arrival<unknown> = async (since, lost, isCorrected) => {
     const reply = await list()
     if (!succeeded(reply)) {
-      toast(reply.msg)
+      reportRefusal(reply)
       return 'unknown'
     }
     const rows = rowsIn(reply.data?.rows).filter(isOwn)

@@ -17,3 +17,8 @@ export function reportFailure(reply: Reply<unknown>): boolean {
   if (hasFailed) toast(reply.msg)
   return hasFailed
 }
+
+/** The same for a write, which never ends without a word. */
+export function reportRefusal({ status, msg }: Reply<unknown>): void {
+  toast(msg || (status === undefined ? '' : '提交失败'))
+}

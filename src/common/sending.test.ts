@@ -42,6 +42,7 @@ it.each<[string, () => Promise<Reply>, boolean, boolean]>([
 
 it.each<[Reply, string]>([
   [{ status: 400, msg: '维修已开始' }, '维修已开始'],
+  [{ status: 500, msg: '' }, '提交失败'],
   [{ status: 200, msg: '提交成功' }, 'before'],
   [{}, 'before'],
 ])('after %j the toast says "%s"', async (reply, text) => {

@@ -27,6 +27,7 @@ import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import type { Arrival } from './arrival'
+import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
 import { pageOf, unsentOf } from './unsent'
 
@@ -106,11 +107,16 @@ export async function sending<Data>(
     if (former === 'unknown') return {}
     if (former === 'unwanted') return undefined
     const halt = options.newest && (await takeNewest(page, options.newest))
-    if (halt) return halt === 'unwanted' ? undefined : halt
+    if (halt === 'unwanted') return undefined
+    if (halt) {
+      reportRefusal(halt)
+      return halt
+    }
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, arrived))
     const isDone = isAccepted(reply, options)
-    if (former || !isDone) toast(reply.msg)
+    if (!isDone) reportRefusal(reply)
+    else if (former) toast(reply.msg)
     // The request may have found the session ended, and the password changed on another phone.
     if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
