@@ -64,7 +64,7 @@ export async function rowIn<Row extends { id?: Loose }>(
 
 function wordsOf(value: unknown): string {
   if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('、')
-  if (isRecord(value)) return toText(value.name ?? value.title ?? value.text)
+  if (isRecord(value)) return toText(value.name ?? value.title ?? value.text ?? value.key)
   return plainText(value)
 }
 

@@ -196,6 +196,10 @@ class Unsent {
     this.save()
   }
 
+  hasChanged(path: string): boolean {
+    return this.changes.has(path)
+  }
+
   onTouch(page?: { id: number }): void {
     if (!page || page.id === pageOf(this.part)?.id) this.isTouched = true
   }
