@@ -65,9 +65,12 @@ type Person = Pick<Leave, 'memcode' | 'unit_id'>
 
 const isColleague = (member: Member, { unit_id }: Person) => isStaff(member) && member.school_id === unit_id
 
+/** Staff may stand in the chain of their own leave, as one of a department's heads, but not alone. */
 export function approversOf(school: School, leave: Person, sent: unknown, stored: Entry[] = []): Entry[] {
   const entries = entriesOf(school, sent, stored, (member) => isColleague(member, leave))
-  return entries.length ? entries : refuse('未选择主送人')
+  if (!entries.length) refuse('未选择主送人')
+  const isOthers = ({ uniquecode }: Member) => uniquecode !== leave.memcode
+  return membersOf(school, entries).some(isOthers) ? entries : refuse('本人的申请还需他人审批')
 }
 
 export function readersOf(school: School, leave: Person, sent: unknown, stored: Entry[] = []): Entry[] {

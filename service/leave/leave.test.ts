@@ -77,6 +77,24 @@ test('an approver whom a family knows only by the department gets their own name
 })
 
 test.each([
+  ['teachLeave', '教职工请假类型', '事假'],
+  ['publicLeave', '出差类型', '会议'],
+])(
+  'nobody approves their own %s alone, not even by striking the others out',
+  async (operation, group, type) => {
+    const { depart_id } = demo.member('teacher')
+    const form = { depart_id: depart_id.split(',')[0], leavetype: entryId(group, type), start_time: START }
+    const send = (...approvers: string[]) =>
+      post('teacher', operation, { ...form, duration: '1d', approver: entries(approvers) })
+    expect((await send('teacher')).msg).toBe('本人的申请还需他人审批')
+    const { id } = (await send('teacher', 'leader')).data
+    expect((await post('teacher', 'updateLeave', { id, approver: entries(['teacher']) })).status).toBe(400)
+    await agree('teacher', id)
+    expect(stored(id).status).toBe(1)
+  },
+)
+
+test.each([
   ['office', {}, '不能为该学生请假'],
   ['parent', { duration: '0.0d' }, '未设置请假时长'],
   ['parent', { duration: '1.234d' }, '请假时长格式不对,请核对规则'],
