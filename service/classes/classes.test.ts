@@ -87,6 +87,14 @@ test('a loss report takes whole numbers up to the size of the class', async () =
   expect((await demo.as(headercode).post(`${CLASS}/studentOut`, fields)).msg).toBe('班级还没有学生')
 })
 
+test('whoever registered as a teacher searches the school’s classes', async () => {
+  const query = { grade_id: 8, joincode: demo.member('newcomer').uniquecode }
+  const found = async () => (await demo.as('newcomer').get(`${CLASS}/getClasses`, query)).data.rows
+  expect(await found()).toEqual([])
+  Object.assign(demo.member('newcomer'), { applied_id: demo.member('teacher').school_id })
+  expect(await found()).toContainEqual(expect.objectContaining({ uniquecode: classCode(HEADED) }))
+})
+
 test('a class takes in a teacher from outside, who publishes to it and nothing more', async () => {
   const { uniquecode } = demo.member('newcomer')
   const newcomer = demo.as('newcomer')
@@ -113,7 +121,10 @@ test('a class takes in a teacher from outside, who publishes to it and nothing m
     expect.arrayContaining([id]),
   ])
   const notice = { ...times, type: 0, title: '带书', classids: HEADED }
-  expect((await newcomer.post('/Electronic.ClassNotice/add', notice)).status).toBe(200)
+  for (const type of [0, 3]) await newcomer.post('/Electronic.ClassNotice/add', { ...notice, type })
+  // The app of somebody without a school asks for class notices alone, though its form makes teaching notices.
+  const { rows } = (await newcomer.get('/Electronic.ClassNotice/index', { type: 0 })).data
+  expect(rows).toMatchObject([{ type: 3 }, { type: 0 }])
   const day = { type: 0, title: '期中考试', endtime: '2026-04-20', classids: HEADED }
   expect((await newcomer.post('/Electronic.Countday/add', day)).status).toBe(200)
   for (const [path, fields] of [

@@ -38,8 +38,10 @@ export const classes: Family = {
       return { rows: own.map((schoolClass) => listRow(school, schoolClass, member)) }
     }
     if (!isStaff(member)) refuse('仅教师可搜索班级')
-    const ofGrade = ofMySchool(school.classes, member).filter(
-      (row) => row.grade_id === whole(params.grade_id),
+    // Joining a class is how a new teacher begins, before the school has taken them on.
+    const school_id = member.school_id || member.applied_id
+    const ofGrade = school.classes.filter(
+      (row) => row.school_id === school_id && row.grade_id === whole(params.grade_id),
     )
     return { rows: ofGrade.map((schoolClass) => searchRow(school, schoolClass, member)) }
   },

@@ -42,8 +42,9 @@ const GRADE_HEAD = 4
 export const mayAddressSchool = (member: Member) => hasPosition(member, ...SCHOOL_POSITIONS)
 export const mayAddressGrade = (member: Member) => mayAddressSchool(member) || hasPosition(member, GRADE_HEAD)
 
-/** A unit's staff, or only those who hold one of these positions. */
+/** A unit's staff, or only those who hold one of these positions. Who is in no school yet has no colleagues. */
 export function staffOf(school: School, school_id: number, ...positions: number[]): Member[] {
+  if (!school_id) return []
   const staff = school.members.filter((member) => isStaff(member) && member.school_id === school_id)
   return positions.length ? staff.filter((member) => hasPosition(member, ...positions)) : staff
 }

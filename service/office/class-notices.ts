@@ -26,14 +26,16 @@ const NOT_FOUND = '通知不存在'
 
 export const electronicClassNotice: Family = {
   'GET /Electronic.ClassNotice/index': (call) => {
-    const { params } = call
+    const { params, member } = call
+    // Who is in no school finds the own notices alone, and the app then asks for one type without offering a choice.
+    const types = member.school_id || member.applied_id ? params.type : ''
     // A class's day shows no drafts, not even to their author.
     const notices = visibleNotices(call).filter(
       (notice) => (notice.status || !params.date) && isOnClassDay(params, notice),
     )
     const rows = notices.filter(
       ({ id, type, title }) =>
-        passes(params.id, id) && passes(params.type, type) && title.includes(text(params.title)),
+        passes(params.id, id) && passes(types, type) && title.includes(text(params.title)),
     )
     return { rows: pageOf(rows, params).rows, parentes: params.date ? parentEntries(call) : undefined }
   },

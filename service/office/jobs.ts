@@ -15,7 +15,6 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Call, Family, School } from '../core/index.ts'
-import { requireStaff } from './checks.ts'
 import type { Job } from './tables.ts'
 
 const WEEK = 7 * DAY
@@ -25,7 +24,7 @@ const NO_WEEK = '日志的周次不正确'
 export const electronicJob: Family = {
   'GET /Electronic.Job/getMemJob': ({ params, member, school }) => {
     const owner = memberOf(school, text(params.memcode)) ?? member
-    if (!isStaff(member) || !knows(member, owner)) refuse('没有查看该日志的权限')
+    if (!isStaff(member) || (owner !== member && !knows(member, owner))) refuse('没有查看该日志的权限')
     return { job: jobOf(school, owner.mem_id, moment(params.datestart) || refuse(NO_WEEK)) ?? '' }
   },
 
@@ -78,7 +77,8 @@ export function blankWeek(school: School, member: Call['member'], day: number): 
 }
 
 function saveWeek({ params, member, school }: Call, day: number, plan: unknown): Job {
-  requireStaff(member)
+  // Also before a school has taken the teacher on: nobody else reads it.
+  if (!isStaff(member)) refuse('仅限教职工')
   const blank = blankWeek(school, member, day)
   const job = jobOf(school, member.mem_id, day) ?? blank
   if (job === blank) school.office.jobs.unshift(job)

@@ -129,6 +129,16 @@ it('the week of New Year is one log under both its numbers', async () => {
   expect((await demo.as('parent').get('/Electronic.Job/getMemJob', query)).msg).toBe('没有查看该日志的权限')
 })
 
+it('a teacher whom no school has taken on yet keeps a log, which no other newcomer reads', async () => {
+  const { uniquecode: memcode } = demo.member('newcomer')
+  const week = { datestart: '2026-12-28', memcode }
+  await demo.as('newcomer').post('/Electronic.Job/add', { ...week, content: '听课' })
+  const { data } = await demo.as('newcomer').get('/Electronic.Job/getMemJob', week)
+  expect(data.job).toMatchObject({ content: '听课' })
+  Object.assign(demo.member('colleague'), { school_id: 0 })
+  expect((await demo.as('colleague').get('/Electronic.Job/getMemJob', week)).status).toBe(400)
+})
+
 it.each([
   ['/Electronic.ClassNotice/delete', 'classNotices'],
   ['/Course.Today/delete', 'topics'],

@@ -3,6 +3,7 @@ import {
   Done,
   found,
   foundInMySchool,
+  homeSchool,
   memberById,
   mine,
   nextId,
@@ -55,13 +56,13 @@ export const logisticRepair: Family = {
 
   'POST /Logistic.Repair/add': (call) => {
     const { params, member, school } = call
-    const { school_id, mem_id } = member
+    const school_id = homeSchool(school, member) || refuse('还没有加入学校')
     const report = {
       ...fault(params),
       ...UNHANDLED,
       id: nextId(school),
       school_id,
-      mem_id,
+      mem_id: member.mem_id,
       create_time: school.clock.now(),
     }
     school.repair.reports.unshift(report)

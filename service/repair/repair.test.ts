@@ -68,6 +68,15 @@ it('takes a report from filing to rating, and tells those concerned', async () =
   expect(await gate!.heard('server')).toEqual([])
 })
 
+it('takes a new teacher’s report for the school of the first class, and none before', async () => {
+  expect((await post('newcomer', 'add', FAULT)).msg).toBe('还没有加入学校')
+  demo.member('newcomer').classes.push(demo.member('teacher').classes[0]!)
+  const admin = await demo.connect('admin')
+  const { id } = (await post('newcomer', 'add', FAULT)).data
+  expect(await admin.hears('notice')).toMatchObject({ query: `msgid=${id}&act=add` })
+  expect(await list('newcomer')).toMatchObject({ rows: [{ id }] })
+})
+
 it.each([
   ['student', 'update', '教学楼三层', FAULT, '只能操作自己的记录'],
   ['student', 'delete', '教学楼三层', {}, '只能操作自己的记录'],
