@@ -4,6 +4,8 @@
  *   <MobileField v-model="…" :hold-time="holdTime" :inited="inited" :ready="…" @ask="clickCode" />
  *
  *   if (this.mayRequestCode()) await this.requestCode(this.formData, params)
+ *
+ * Whoever leaves the browser to read the SMS may find the page reloaded: `onLoad` ends with `keepOverReload(formData)`.
  */
 import { defineComponent } from 'vue'
 import { api } from '@/lib/api'
@@ -14,6 +16,7 @@ import { loading, toast } from '@/lib/uniapi'
 import { checkForm, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import { pages } from '@/runtime/pages'
 
 /** Values of `holdTime`; above them it counts the seconds until the next code. */
 export const IDLE = -1
@@ -22,6 +25,7 @@ const REQUESTING = 0
 const CODES_A_DAY = 4
 const USUAL_INTERVAL = 600
 const MESSAGE_TIME = 5000
+const KEEPING_DELAY = 300
 
 const REFUSALS = { spent: '今天短信验证已超3次,请明天再重置', waiting: '最近短信验证码仍然有效' }
 
@@ -53,6 +57,8 @@ export const codeFlow = defineComponent({
     holdTime: IDLE,
     /** Codes that this device has asked for today, on any page. */
     holdnum: 0,
+    /** When the countdown ends (ms). */
+    holdUntil: 0,
     stopTimer: () => {},
   }),
   onLoad() {
@@ -91,6 +97,7 @@ export const codeFlow = defineComponent({
     startCountdown(seconds: number) {
       this.stopTimer()
       this.holdTime = seconds
+      this.holdUntil = clock.now() + seconds * 1000
       this.stopTimer = this.$every(() => {
         this.holdTime -= 1
         if (this.holdTime < 0) this.stopCountdown()
@@ -100,6 +107,27 @@ export const codeFlow = defineComponent({
     stopCountdown() {
       this.stopTimer()
       this.holdTime = IDLE
+      this.holdUntil = 0
+    },
+
+    /** All but the passwords. Opened anew, the page has the start values again. */
+    keepOverReload(form: Record<string, string>) {
+      const { options } = this.$page
+      const fields = Object.keys(form).filter((name) => !name.endsWith('pwd'))
+      for (const name of fields) form[name] = options[name] ?? form[name]
+      const secondsLeft = Math.ceil((Number(options.holdUntil) - clock.now()) / 1000)
+      if (secondsLeft > 0) this.startCountdown(secondsLeft)
+
+      const kept = () => ({
+        ...options,
+        ...Object.fromEntries(fields.map((name) => [name, form[name]])),
+        holdUntil: this.holdUntil,
+      })
+      let stopWaiting = () => {}
+      this.$watch(kept, () => {
+        stopWaiting()
+        stopWaiting = this.$later(() => pages.keepQuery(kept(), this.$page), KEEPING_DELAY)
+      })
     },
   },
 })

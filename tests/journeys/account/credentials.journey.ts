@@ -15,6 +15,12 @@ async function choose(phone: Phone, field: number, name: string) {
   await phone.page.touchscreen.tap(5, 700)
 }
 
+/** While its owner reads the SMS, the phone drops the page. */
+async function readSms({ page }: Phone) {
+  await page.waitForFunction(() => /holdUntil=[1-9]/.test(JSON.stringify(history.state)))
+  await page.reload()
+}
+
 journey('a parent who forgot the password is signed in by a code', async ({ phone, school }) => {
   const { mobile } = named(school.school, 'parent')
   await phone.page.route('**/sendSms', async (route) => {
@@ -31,6 +37,7 @@ journey('a parent who forgot the password is signed in by a code', async ({ phon
   await phone.type('请输入注册的手机号', mobile)
   await phone.tap('获取验证码')
   await phone.sees(/倒计时\((10:00|09:\d\d)\)/)
+  await readSms(phone)
   await phone.type('先发送验证码', '000000')
   await phone.type('请输入新密码', NEW_PASSWORD)
   await phone.type('请再输入新密码', 'spring-25')
@@ -62,6 +69,9 @@ journey(
     await phone.tap('获取验证码')
     await phone.sees(/倒计时\(0[45]:/)
     await phone.seesNo('申请正在审核中')
+    await phone.type('请输入密码', NEW_PASSWORD)
+    await readSms(phone)
+    expect(await phone.page.getByPlaceholder('请输入密码').inputValue()).toBe('')
     await phone.type('请输入短信验证码', codes.get('13900002003')!.code)
     await phone.tap('注册申请')
     await phone.sees('请先阅读服务,勾选同意！')
