@@ -4,6 +4,7 @@ import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
 import { upload } from '@/lib/upload'
 import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { net } from '@/runtime/net'
 import { pages, type PageRecord } from '@/runtime/pages'
@@ -113,6 +114,19 @@ describe('a silent sign-in', () => {
     await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ url: $base.login }), 3000)
     expect(user()).toMatchObject({ username: 'teacher', pwd: '' })
     expect([state.vuex_chat.mine, state.vuex_draft]).toEqual([mine, { title: '家长会' }])
+  })
+
+  test('after the registration of a child keeps silent when its guardian has another password', async () => {
+    vi.stubEnv('VITE_PARENT_PASSWORD', '246813')
+    const toast = vi.spyOn(feedback, 'toast')
+    for (const pwd of ['246813', 'typed']) {
+      $uStore('vuex_user', { ...user(), username: 'parent', pwd })
+      opened.app._initLogin()
+      await vi.waitFor(() => expect(opened.app.logining).toBe(false))
+      expect(user()).toMatchObject({ username: 'parent', pwd: '' })
+    }
+    expect(toast.mock.calls).toEqual([[expect.objectContaining({ title: '密码不正确' })]])
+    vi.unstubAllEnvs()
   })
 
   test.each([

@@ -104,6 +104,9 @@ const FRESH_TIME = 60_000
 /** In ms. */
 const TAB_RETRY_TIME = 1500
 
+/** Whoever registers a child is signed in with it, unseen, though an account that exists keeps its own. */
+const isFirstPassword = ({ pwd }: User) => !empty(pwd) && pwd === import.meta.env.VITE_PARENT_PASSWORD
+
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
 /**
@@ -254,11 +257,12 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       // Without an answer the person goes on, and the next probe tries again.
       if (!message || status === undefined || isLost || statusCode) return
       const { credential, words } = REFUSALS[way]
+      const isUntyped = isFirstPassword(state.vuex_user)
       if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
       this.renewedAt = clock.now()
       // Whoever is signed in has typed no password now. What they write until they are asked for it stays theirs.
       if (this.isLogin) signInAgain(EXPIRED)
-      else toast(message)
+      else if (!isUntyped) toast(message)
     },
 
     pwdLogin(nick, pwd) {
