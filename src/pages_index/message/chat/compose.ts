@@ -20,10 +20,13 @@ const INSULTS = /操你妈|干你妈|鸡巴|约炮|轮奸|\btmd\b/gi
 
 export const hasInsults = (text: string) => text.search(INSULTS) >= 0
 
-/** The typed text without insults, with the full-width "＠" that peers take, and with "|" for its first written line break. */
+/** Readers link what follows an "@", and break lines at "|" and "/n". In full width these are mere text. */
+const withoutMarks = (text: string) =>
+  splitAtSlashN(text).join('／n').replaceAll('@', '＠').replaceAll('|', '｜')
+
+/** The typed text as it goes out: without insults, and with "|" for a written line break. */
 export function cleanText(typed: string): string {
-  const [first, ...rest] = splitAtSlashN(trim(typed.replace(INSULTS, '').replaceAll('@', '＠')))
-  return (rest.length ? `${first}|${rest.join('/n')}` : first).replace('<br>', '|')
+  return withoutMarks(trim(typed.replace(INSULTS, ''))).replace('<br>', '|')
 }
 
 /** Such a reply would stand in for signing the notice. */
@@ -47,7 +50,7 @@ export function inMode(message: Content, mode: ComposeMode): Content {
 /** Pasting the text of the message copied last sends that message again. A mail stays a mail, for it is private. */
 export function textMessage(text: string, mode: ComposeMode, copied?: Content & { text: string }): Content {
   if (mode === 'email') return { content: `email[${text}]`, msg: MAIL }
-  return inMode(copied?.text === text ? copied : { content: text, msg: TEXT }, mode)
+  return inMode(copied && withoutMarks(copied.text) === text ? copied : { content: text, msg: TEXT }, mode)
 }
 
 export interface OutgoingFile {

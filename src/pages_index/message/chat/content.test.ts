@@ -17,9 +17,8 @@ test.each([
   expect(mediumOf({ content, msg })).toBe(medium)
 })
 
-test('"/n" breaks a line, but not a web address', () => {
-  expect(cleanText(' 看 https://a.cn/news 吧/n好 ')).toBe('看 https://a.cn/news 吧|好')
-  expect(getTextMulti(item({ content: 'https://a.cn/news' }))).toEqual([['https://a.cn/news']])
+test('"/n" of another client breaks a line, but not a web address', () => {
+  expect(getTextMulti(item({ content: '看/nhttps://a.cn/news' }))).toEqual([['看'], ['https://a.cn/news']])
   expect(getTextMulti(item({ content: '甲|乙face[微笑]' }))).toEqual([
     ['甲'],
     ['乙', '/static/face/smile.svg'],
@@ -30,6 +29,8 @@ test.each([
   ['我家老二今天发烧', '我家老二今天发烧'],
   ['《死水》和做爱心卡片', '《死水》和做爱心卡片'],
   ['lin@school.cn', 'lin＠school.cn'],
+  ['yes/no, 已知|x|=3', 'yes／no, 已知｜x｜=3'],
+  [' 看 https://a.cn/news 吧\n好 ', '看 https://a.cn/news 吧\n好'],
   ['你TMD快来，约炮！', '你快来，！'],
   ['htmd1.pdf', 'htmd1.pdf'],
   [' 操你妈 ', ''],
@@ -65,6 +66,8 @@ test.each([
 test('pasting a copied picture sends the picture, and a copy replaces the one before', () => {
   const picture = copyOf(item({ content: 'img[/a.png]', msg: 2 }), '/a.png')
   expect(textMessage('/a.png', '', picture)).toEqual({ content: 'img[/a.png]', msg: 2 })
+  const lines = copyOf(item({ content: '甲|乙@丙' }), '')
+  expect(textMessage(cleanText(lines.text), '', lines)).toEqual({ content: '甲|乙@丙', msg: 1 })
   const chosen = { ...copyOf(item({ content: '甲' }), ''), cid: '4' }
   expect(withCopy([copyOf(item({}), ''), chosen], picture)).toEqual([picture, chosen])
   const voice = copyOf(item({ content: 'voice(/a.mp3)[4]', msg: 5 }), ['/a.mp3', '4'])

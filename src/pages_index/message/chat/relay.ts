@@ -93,7 +93,8 @@ export class Relay {
     if (this.next) return
     if (!this.relayArr.length) {
       if (!(await confirm('全部转发吗？')) || this.chat.isClosed) return this.end()
-      this.relayArr = this.copies
+      // The newest stands on top, and an answer must not precede its question.
+      this.relayArr = this.copies.reverse()
     }
     this.sendNext()
   }

@@ -10,6 +10,7 @@ import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem } from './item'
 import { Player } from './player'
+import { Relay } from './relay'
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster } from './roster'
 import { Thread } from './thread'
@@ -207,6 +208,24 @@ test('ids with more digits than a number holds stay apart, in order and as they 
     expect.objectContaining({ cid: second }),
     [first, third],
   ])
+})
+
+test('"全部转发" sends from the bottom of the list up, chosen entries in the order of choosing', async () => {
+  vi.spyOn(feedback, 'modal').mockResolvedValue({ confirm: true, cancel: false, errMsg: '' })
+  const copies = ['答', '问'].map((content) => ({ content, text: content, msg: 1, cid: content }))
+  $uStore('vuex_copy', copies)
+  const send = vi.spyOn(opened.app, 'chatSend').mockResolvedValue(undefined)
+  const sent = () => send.mock.calls.splice(0).map(([mine]) => mine?.content)
+  vi.useFakeTimers()
+  const relay = new Relay(new Chat(opened.app, CLASS))
+  await relay.send()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(sent()).toEqual(['问', '答'])
+  for (const entry of relay.copies) relay.choose(entry)
+  await relay.send()
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(sent()).toEqual(['答', '问'])
 })
 
 test('a notice that families have signed is revoked only after a question', async () => {
