@@ -53,6 +53,22 @@ function retryLater(app: App): void {
   retryTime = Math.min(2 * retryTime, LONGEST_BREAK)
 }
 
+let nextSchool: Timer | undefined
+let schoolRetryTime = FIRST_RETRY_TIME
+
+/** The school's lists, such as its kinds of leave, come once; while a failure leaves them missing, they are asked for again. */
+export function followSchool(app: App, isMissing: boolean): void {
+  clock.clearTimeout(nextSchool)
+  if (!isMissing) schoolRetryTime = FIRST_RETRY_TIME
+  else {
+    nextSchool = clock.setTimeout(() => {
+      if (state.vuex_device.netStatus === 2) void app.getSchool()
+      else followSchool(app, true)
+    }, schoolRetryTime)
+    schoolRetryTime = Math.min(2 * schoolRetryTime, LONGEST_BREAK)
+  }
+}
+
 /** How long they can wait (ms); undefined if they are up to date, or coming. */
 function waitingTime(app: App, renew: boolean): number | undefined {
   const { clientid } = state.vuex_device

@@ -54,6 +54,21 @@ test('a start on any page fetches the dictionaries that are missing', async () =
   await vi.waitFor(() => expect(user().grade).not.toEqual([]))
 })
 
+test('the school’s lists are asked for again until they are there', async () => {
+  const lists = { grade: [{ value: 7 }], leave: [{ value: 1, text: '病假' }] }
+  const ask = vi.spyOn(api, 'getSchool').mockResolvedValue({ status: 500, msg: '' })
+  vi.useFakeTimers()
+  $uStore('vuex_device.netStatus', 2)
+  void opened.app.getSchool()
+  await vi.advanceTimersByTimeAsync(35_000)
+  expect(ask).toHaveBeenCalledTimes(3)
+  ask.mockResolvedValue({ status: 200, data: lists })
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect([ask.mock.calls.length, user()]).toMatchObject([4, lists])
+  ask.mockRestore()
+  vi.useRealTimers()
+})
+
 /** The next sign-in's reply waits until it is let go. */
 function heldReply() {
   const request = net.request

@@ -12,7 +12,7 @@ import { events } from '@/runtime/events'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { appService } from './app'
-import { followLists, outdateLists } from './list-fetches'
+import { followLists, followSchool, outdateLists } from './list-fetches'
 import { endLoginRetries } from './login-retry'
 import { listOf, settingsOf, signedOut } from './user-record'
 
@@ -337,6 +337,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
       // The next member may be at another school.
       const isLate = member !== state.vuex_user.userInfo?.uniquecode
+      followSchool(this, !succeeded(reply) && lacksDictionaries())
       if (isLate || !succeeded(reply) || !check(reply.data, 'object')) return reply
       const { data } = reply
       const unit = withPictures(isRecord(data.unit) ? data.unit : {})
