@@ -491,6 +491,8 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
     await phone.drag(text, { x: -150 })
     await tapIn(row, action)
   }
+  // On top of each list: what is out of view isn't in the document.
+  own.create_time += DAY
   await page.context().grantPermissions(['notifications', 'microphone'])
   await comeBackAs(phone, 'teacher', LIST)
   await tapIn(card(phone, task.title), '已提交')
