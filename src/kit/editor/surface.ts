@@ -73,10 +73,22 @@ export class Surface {
     return link
   }
 
+  /** The cursor is where it was. */
+  focus(): void {
+    this.editor.focus()
+  }
+
   /** Replaces the selection with a link. Without an address it only removes the link. */
   insertLink(address: string, text: string): void {
-    if (!address) return void this.editor.removeLink()
-    if (text === this.selectedText) return void this.editor.makeLink(address)
+    if (!address || text === this.selectedText) {
+      if (address) this.editor.makeLink(address)
+      else this.editor.removeLink()
+      // What is typed next comes after the words, not in their place.
+      const range = this.editor.getSelection()
+      range.collapse(false)
+      this.editor.setSelection(range)
+      return
+    }
     const link = document.createElement('a')
     link.href = address
     link.textContent = text

@@ -74,6 +74,31 @@ galleryJourney('a notice is written, with a picture that only arrives the second
   await phone.seesNo('布局')
 })
 
+galleryJourney('at a desk, one types on after a link or a colour', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  const { keyboard } = desk.page
+  const isBack = () => desk.page.locator('[contenteditable=true]:focus').waitFor()
+  await desk.open('/gallery?show=editor')
+  await textbox(desk, 0).click()
+  await keyboard.insertText('报名表')
+  await keyboard.press('Shift+Home')
+  await desk.tap('插入链接')
+  await desk.type('输入网址...', 'school.cn')
+  await keyboard.press('Enter')
+  await isBack()
+  await keyboard.insertText('请')
+  await desk.tap('文字颜色')
+  await desk.tap('确认')
+  await isBack()
+  await keyboard.insertText('尽快')
+  await desk.tap('插入链接')
+  await keyboard.press('Escape')
+  await isBack()
+  await keyboard.insertText('交')
+  const link = '<a href="http://school.cn">报名表</a>'
+  expect(await stored(desk, 0, '交')).toBe(`<p>${link}请<span style="color:#ff0000">尽快交</span></p>`)
+})
+
 galleryJourney('whatever a stored text holds survives an edit', async ({ phone }) => {
   const { page } = phone
   await phone.open('/gallery?show=editor')
