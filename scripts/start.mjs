@@ -46,21 +46,28 @@ const port = Number(process.env.PORT) || DEFAULT_PORT
 const app = await serveApp(port)
 const { accounts, password, pages } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
 const parents = await serveParents(port, pages)
+const { VITE_API_URL, VITE_SERVICE_URL, VITE_SOFTNAME } = app.config.env
+/** A real school's, if `.env.local` or the environment names one. */
+const service = VITE_API_URL || VITE_SERVICE_URL
 const isParent = ({ account }) => account.startsWith('parent')
 
 function announce(title, server, members) {
   const { local, network } = server.resolvedUrls
   console.log(`\n  ${title}: ${[...local, ...network].join('  ')}`)
-  for (const { account, who } of members) console.log(`    ${account.padEnd(9)} ${who}`)
+  for (const { account, who } of service ? [] : members) console.log(`    ${account.padEnd(9)} ${who}`)
 }
 
 announce(
-  'Torvane',
+  VITE_SOFTNAME || 'Torvane',
   app,
   accounts.filter((member) => !isParent(member)),
 )
 announce("The parents' edition, at the same school", parents, accounts.filter(isParent))
-console.log(`\n  Every demo account has the password ${password}\n`)
+console.log(
+  service
+    ? `\n  Connected to ${service}, as your settings say: sign in with an account of that school.\n`
+    : `\n  Connected to the demo school. Every account has the password ${password}\n`,
+)
 
 // Closing tidies up: uploaded files lie in a temporary folder.
 process.once('SIGINT', () => Promise.allSettled([parents.close(), app.close()]).then(() => process.exit()))
