@@ -23,6 +23,8 @@ journey('the README’s tour, by taps alone', async ({ phone: teacher, anotherPh
     await tapAll(phone, '通讯录', '进入七年级1班')
     await phone.sees('今天的作文写得很认真')
   })
+  await parent.tap('通知一键确认')
+  await answerDialog(parent, '全部确认吗?')
   await say(teacher, '明天请带水彩笔')
   await parent.sees('明天请带水彩笔')
 

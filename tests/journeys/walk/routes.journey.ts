@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { Walker } from './walker.ts'
 
-// The README explains these settings.
+// docs/testing.md explains these settings.
 const { ROUTES = '', ACCOUNT = 'admin', PICTURES, WIDTH = '320' } = process.env
 
 const HEIGHT = 720
