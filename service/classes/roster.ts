@@ -43,11 +43,13 @@ export function classByCode(school: School, code: unknown): SchoolClass {
   return allClasses(school).find(({ fromid }) => fromid === text(code)) ?? refuse(NO_CLASS)
 }
 
-export const isMaster = ({ mastercode }: SchoolClass, { uniquecode }: Member) => mastercode === uniquecode
+/** The id 0 is nobody's: a class without a head teacher has it, and so has a guest. */
+const isIdOf = (id: number, { mem_id }: Member) => id > 0 && id === mem_id
 
-/** By the codes: the ids are 0 both for a class without a head teacher and for a guest. */
+export const isMaster = ({ masterid }: SchoolClass, member: Member) => isIdOf(masterid, member)
+
 export const isManager = (schoolClass: SchoolClass, member: Member) =>
-  isMaster(schoolClass, member) || schoolClass.headercode === member.uniquecode
+  isMaster(schoolClass, member) || isIdOf(schoolClass.header, member)
 
 export function managed(schoolClass: SchoolClass, member: Member): SchoolClass {
   return isManager(schoolClass, member) ? schoolClass : refuse('无权管理该班级')
