@@ -5,8 +5,8 @@
 import { currentMember, succeeded } from '@/lib/http'
 import { clock, type Timer } from '@/runtime/clock'
 import { state } from '@/store'
+import { isExpired } from '@/store/member'
 import type { App } from './app'
-import { isAskedIn } from './sign-in'
 
 /** In ms. Greeting and probe come in any order within it, and one fetch serves both. */
 const START_TIME = 2500
@@ -48,7 +48,7 @@ function retryLater(app: App): void {
   clock.clearTimeout(next)
   next = clock.setTimeout(() => {
     // The return of the network leads to a sign-in, and that here.
-    if (state.vuex_device.netStatus === 2 && !isAskedIn()) void app.loginSocket(false)
+    if (state.vuex_device.netStatus === 2 && !isExpired(state.vuex_user)) void app.loginSocket(false)
   }, retryTime)
   retryTime = Math.min(2 * retryTime, LONGEST_BREAK)
 }

@@ -5,7 +5,7 @@ import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
-import { pages, type PageRecord } from '@/runtime/pages'
+import { pages } from '@/runtime/pages'
 import { $uStore, defaults, state } from '@/store'
 import { openApp } from './testing'
 
@@ -173,7 +173,7 @@ describe('a refused login', () => {
     opened.app.$socket.logout()
     brings({ type: 'loginerror', data: 'error' })
     vi.runAllTimers()
-    vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages/login/login' } as PageRecord])
+    $uStore('vuex_user', { ...state.vuex_user, token: 'T', expired: 'T' })
     brings({ type: 'hello', fromclient: 'new' })
     expect([toasts(), neighbours.loginSocket.mock.calls]).toEqual([[], []])
   })

@@ -8,11 +8,12 @@ import { empty, parse, toText } from '@/lib/utils'
 import { device } from '@/runtime/device'
 import { events, untypedEvents } from '@/runtime/events'
 import { $uStore, state, type NoticeLists, type Open } from '@/store'
+import { isExpired } from '@/store/member'
 import { appService, type App } from './app'
 import { outdateLists, refreshLists } from './list-fetches'
 import { endLoginRetries, isRefusalShown, retryLogin, showRefusal } from './login-retry'
 import { presenceOf, type Presence } from './presence'
-import { isAskedIn, type Account } from './sign-in'
+import type { Account } from './sign-in'
 import { readFrame, type Frame } from './socket-frame'
 import { forgetStrangers } from './unlisted-chats'
 import { updateStore } from './update-store'
@@ -78,7 +79,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     app.$socket.clientid = fromclient
     $uStore('vuex_device.clientid', fromclient)
     // Every connection is a stranger to the service, the first one of a run too.
-    if (app.isLogin && !isAskedIn()) void app.loginSocket()
+    if (app.isLogin && !isExpired(state.vuex_user)) void app.loginSocket()
   },
 
   ping: (app) => void app.$socket.pong(),

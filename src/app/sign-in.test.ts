@@ -7,7 +7,7 @@ import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { net } from '@/runtime/net'
-import { pages, type PageRecord } from '@/runtime/pages'
+import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
@@ -121,7 +121,7 @@ describe('a silent sign-in', () => {
 
   test('refused, it forgets the wrong password and asks for it; until then the member keeps what they write', async () => {
     await signedIn()
-    const moved = vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
+    const moved = vi.spyOn(pages, 'navigateTo').mockRejectedValue({ errMsg: '' })
     const { mine } = state.vuex_chat
     $uStore('vuex_draft', { title: '家长会' })
     $uStore('vuex_user.pwd', 'changed since')
@@ -195,7 +195,6 @@ describe('a silent sign-in', () => {
     await signInEnds()
     expect(user().userInfo?.uniquecode).toBe(person('teacher').uniquecode)
     $uStore('vuex_user.openid', 'unknown')
-    vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
     opened.app._initLogin()
     await signInEnds()
     expect(user()).toMatchObject({ openid: '', username: 'office', pwd: PASSWORD })
@@ -343,11 +342,10 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   // Asked for, as by a pull.
   expect(opening('C2')).toBe(5)
   // Whoever is asked to sign in again isn't told so every few seconds.
-  const asked = vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages/login/login' } as PageRecord])
+  $uStore('vuex_user', { ...user(), token: 'T', expired: 'T' })
   getMsgList.mock.calls[4][1]({})
   vi.advanceTimersByTime(70_000)
   expect(getMsgList).toHaveBeenCalledTimes(5)
-  asked.mockRestore()
   vi.useRealTimers()
 })
 

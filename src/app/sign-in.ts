@@ -4,13 +4,13 @@ import { $base } from '@/config/base'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
 import { child } from '@/lib/rows'
-import { currentMember, http, signInAgain, succeeded, type Reply } from '@/lib/http'
-import { getSystem, go, toast } from '@/lib/uniapi'
+import { currentMember, EXPIRED_NOTICE_TIME, http, succeeded, type Reply } from '@/lib/http'
+import { getSystem, go, signInFirst, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
-import { pages } from '@/runtime/pages'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
+import { isExpired } from '@/store/member'
 import { appService } from './app'
 import { followLists, followSchool, outdateLists } from './list-fetches'
 import { endLoginRetries } from './login-retry'
@@ -40,7 +40,7 @@ interface SignIn {
   logining: boolean
   /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
   signInCount: number
-  /** When a forgotten session was last replaced, or couldn't be (ms). */
+  /** When a forgotten session was last replaced (ms). */
   renewedAt: number
   /** Signs in again with what is stored, unseen. */
   _initLogin(): void
@@ -98,8 +98,7 @@ const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; wo
   appleLogin: { credential: 'appleid', words: /未绑定/ },
 }
 
-const EXPIRED = '登录已失效，请重新登录'
-/** In ms. A service that refuses so new a session, or sign-in, would have the app sign in for ever. */
+/** In ms. A service that refuses so new a session would have the app sign in for ever. */
 const FRESH_TIME = 60_000
 /** In ms. */
 const TAB_RETRY_TIME = 1500
@@ -108,12 +107,6 @@ const TAB_RETRY_TIME = 1500
 const isFirstPassword = ({ pwd }: User) => !empty(pwd) && pwd === import.meta.env.VITE_PARENT_PASSWORD
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
-
-/**
- * Whoever must sign in again has no page below the sign-in page. An expired session still has its member, but every
- * request of theirs would be refused.
- */
-export const isAskedIn = () => `/${pages.stack()[0]?.route}` === $base.login
 
 /** The request for them may have failed after the sign-in, and the app may start on another page than home. */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
@@ -219,7 +212,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       if (lacksDictionaries()) this.getSchool().catch(() => undefined)
       if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
       events.emit('user-login', userInfo)
-      if (!isAskedIn()) void this.loginSocket(false)
+      if (!isExpired(state.vuex_user)) void this.loginSocket(false)
     },
 
     async _renewSession() {
@@ -247,7 +240,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       )
       if (signInCount === this.signInCount) this._takeReply(way, reply)
       this.signInCount++
-      void this.loginSocket(false)
+      if (!isExpired(state.vuex_user)) void this.loginSocket(false)
     },
 
     _takeReply(way, reply) {
@@ -259,10 +252,11 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const { credential, words } = REFUSALS[way]
       const isUntyped = isFirstPassword(state.vuex_user)
       if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
-      this.renewedAt = clock.now()
-      // Whoever is signed in has typed no password now. What they write until they are asked for it stays theirs.
-      if (this.isLogin) signInAgain(EXPIRED)
-      else if (!isUntyped) toast(message)
+      if (this.isLogin) {
+        // Whoever is typing the password already needs no reminder.
+        if (!isExpired(state.vuex_user)) signInFirst({}, '登录已失效，请重新登录', EXPIRED_NOTICE_TIME)
+        $uStore('vuex_user.expired', state.vuex_user.token)
+      } else if (!isUntyped) toast(message)
     },
 
     pwdLogin(nick, pwd) {

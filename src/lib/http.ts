@@ -42,7 +42,7 @@ const TOKEN_RENEWED = 101
 const SIGN_IN_EXPIRED = 102
 
 /** Time to read why one has to sign in again. */
-const EXPIRED_NOTICE_TIME = 1500
+export const EXPIRED_NOTICE_TIME = 1500
 
 const FAILURES: Record<number, string> = {
   403: '请求不合法',
@@ -174,7 +174,7 @@ export function setBanner(text: string): void {
 let leaving: Timer | undefined
 
 /** Many replies may say so: one move to the sign-in page, and none when somebody signed in meanwhile. */
-export function signInAgain(message: string, expiredToken = state.vuex_user.token ?? ''): void {
+function signInAgain(message: string, expiredToken: string): void {
   // Whoever is on that page already may be typing.
   const isThere = () => `/${pages.current()?.route}` === $base.login
   const isOver = () => (state.vuex_user.token ?? '') !== expiredToken || isThere()
@@ -182,7 +182,9 @@ export function signInAgain(message: string, expiredToken = state.vuex_user.toke
   toast(message)
   leaving ??= clock.setTimeout(() => {
     leaving = undefined
-    if (!isOver()) go($base.login, 'reLaunch')
+    if (isOver()) return
+    $uStore('vuex_user.expired', expiredToken)
+    go($base.login, 'reLaunch')
   }, EXPIRED_NOTICE_TIME)
 }
 

@@ -11,6 +11,9 @@ const TEXTS = ['uniquecode', 'name', 'nick', 'avatar', 'mobile', 'schoolcode']
 
 export const memberCodeOf = (user?: User) => user?.userInfo?.uniquecode ?? ''
 
+/** The member must sign in again. Their record stays until then, and so does what they write. */
+export const isExpired = ({ token, expired }: User) => Boolean(token) && token === expired
+
 /** The user record as plain storage may hold it. */
 export function withoutSecrets(user: User): User {
   const fields = Object.entries(user.userInfo ?? {}).filter(([name]) => !MEMBER_SECRETS.includes(name))

@@ -44,6 +44,8 @@ export interface User extends Open {
   openid?: string
   appleid?: string
   token?: string | null
+  /** The token for which the service wants a new sign-in. */
+  expired?: string
   nodes?: Open[]
   duty?: Open[]
   /** Who reads copies of leaves. */

@@ -3,6 +3,7 @@ import { clock } from '@/runtime/clock'
 import { pages, type NavigateMethod, type NavigateOptions, type PageRecord } from '@/runtime/pages'
 import { resolveAddress } from '@/runtime/pages/address'
 import { state } from '@/store'
+import { isExpired } from '@/store/member'
 import { check, empty } from '../utils'
 import { toast } from './dialogs'
 
@@ -26,7 +27,7 @@ function isOpenToAll(url: string): boolean {
 
 function hasToken(): boolean {
   const token = $base.token.split('.').reduce<unknown>((value, key) => Reflect.get(Object(value), key), state)
-  return !empty(token)
+  return !empty(token) && !isExpired(state.vuex_user)
 }
 
 /** Only components are guarded: code that calls the library itself knows where it may go. */
@@ -50,7 +51,14 @@ function closingOf(receiver: unknown, options: NavigateOptions): NavigateOptions
   return page && { page, ...options }
 }
 
-function signInFirst(options: NavigateOptions): void {
+let isLeading = false
+
+/** Leads to the sign-in page, which comes back to the open one, after time to read why. */
+export function signInFirst(
+  options: NavigateOptions = {},
+  reason = '前往登录...',
+  time = LOGIN_TOAST_TIME,
+): void {
   const stay = () => {
     const error = { errMsg: 'navigateTo:fail not signed in' }
     options.fail?.(error)
@@ -60,8 +68,11 @@ function signInFirst(options: NavigateOptions): void {
     toast('登录方可访问')
     return stay()
   }
-  toast('前往登录...', LOGIN_TOAST_TIME, () => {
-    // Whoever tapped again meanwhile is there already.
+  // Whoever taps again meanwhile is on the way already.
+  if (isLeading) return stay()
+  isLeading = true
+  toast(reason, time, () => {
+    isLeading = false
     if (page($base.login)) stay()
     else travel('navigateTo', Object.assign(options, { url: $base.login }))
   })
@@ -69,8 +80,8 @@ function signInFirst(options: NavigateOptions): void {
 
 /** Leads whoever isn't signed in to the sign-in page, which comes back to the open one. */
 export function mustSignIn(): boolean {
-  if (!empty(state.vuex_user.userInfo)) return false
-  signInFirst({})
+  if (!empty(state.vuex_user.userInfo) && !isExpired(state.vuex_user)) return false
+  signInFirst()
   return true
 }
 

@@ -125,12 +125,9 @@ journey(
   'whose password was changed while the line was down signs in again, and nothing written is lost',
   async ({ phone, school, anotherPhone }) => {
     phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
-    const enter = async () => {
-      await phone.tap('通讯录')
-      await phone.tap(`进入${homeClass(school).username}`)
-    }
     await signIn(phone, 'teacher')
-    await enter()
+    await phone.tap('通讯录')
+    await phone.tap(`进入${homeClass(school).username}`)
     await phone.sees('今天的作文写得很认真')
     await phone.page.context().setOffline(true)
     school.live.drop()
@@ -147,7 +144,7 @@ journey(
     await phone.sees('登录已失效，请重新登录')
     await phone.type('请输入密码', 'spring-26')
     await phone.tap('登录')
-    await enter()
+    // It is back in the chat.
     await phone.sees('明天带尺子')
     await confirmed(phone)
     expect(await phone.page.getByLabel('输入消息').inputValue()).toBe('还有圆规')

@@ -7,7 +7,7 @@ import { chatMsgType } from '@/lib/chat-content'
 import { getFileName, isFileType } from '@/lib/file'
 import { $native } from '@/lib/native'
 import type { PickResult } from '@/lib/pickers/options'
-import { go, toast } from '@/lib/uniapi'
+import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { toText } from '@/lib/utils'
 import { state, type SharedFile } from '@/store'
 import { findEntry } from '../conversation'
@@ -52,6 +52,7 @@ export class Sender {
       toast('没有可发送的内容')
       return false
     }
+    if (mustSignIn()) return false
     const isUnsigned = thread.to.type === 'group' && whole(findEntry(thread.to.id)?.notice) > 0
     // The text stays: such a word may stand in a long message.
     if (isUnsigned && isReceipt(text)) {
