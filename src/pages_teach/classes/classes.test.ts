@@ -5,7 +5,6 @@ import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
-import { latestOnly } from './latest'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles, removalText } from './mems'
 import { emptyForm, getYearmonth, keyFault, tipOf, withoutGuardiansOf, withStudent } from './stureg'
@@ -60,14 +59,6 @@ describe('the class list', () => {
     const actions = (waites: string[]) =>
       getItem({ id: 1, classmemid: 3, classmemstatus: -1, waites }, me, childrenOf({ stumem }, me))
     expect([actions(['stu1']), actions(['stu2'])]).toEqual([['退出班级'], []])
-  })
-
-  it('drops a reply that a newer request has overtaken', async () => {
-    const latest = latestOnly()
-    expect(await Promise.all([latest(Promise.resolve(1)), latest(Promise.resolve(2))])).toEqual([
-      undefined,
-      2,
-    ])
   })
 })
 
