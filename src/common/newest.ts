@@ -34,6 +34,9 @@ export interface Newest {
   read: () => Promise<Reply<object>>
   /** What the person calls a field, by its path: "formData.title". */
   names?: Record<string, string>
+  /** How to show a field that isn't stored as people read it. */
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  texts?: Record<string, (value: any) => string>
 }
 
 /** Values of a record that matter for a decision, by the name that the person knows them under. */
@@ -71,14 +74,15 @@ function wordsOf(value: unknown): string {
 /** Nothing when the form may be sent; else what stands in its way. */
 export async function takeNewest(
   form: object,
-  { read, names = {} }: Newest,
+  { read, names = {}, texts = {} }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
   if (!newest) return undefined
   const textAt = (path: string) => {
     const value = path.split('.').reduce((holder: unknown, name) => Object(holder)[name], newest)
-    return `${names[path] ?? '内容'}：${wordsOf(value).slice(0, SHOWN_LENGTH) || '无'}`
+    const text = (texts[path] ?? wordsOf)(value)
+    return `${names[path] ?? '内容'}：${text.slice(0, SHOWN_LENGTH) || '无'}`
   }
   const ask = (paths: string[]) =>
     confirm('这里已被他人修改为', paths.map(textAt).join('\n'), { confirmText: '用我的', cancelText: '返回' })
