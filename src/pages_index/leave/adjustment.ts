@@ -7,9 +7,9 @@ import { hasExtension, withoutEmpty, type LeaveRecord, type LeaveRow } from './r
 export const storedUncounted = (row: LeaveRow): Loose =>
   (hasExtension(row) ? row.durationno2 : row.durationno) ?? ''
 
-/** The request's fields, or why there is none. Wheels at 0 keep the stored not-counted part. */
+/** The request's fields, or why there is none. Wheels at 0 clear the not-counted part. */
 export function adjustment(row: LeaveRow, start_time: string, positions: number[]): Row | string {
-  const durationno = isSet(positions) ? positions.join('.') : storedUncounted(row)
+  const durationno = isSet(positions) ? positions.join('.') : ''
   if (isSet(positions) && !isWellFormed(durationno)) return BAD_UNCOUNTED
   const stage = hasExtension(row) ? { start_time: '', approver2: row.approver2 } : { start_time }
   return { id: row.id, durationno, ...stage }

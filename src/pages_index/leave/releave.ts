@@ -30,7 +30,7 @@ export function extensionForm(edited?: LeaveRow) {
   }
 }
 
-/** The request's fields, or why there is none. Not-counted wheels at 0 keep the stored part. */
+/** The request's fields, or why there is none. */
 export function extensionRequest(
   leave: LeaveRow,
   form: ExtensionForm,
@@ -38,10 +38,10 @@ export function extensionRequest(
 ): Row | string {
   const fault = lengthFault(form.duration2, '续假')
   if (fault) return fault
-  const durationno2 = isSet(form.durationno2) ? form.durationno2.join('.') : (leave.durationno2 ?? '')
+  const durationno2 = isSet(form.durationno2) ? form.durationno2.join('.') : ''
   if (!empty(durationno2) && !isWellFormed(durationno2)) return BAD_UNCOUNTED
   const { num2, teach2, reason2, temperature } = form
-  return withoutEmpty({
+  const fields = withoutEmpty({
     ...leave,
     duration: numberPart(leave.duration),
     duration2: durationCode(form.duration2, form.unitday),
@@ -53,6 +53,8 @@ export function extensionRequest(
       temperature && !empty(leave.temperature) && withReport(leave, getServerUnixTime(), temperature),
     annex: writeAnnex(annexList),
   })
+  // An edit has to say that it was cleared.
+  return { ...(!empty(leave.durationno2) && { durationno2 }), ...fields }
 }
 
 /** Whether a stored leave has the extension that the request sends. A temperature is stamped anew each time. */

@@ -108,14 +108,14 @@ describe('an extension', () => {
     durationno2: '1.0',
   })
 
-  it('starts from the stored one and keeps its not-counted part at 0', () => {
+  it('starts from the stored one, and clears its not-counted part at 0', () => {
     const form = extensionForm(leave)
     expect(form).toMatchObject({ unitday: true, duration2: [2, 4], durationno2: [1, 0] })
     const changes = { unitday: false, durationno2: [0, 0], temperature: '37.5' }
     expect(extensionRequest(leave, { ...form, ...changes }, [])).toMatchObject({
       duration: '1.0',
       duration2: '2.4h',
-      durationno2: '1.0',
+      durationno2: '',
       temperature: expect.stringMatching(/^38,\d{10}\|37\.5$/),
     })
     expect(extensionRequest(leave, extensionForm(), [])).toBe('未设置续假时长')
@@ -125,7 +125,7 @@ describe('an extension', () => {
     expect(adjustment(leave, '2026-03-02 08:00', [0, 0])).toEqual({
       id: 4,
       start_time: '',
-      durationno: '1.0',
+      durationno: '',
       approver2: [],
     })
     expect(adjustedFields(leave, { end_time: 5, end_time2: 9, back_time: '' })).toEqual({

@@ -78,7 +78,7 @@ export const hasLeft = ({ ccer }: LeaveRow): boolean =>
 
 /** Whom and what a question is about. The gate hears that a leave of a later day would be used up. */
 export function aboutLeave(row: LeaveRow, atGate = false): string {
-  const isExtension = hasExtension(row) && !atGate
+  const isExtension = hasExtension(row) && row.status2 !== STATUS.refused && !atGate
   const length = getTimetxt(isExtension ? row.durationtext2 : row.durationtext)
   const start = minuteText(row.start_time)
   const isLater = start.split(' ')[0] > date('yy-mm-dd')
