@@ -37,6 +37,8 @@ export interface Newest {
   /** How to show a field that isn't stored as people read it. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   texts?: Record<string, (value: any) => string>
+  /** False for a save that nobody has tapped: a field that both have changed then stops it. */
+  mayAsk?: boolean
 }
 
 /** Values of a record that matter for a decision, by the name that the person knows them under. */
@@ -67,14 +69,14 @@ export async function rowIn<Row extends { id?: Loose }>(
 
 function wordsOf(value: unknown): string {
   if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('、')
-  if (isRecord(value)) return toText(value.name ?? value.title ?? value.text ?? value.key)
+  if (isRecord(value)) return plainText(value.name ?? value.title ?? value.text ?? value.key)
   return plainText(value)
 }
 
 /** Nothing when the form may be sent; else what stands in its way. */
 export async function takeNewest(
   form: object,
-  { read, names = {}, texts = {} }: Newest,
+  { read, names = {}, texts = {}, mayAsk = true }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
@@ -84,7 +86,8 @@ export async function takeNewest(
     const text = (texts[path] ?? wordsOf)(value)
     return `${names[path] ?? '内容'}：${text.slice(0, SHOWN_LENGTH) || '无'}`
   }
-  const ask = (paths: string[]) =>
+  const ask = async (paths: string[]) =>
+    mayAsk &&
     confirm('这里已被他人修改为', paths.map(textAt).join('\n'), { confirmText: '用我的', cancelText: '返回' })
   const isReady = (await unsentOf(form)?.update(newest, ask)) ?? true
   return isReady ? undefined : 'unwanted'

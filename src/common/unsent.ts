@@ -183,6 +183,8 @@ class Unsent {
   /** The form has arrived. What its page clears afterwards isn't the person's doing. */
   settle(): void {
     this.lastLost = undefined
+    // How the service stores it, trimmed or in other markup, is known when it is read again.
+    this.opened.clear()
     this.giveUp()
   }
 
@@ -223,12 +225,13 @@ class Unsent {
   async update(newest: object, ask: (paths: string[]) => Promise<boolean>): Promise<boolean> {
     const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
     const isOwn = ([path, text]: [string, string]) => ![undefined, text].includes(this.changes.get(path))
-    const both = moved.filter(isOwn).map(([path]) => path)
+    const own = moved.filter(isOwn).map(([path]) => path)
+    const both = own.filter((path) => this.opened.has(path))
     if (both.length && !(await ask(both))) return false
     for (const [path, text] of moved) {
       this.opened.set(path, text)
       this.start.set(path, text)
-      if (both.includes(path)) continue
+      if (own.includes(path)) continue
       this.changes.delete(path)
       fillIn(this.part, path, valueOf(text))
     }

@@ -51,6 +51,7 @@ export const taskSteps: Family = {
     const task = given(call)
     const backinfo = text(call.params.backinfo).trim() || refuse('退回必须说明原因')
     if (!task.finishtime || task.status === STATUS.stopped) refuse(STALE)
+    refuseUnread(call, task)
     Object.assign(task, { status: STATUS.returned, backinfo, rate: 0, share: 0 })
     sendMessage(call, receiverOf(call.school, task), '任务被退回', task)
     return changed(call, task, '退回成功')
@@ -65,7 +66,7 @@ export const taskSteps: Family = {
     // An earlier return's reason comes along unless it was written over.
     const comment = text(params.backinfo).trim()
     if (![STATUS.submitted, STATUS.finished].includes(task.status) || !task.finishtime) refuse(STALE)
-    if (text(params.note) !== task.note || text(params.upattach) !== task.upattach) refuse(NOT_AS_READ)
+    refuseUnread(call, task)
     if (rate < 0 || rate > MOST_STARS) refuse('评价应为0到5个星')
     task.rate = rate
     close(call.school, task, STATUS.finished)
@@ -109,6 +110,11 @@ export const taskSteps: Family = {
     announceChange(call, task, people)
     return new Done('删除成功', task.id)
   },
+}
+
+/** A judgement counts for the work that its request names. */
+function refuseUnread({ params }: Call, { note, upattach }: Task) {
+  if (text(params.note) !== note || text(params.upattach) !== upattach) refuse(NOT_AS_READ)
 }
 
 function received(call: Call): Task {
