@@ -27,6 +27,34 @@ galleryJourney("a plate is typed on the app's own keyboard", async ({ phone }) =
   await phone.sees('京AD12345 cancel')
 })
 
+galleryJourney(
+  "a row's hidden actions are there for a keyboard, and no tap meets them",
+  async ({ phone, anotherPhone }) => {
+    const desk = await anotherPhone({ atDesk: true })
+    await desk.open('/gallery?show=swipe-row')
+    await desk.sees('期末考试')
+    const { keyboard } = desk.page
+    const focused = (name: string) =>
+      desk.page.locator(':focus').and(desk.page.getByRole('button', { name })).waitFor()
+    await desk.page.getByRole('button', { name: '更多' }).first().focus()
+    await keyboard.press('Enter')
+    await focused('编辑')
+    await keyboard.press('Escape')
+    await focused('更多')
+    await keyboard.press('Enter')
+    await keyboard.press('Tab')
+    await keyboard.press('Enter')
+    await desk.sees('Last: top 期末考试')
+    await focused('更多')
+
+    await phone.open('/gallery?show=swipe-row')
+    await phone.sees('期末考试')
+    const { x, y, width, height } = (await phone.page.getByLabel('更多').first().boundingBox())!
+    await phone.page.touchscreen.tap(x + width / 2, y + height / 2)
+    expect(await phone.page.locator('[aria-expanded=true]').count()).toBe(0)
+  },
+)
+
 galleryJourney('items to be paid are added and priced', async ({ phone }) => {
   const { page } = phone
   await phone.open('/gallery?show=keyvalue')

@@ -133,7 +133,10 @@ journey('a student keeps a lesson, finds it again and lets it go', async ({ phon
   await phone.page.waitForFunction(() => !navigator.onLine)
   await phone.tap('数学')
   await phone.sees('网络连接不可用')
+  const former = await slide(phone).locator('p').innerText()
   await swipeTo(phone, '光的折射')
+  await phone.page.keyboard.press('ArrowUp')
+  await slide(phone).getByText(former).waitFor()
 })
 
 journey('a follow in the player shows on the own page, and so does its end', async ({ phone }) => {
