@@ -47,17 +47,6 @@ function countsOf(name) {
   return { passed: numPassedTests, failed: numFailedTests + broken.length }
 }
 
-/** A test that passed at its second try still carries the failure of its first. */
-function reportRetries(name) {
-  const file = `${RESULTS}/${name}.json`
-  if (!existsSync(file)) return
-  const tests = JSON.parse(readFileSync(file, 'utf8')).testResults.flatMap((file) => file.assertionResults)
-  for (const { status, title, failureMessages } of tests) {
-    if (status !== 'passed' || !failureMessages.length) continue
-    console.log(`Passed only when retried: ${title}\n  ${failureMessages[0].split('\n')[0]}`)
-  }
-}
-
 console.log('Types, lint, format, unit tests and build side by side, then the journeys …')
 const build = step('build', 'scripts/build.mjs')
 const checks = [
@@ -83,7 +72,6 @@ if (built && hasBrowser) await vitest('journeys', '--config', 'tests/journeys/vi
 else steps.push({ name: 'journeys (not run)', passed: false })
 await Promise.all(checks)
 
-reportRetries('journeys')
 const failedSteps = steps.filter(({ passed }) => !passed).map(({ name }) => name)
 if (failedSteps.length) console.log(`Failed: ${failedSteps.join(', ')}`)
 const [unit, journeys] = ['unit-tests', 'journeys'].map(countsOf)

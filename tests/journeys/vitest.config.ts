@@ -10,10 +10,9 @@ export default defineConfig({
     environment: 'node',
     // The demo school follows it, and the phones of the journeys are in China.
     env: { TZ: 'Asia/Shanghai' },
-    testTimeout: 180_000,
+    // The longest take nearly three minutes when other work fills the machine.
+    testTimeout: 300_000,
     hookTimeout: 120_000,
-    // A browser on a busy machine now and then misses a gesture. `npm test` names every journey that was retried.
-    retry: process.env.CI ? 1 : 0,
     sequence: { concurrent: true },
     // More phones at once only wait for each other: a browser without a graphics card draws with all processors.
     maxWorkers: '50%',
