@@ -8,8 +8,11 @@ export type Article = { id?: Loose; title?: string; content?: string; create_tim
 export const coverOf = ({ content }: Article) =>
   getVal(content, 'img').find((url) => /\.(jpg|png)$/.test(url)) ?? ''
 
-/** A date asks for its whole year; a leading "#" makes it a text to search for. */
-export function searchFields(text: string): { date: string; search?: string } {
+/**
+ * A date asks for its whole year, and the texts after it are searched there; a leading "#" makes it a text, too. Without
+ * a search it is the running year.
+ */
+export function searchFields(text: string, year: string): { date: string; search?: string } {
   if (isdatestr(text)) return { date: date('yy', text) }
-  return { date: date('yy'), ...(text && { search: text.replace(/^#/, '') }) }
+  return text ? { date: year, search: text.replace(/^#/, '') } : { date: date('yy') }
 }
