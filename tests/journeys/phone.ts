@@ -85,9 +85,10 @@ export class Phone {
     await chooser.setFiles(files)
   }
 
-  /** Draws a finger from those words by so many px. */
-  async drag(text: string, { x = 0, y = 0 }) {
-    const { start, touch } = await this.finger(visible(this.page.getByText(text)).first())
+  /** Draws a finger from some words or an element by so many px. */
+  async drag(target: string | Locator, { x = 0, y = 0 }) {
+    const element = typeof target === 'string' ? visible(this.page.getByText(target)).first() : target
+    const { start, touch } = await this.finger(element)
     await touch('touchStart', start)
     for (let step = 1; step <= DRAG_STEPS; step++) {
       const part = step / DRAG_STEPS

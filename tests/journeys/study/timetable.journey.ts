@@ -15,8 +15,9 @@ async function pick(phone: Phone, field: string, option: string) {
 
 async function swipeRow(phone: Phone, title: string, action: string) {
   await phone.tap('课表列表')
-  await phone.page.getByText(title).click({ trial: true })
-  await phone.drag(title, { x: -140 })
+  const row = phone.page.getByRole('dialog').getByText(title)
+  await row.click({ trial: true })
+  await phone.drag(row, { x: -140 })
   await phone.tap(action)
 }
 
@@ -130,3 +131,12 @@ journey(
     await teacher.seesNo('复习周')
   },
 )
+
+journey('the last timetable goes from a colleague’s screen, too', async ({ phone, anotherPhone, school }) => {
+  school.school.study.timetables.splice(1)
+  const teacher = await anotherPhone()
+  await Promise.all([openTimetable(phone, 'admin'), openTimetable(teacher, 'teacher')])
+  await swipeRow(phone, FORTNIGHT, '删除')
+  await phone.tap('确定')
+  await teacher.sees('没有课程表')
+})
