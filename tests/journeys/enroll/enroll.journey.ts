@@ -94,3 +94,18 @@ journey('an empty search brings back the buttons beside it', async ({ phone }) =
   await phone.page.getByRole('searchbox').press('Enter')
   await notices.waitFor()
 })
+
+journey('a change that comes too late shows what was decided', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', LIST)
+  await menu(phone, '许知夏').click()
+  await phone.tap('修改')
+  await phone.sees('详细地址:')
+  Object.assign(
+    school.school.enroll.applications.find(({ name }) => name === '许知夏')!,
+    { status: 1 },
+  )
+  await phone.tap('报名')
+  await phone.sees('已通过面试的报名不可更改')
+  await phone.back()
+  await card(phone, '许知夏').getByText('通过面试').waitFor()
+})
