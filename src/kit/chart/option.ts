@@ -31,6 +31,8 @@ interface AxisLook {
   zoom?: [from: number, to: number]
   /** The tooltip of a position, in place of the values. */
   tooltip?: (index: number) => string
+  /** The finger also marks its height. */
+  cross?: boolean
 }
 
 const RING_WIDTH = 45
@@ -52,6 +54,7 @@ function gradient(color: ChartColor): string | LinearGradientObject {
   return { type: 'linear', x: 0, y: 0, x2: 0, y2: 1, colorStops, global: false }
 }
 
+const pointer = { color: FAINT, type: 'dashed' } as const
 const tooltip: TooltipComponentOption = {
   confine: true,
   transitionDuration: 0.1,
@@ -134,13 +137,20 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
     tooltip: {
       ...tooltip,
       trigger: 'axis',
-      axisPointer: { type: 'line', lineStyle: { color: FAINT, type: 'dashed' } },
+      axisPointer: {
+        type: look.cross ? 'cross' : 'line',
+        lineStyle: pointer,
+        crossStyle: pointer,
+        label: { precision: 0, fontSize: SMALL, backgroundColor: INK },
+      },
       formatter: (at) => tipOf(told([at].flat()[0].dataIndex)),
     },
     xAxis: {
       type: 'category',
       data: data.categories,
       triggerEvent: true,
+      // The tooltip names the position.
+      axisPointer: { label: { show: false } },
       axisTick: { show: false },
       axisLine: { lineStyle: { color: LINE } },
       axisLabel: {
