@@ -58,12 +58,16 @@ export function downloadAll(
     const changes = { progress: -1, msg: failure.message || '下载失败' }
     list.change(item, changes, (_, index) => onFail?.(failure, index))
   }
-  const track = (item: DownloadItem, event: DownloadRecord) =>
-    list.change(item, { progress: event.progress }, (_, index) => onProgress?.(event, index))
+  const track = (item: DownloadItem, event: DownloadRecord) => {
+    item.progress = Math.max(item.progress ?? 0, event.progress)
+    list.change(item, { progress: item.progress }, (_, index) => onProgress?.(event, index))
+  }
   const fetchAll = async () => {
     for (const [place, item] of fresh.entries()) {
       if (place && Reflect.get(this, 'downabort')) return
-      if (item.progress === 100 || item.path) continue
+      const isComplete = item.progress === 100 || item.path
+      // The last one reports its end, by which a screen knows that all are there.
+      if (isComplete && item !== fresh.at(-1)) continue
       await download(item.url, { ...options }, (event) => track(item, event)).then(
         (result) => finish(item, result),
         (failure: DownloadFailure) => fail(item, failure),

@@ -207,6 +207,23 @@ describe('downloadAll', () => {
     )
   })
 
+  it('never lets progress fall, and passes over what is complete, unless it is the last', async () => {
+    const screen: { downFileArr: DownloadItem[] } = { downFileArr: [] }
+    const [a, b, c] = ['a', 'b', 'c'].map((name) => `${address}/${name}.pdf`)
+    const items = [
+      { url: a, progress: 100 },
+      { url: b, progress: 60 },
+      { url: c, progress: 100 },
+    ]
+    const seen: (number | undefined)[] = []
+    const onDone = vi.fn()
+    const onProgress = () => void seen.push(screen.downFileArr[1].progress)
+    downloadAll.call(screen, items, {}, undefined, onProgress, onDone)
+    await vi.waitFor(() => expect(onDone.mock.calls.map(([, index]) => index)).toEqual([1, 2]))
+    expect(asked).toEqual(['/b.pdf', '/c.pdf'])
+    expect(Math.min(...seen.map(Number))).toBe(60)
+  })
+
   it('says what is wrong with its items', () => {
     const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
     for (const items of [[], [{ name: 'a' }], null]) downloadAll.call({}, items)

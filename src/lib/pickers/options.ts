@@ -107,7 +107,7 @@ export function allowed(
   const kept = picked.filter(({ size }) => size <= largest)
   if (!kept.length) throw `限制大小:${getFileSize(largest)}`
   if (kept.length < picked.length) toast(notice + getFileSize(largest))
-  else if (kept.length > most) toast(`限制个数为${most}`)
+  else if (kept.length > most) toast(`最多再选${most}个`)
   return kept.slice(0, most)
 }
 
