@@ -130,7 +130,7 @@ export async function rulesOfNow(): Promise<Rule[] | undefined> {
     memcode: uniquecode,
     clocktime: getUnix(),
   })
-  return succeeded(reply) && reply.data?.rows ? rowsIn(reply.data.rows).map(toRule) : undefined
+  return succeeded(reply) ? rowsIn(reply.data?.rows).map(toRule) : undefined
 }
 
 export async function punchesOfToday(fields: {

@@ -2,9 +2,9 @@ import type { ComponentPublicInstance } from 'vue'
 import { currentMember, type Reply } from '@/lib/http'
 import { parse, stringify, type Row } from '@/lib/utils'
 import type { Listener } from '@/runtime/events'
+import { reportFailure } from '../failure'
 import { rowsIn } from '../stored'
 import { playable } from './address'
-import { hasData } from './author'
 import { count, findLesson, lessonIdOf, type Lesson, type LessonList } from './record'
 
 /** The next page is asked for when the current lesson is within this many of the end. */
@@ -69,8 +69,8 @@ export class Playlist {
     if (reloads !== this.reloads) return undefined
     this.isLoading = false
     this.inited = true
-    this.hasFailed = !hasData(reply)
-    if (!hasData(reply)) return undefined
+    this.hasFailed = reportFailure(reply)
+    if (this.hasFailed || !reply.data) return undefined
     const rows = rowsIn(reply.data.rows)
     this.page++
     this.setList(rows)

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
+import { reportFailure } from '@/common/failure'
 import { sameId } from '@/common/list'
 import { api } from '@/lib/api'
-import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
@@ -63,10 +63,10 @@ export const bookMixin = defineComponent({
       if (!this.titleList.length) return
       const load = ++this.loads
       this.silence()
-      Object.assign(this, { dataList: {}, dataIndex: -1, isLoading: true })
+      Object.assign(this, { dataList: {}, dataIndex: -1, isLoading: true, hasFailed: false })
       const book = this.titleCache.get(this.id) ?? (await this.fetchBook())
       if (load !== this.loads) return
-      Object.assign(this, { dataList: book ?? {}, isLoading: false })
+      Object.assign(this, { dataList: book ?? {}, isLoading: false, hasFailed: !book })
       if (this.entries.length) return this.clickList(0)
       if (!this.playing) return
       if (book && inSequence) return this.nextBook()
@@ -78,8 +78,8 @@ export const bookMixin = defineComponent({
       // Another book may be open by the time of the reply.
       const { id } = this
       const reply = await api.getSchoolOutView<TitleRecord>(this.target.params)
-      if (!succeeded(reply) || !reply.data) return undefined
-      const book = asBook(reply.data)
+      if (reportFailure(reply)) return undefined
+      const book = asBook(reply.data ?? {})
       if (book.list?.length) this.titleCache.set(id, book)
       return book
     },

@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
+import { reportFailure } from '@/common/failure'
 import { sameId } from '@/common/list'
-import { currentMember, succeeded } from '@/lib/http'
+import { currentMember } from '@/lib/http'
 import { toText } from '@/lib/utils'
 import type { Entry } from '../entry'
 import { playReporter, type Target } from '../reactions'
@@ -16,6 +17,7 @@ export const titleMixin = defineComponent({
     rateValue: 0,
     /** Counts the loads: only the last one's reply is shown. */
     loads: 0,
+    hasFailed: false,
     reportPlay: playReporter(),
   }),
   computed: {
@@ -43,10 +45,12 @@ export const titleMixin = defineComponent({
   methods: {
     async getViewData() {
       const load = ++this.loads
-      this.dataList = {}
+      Object.assign(this, { dataList: {}, hasFailed: false })
       this.clickList(0)
       const reply = await this.$fn.api.getSchoolOutView<TitleRecord>(this.target.params)
-      if (load === this.loads && succeeded(reply) && reply.data) this.dataList = reply.data
+      if (load !== this.loads) return
+      this.hasFailed = reportFailure(reply)
+      if (!this.hasFailed && reply.data) this.dataList = reply.data
     },
 
     clickTitleList({ title_id }: ListedTitle) {

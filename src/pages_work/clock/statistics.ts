@@ -1,8 +1,9 @@
 import { toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
+import { reportFailure } from '@/common/failure'
 import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'
 import { api } from '@/lib/api'
-import { succeeded, type Paged } from '@/lib/http'
+import type { Paged } from '@/lib/http'
 import { split } from '@/lib/text'
 import { date } from '@/lib/time'
 import type { Loose } from '@/store'
@@ -58,21 +59,22 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   const { clocktime, starttime, endtime } = encode(span)
   const whose = isTeam ? { uniquecode } : { memcode: uniquecode }
   const ruleReply = await api.clockinIndex<Paged<RuleRow>>({ school_id, clocktime, ...whose })
-  if (!succeeded(ruleReply)) return yield { ...emptyReport(), hasFailed: true }
+  if (reportFailure(ruleReply)) return yield { ...emptyReport(), hasFailed: true }
   const rules = rowsIn(ruleReply.data?.rows).map(toRule)
   if (!rules.length) return yield emptyReport()
 
   const ruleAllId = rules.map(({ id }) => id).join(',')
   const query = { school_id, starttime, endtime, clockinid: ruleAllId, ...(refresh && { refresh }) }
   const punchReply = await api.clockinfoIndex<Paged<Punch>>(isTeam ? query : { ...query, uniquecode })
-  if (!succeeded(punchReply)) return yield { ...emptyReport(), hasFailed: true }
+  if (reportFailure(punchReply)) return yield { ...emptyReport(), hasFailed: true }
   const clockinfoList = rowsIn(punchReply.data?.rows)
   const report = { ...emptyReport(), rules, clockinfoList }
   yield report
   if (!isTeam && span.typeIndex === PERIOD.day) return
 
   const checkDate = await api.clockinGetClocktime<WorkingDates[]>({ ids: ruleAllId, clocktimes: clocktime })
-  if (!succeeded(checkDate) || !Array.isArray(checkDate.data)) return
+  if (reportFailure(checkDate)) return yield { ...emptyReport(), hasFailed: true }
+  if (!Array.isArray(checkDate.data)) return
   const ruleConfigs = isTeam ? rules : rules.map((rule) => ({ ...rule, mems: uniquecode }))
   const ruleDates = pastDates(checkDate.data, span.typeIndex === PERIOD.day)
   yield { ...report, ...analyzeAttendance(ruleDates, ruleConfigs, clockinfoList, kind === 'member') }
