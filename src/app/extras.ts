@@ -1,7 +1,9 @@
 import { nextTick } from 'vue'
 import { writeFile } from '@/bluetooth/io'
 import { $base } from '@/config/base'
+import { api } from '@/lib/api/start-up'
 import { copyPath, getFileName, isFileType, makeDir, toAbsolutePath, toAliasPath } from '@/lib/file'
+import { succeeded } from '@/lib/http'
 import { $native } from '@/lib/native'
 import { sort } from '@/lib/rows'
 import { date } from '@/lib/time'
@@ -16,8 +18,9 @@ import { fileReceiver } from '@/runtime/incoming'
 import { pages } from '@/runtime/pages'
 import { shareText } from '@/runtime/share'
 import { launcherShortcuts, type ShortcutItem } from '@/runtime/shortcuts'
-import { $uStore, state, type SharedFile } from '@/store'
+import { $uStore, state, type Open, type SharedFile, type UserInfo } from '@/store'
 import type { App } from './app'
+import { listOf } from './user-record'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -126,6 +129,19 @@ export async function checkArguments(callback: (path: string) => void): Promise<
   if (!path) return
   await nextTick()
   callback(path)
+}
+
+const dayOf = (time: unknown) => date('yy-mm-dd', time)
+
+/** Brings the member's school year and semester up to date, which forms start with: a session may outlast the summer. */
+export async function renewTerm({ uniquecode, school_id }: UserInfo): Promise<void> {
+  const reply = await api.semesterIndex<Open>({ school_id, flag: 'semester' })
+  const { userInfo } = state.vuex_user
+  if (!succeeded(reply) || !reply.data || userInfo?.uniquecode !== uniquecode) return
+  const today = date('yy-mm-dd')
+  const isCurrent = ({ starttime, endtime }: Open) => dayOf(starttime) <= today && today <= dayOf(endtime)
+  const { year, semester } = listOf(reply.data.rows).find(isCurrent) ?? reply.data
+  if (year) $uStore('vuex_user.userInfo', { ...userInfo, year, semester: Number(semester) || 0 })
 }
 
 export async function writeLog(

@@ -69,6 +69,24 @@ test('the school’s lists are asked for again until they are there', async () =
   vi.useRealTimers()
 })
 
+test('a session that goes on over the summer finds the new school year', async () => {
+  await signedIn()
+  const { semesters } = running.service.school
+  const { userInfo } = user()
+  const lastYear = () => {
+    $uStore('vuex_user', { ...user(), pwd: '', userInfo: { ...userInfo, year: '2020-2021', semester: 1 } })
+    opened.app._initLogin()
+  }
+  const now = Date.now()
+  semesters.push({ ...semesters[0], year: '2030-2031', semester: 1, starttime: now - 1, endtime: now - 1 })
+  for (const one of semesters.slice(0, -1)) one.endtime = one.starttime
+  lastYear()
+  await vi.waitFor(() => expect(user().userInfo).toEqual({ ...userInfo, year: '2030-2031', semester: 1 }))
+  semesters.length = 0
+  lastYear()
+  await vi.waitFor(() => expect(user().userInfo).toEqual(userInfo))
+})
+
 /** The next sign-in's reply waits until it is let go. */
 function heldReply() {
   const request = net.request

@@ -9,6 +9,7 @@ import { getSystem, go, signInFirst, toast } from '@/lib/uniapi'
 import { check, empty, isRecord, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
+import { late } from '@/runtime/late'
 import { $uStore, state, type Open, type School, type User, type UserInfo } from '@/store'
 import { isExpired } from '@/store/member'
 import { appService } from './app'
@@ -79,6 +80,8 @@ type SilentWay = 'pwdLogin' | 'wxLogin' | 'appleLogin'
 declare module './app' {
   interface App extends SignIn {}
 }
+
+const { renewTerm } = late(() => import('./extras'))
 
 interface SchoolData extends Open {
   unit?: Open
@@ -210,9 +213,12 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const { userInfo = {} } = state.vuex_user
       $uStore('vuex_chat.mine', identityOf(userInfo))
       if (lacksDictionaries()) this.getSchool().catch(() => undefined)
-      if (userInfo.uniquecode?.startsWith('usr')) void this.clockinIndex()
+      const isStaff = userInfo.uniquecode?.startsWith('usr')
+      if (isStaff) void this.clockinIndex()
       events.emit('user-login', userInfo)
-      if (!isExpired(state.vuex_user)) void this.loginSocket(false)
+      if (isExpired(state.vuex_user)) return
+      if (isStaff) renewTerm(userInfo).catch(() => undefined)
+      void this.loginSocket(false)
     },
 
     async _renewSession() {

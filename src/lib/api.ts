@@ -148,7 +148,6 @@ export const api = Object.assign(
     addDayjob: 'POST /Electronic.Job/dayJob',
     jobStat: 'GET /Electronic.Job/stat',
 
-    semesterIndex: 'GET /Unit.Semester/index',
     semesterAdd: 'POST /Unit.Semester/add',
 
     getComment: 'GET /Electronic.CircleComment/index',

@@ -17,5 +17,6 @@ export const api = operationsOf({
   circleList: 'GET /Electronic.Circle/index',
   getMessage: 'GET /Message/index',
   clockinIndex: 'GET /Electronic.Clockin/index',
+  semesterIndex: 'GET /Unit.Semester/index',
   bureauNoticeIndex: 'GET /Electronic.BureauNotice/index',
 })
