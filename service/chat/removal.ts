@@ -16,9 +16,9 @@ function revoke({ params, member, school, live }: Call, id: string) {
     if (school.clock.now() - timestamp >= REVOKE_TIME[type]) refuse('已超过可撤回的时间')
   }
   for (const message of messages) removeRow(school.chat.messages, message)
-  // Makes the others fetch their conversations again.
-  if (isPerson(id)) live.tell([id], 'cmdMessage', 'contact')
-  else live.tellGroup(id, 'cmdMessage', 'contact', member)
+  // Makes everybody fetch their conversations again, on the sender's other devices, too.
+  if (isPerson(id)) live.tell([id, member.uniquecode], 'cmdMessage', 'contact')
+  else live.tellGroup(id, 'cmdMessage', 'contact')
 }
 
 /** Revokes messages for everybody, or clears or unlists a conversation for the caller alone. */

@@ -302,6 +302,29 @@ describe('a chat message', () => {
   })
 })
 
+test('a refused chat message is kept for a day, and goes out again only when asked', () => {
+  const refusal = (content: string) => {
+    const { type, data } = echo(content)
+    return { type, data: { ...data, system: true, content: 'error' } }
+  }
+  const texts = (client: SocketClient) => client.refused.map(({ mine }) => mine.content)
+  const before = openClient()
+  line().open()
+  for (const content of ['一', '二']) {
+    void before.chat(write(content))
+    line().brings(refusal(content))
+  }
+  const client = openClient()
+  line().open()
+  void client.login({ mid: 'usr1' })
+  expect([line().texts, texts(client)]).toEqual([[], ['一', '二']])
+  void client.chat(write('一'))
+  line().brings(echo('一'))
+  expect([line().texts, texts(client)]).toEqual([['一'], ['二']])
+  vi.advanceTimersByTime(86_500_000)
+  expect([texts(client), storage.keys().filter((key) => key.startsWith('unsent'))]).toEqual([[], []])
+})
+
 describe('a connection in a dead spot', () => {
   test('is replaced when the echo stays away, less often when that doesn’t help', () => {
     const client = openClient()

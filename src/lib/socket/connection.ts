@@ -107,6 +107,11 @@ export class SocketConnection {
     return this.queue.unechoed
   }
 
+  /** Those that it has refused in the last day. */
+  get refused(): WaitingChat[] {
+    return this.queue.refused(this.clock.now())
+  }
+
   /** Opens a connection in place of the current one; false when there is no address. */
   socketinit(...callbacks: Callbacks): boolean {
     if (!this.option.url) {

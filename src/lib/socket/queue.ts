@@ -24,6 +24,10 @@ interface Entry {
 }
 
 const ITEM = 'unsent'
+/** In ms. After a day nobody looks for a refused message any more. */
+const REFUSED_LIFETIME = 86_400_000
+/** What the service answers when it doesn't file a message. */
+const REFUSALS = ['error', 'sensitive']
 /** A service hangs up on a frame beyond its limit: waiting here, such a message would hold up all others for ever. */
 const LONGEST_TEXT = 300_000
 
@@ -91,12 +95,23 @@ export class SendQueue {
     for (const entry of this.entries) entry.sent = false
   }
 
+  /** What the service refused to this member, oldest first. Sent again, a message is no longer among them. */
+  refused(now: number): WaitingChat[] {
+    const kept = this.kept(this.speaker).filter(({ message }) => message.isRefused)
+    const isOld = ({ message }: Entry) => now - Number(message.uniquetime) > REFUSED_LIFETIME
+    for (const { item = '' } of kept.filter(isOld)) storage.remove(item)
+    return kept.flatMap((entry) => (isOld(entry) ? [] : (entry.chat ?? [])))
+  }
+
   /** The service has this chat message, or refused it. False when nobody waited for that. */
-  settle({ id, toId, uuid }: Row): boolean {
+  settle({ id, toId, uuid, system, content }: Row): boolean {
     const item = itemOf(id, toId, uuid)
-    const settled = this.entries.find((entry) => item && entry.item === item)
-    if (!item || !settled) return false
-    storage.remove(item)
+    if (!item) return false
+    const settled = this.entries.find((entry) => entry.item === item)
+    const isRefused = !empty(system) && REFUSALS.includes(toText(content))
+    if (!isRefused) storage.remove(item)
+    else if (settled) storage.set(item, { ...settled.message, isRefused })
+    if (!settled) return false
     this.entries = this.entries.filter((entry) => entry !== settled)
     return true
   }
@@ -105,7 +120,7 @@ export class SendQueue {
   speakFor(member: string): void {
     if (member === this.speaker) return
     this.speaker = member
-    const kept = this.kept(member)
+    const kept = this.kept(member).filter(({ message }) => !message.isRefused)
     // The phone's clock may have been set back since.
     this.lastStamp = Math.max(this.lastStamp, Number(kept.at(-1)?.message.uniquetime ?? 0))
     this.entries = [...kept, ...this.entries.filter(({ item }) => !item)]

@@ -82,7 +82,7 @@ test.each([
   ['group', false, true, 1, true],
   ['group', false, false, 1, false],
 ] as const)('revoking with a %s, own %s, head %s, after %i s: %s', (type, mine, isHeader, age, isOffered) => {
-  const titles = menuFor(item({ mine, timestamp: 1000 }), type, isHeader, 1000 + age).map(
+  const titles = menuFor(item({ cid: 1, mine, timestamp: 1000 }), type, isHeader, 1000 + age).map(
     ({ title }) => title,
   )
   expect(titles.includes('撤回')).toBe(isOffered)

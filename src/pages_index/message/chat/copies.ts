@@ -34,6 +34,8 @@ export type CopyItem = {
 }
 
 export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: boolean, now: number) {
+  // The service has refused it.
+  if (!item.cid) return MENU.filter(({ flag }) => flag === 'copy')
   const mayRevoke = (item.mine || (type === 'group' && isHeader)) && now - item.timestamp < REVOKE_TIME[type]
   const hasFile = Boolean(mediumOf(item))
   const offered: Record<string, boolean | undefined> = { revoke: mayRevoke, save: hasFile, share: hasFile }

@@ -151,6 +151,20 @@ export class History {
     if (this.contentArr.some(goes)) this.contentArr = this.contentArr.filter((item) => !goes(item))
   }
 
+  /** The rows that the service has confirmed. */
+  get confirmed(): ChatItem[] {
+    return this.contentArr.filter(({ cid }) => cid)
+  }
+
+  /** Drops those of the rows that an unfiltered part of the conversation, perhaps the whole, no longer holds. */
+  removeRevoked(rows: ChatItem[], part: ChatItem[], isWhole: boolean): void {
+    const stored = new Set(part.map(({ cid }) => cid))
+    const revoked = new Set(
+      rows.filter(({ cid }) => !stored.has(cid) && (isWhole || isLater(cid, part[0].cid))),
+    )
+    this.remove((item) => revoked.has(item))
+  }
+
   /** The connection broke: nobody tells of what is written from now on. */
   breakOff(): void {
     if (this.inited) this.missedAfter ??= newestOf(this.contentArr)
@@ -159,7 +173,7 @@ export class History {
 
   /** Fetches the newest page: the first one, or what an open chat has missed. */
   async load(): Promise<void> {
-    const { round, contentArr: before, inited } = this
+    const { round, confirmed: before, inited } = this
     const reply = await this.source.request({ flag: this.moreflag, page: 1 })
     if (round !== this.round) return
     const { chatmore, newnum } = reply
@@ -198,7 +212,7 @@ export class History {
   async fetchAhead(page: number): Promise<HistoryReply | undefined> {
     if (!this.moredata) return undefined
     const { round } = this
-    const confirmed = this.contentArr.filter(({ cid }) => cid)
+    const { confirmed } = this
     const span = { startid: confirmed[0]?.cid, endid: confirmed.at(-1)?.cid }
     this.isFetching = true
     const reply = await this.source.request({ flag: this.moreflag, page, ...span })
@@ -235,7 +249,7 @@ export class History {
 
   /** Also after an outage of more than a page, where the old rows would leave a gap above the new ones. */
   takeFirstPage(reply: HistoryReply, items: ChatItem[], before: ChatItem[]): void {
-    const outdated = new Set(before.filter(({ cid }) => cid))
+    const outdated = new Set(before)
     this.remove((item) => outdated.has(item))
     this.hasUnseen = true
     Object.assign(this, { round: this.round + 1, page: 1, nextres: undefined, isFetching: false })
@@ -253,19 +267,11 @@ export class History {
     for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
       Object.assign(this.find(cid) ?? {}, { reader, readernum })
     }
-    if (this.moreindex === ALL) {
-      const stored = new Set(items.map(({ cid }) => cid))
-      const newest = newestOf(items)
-      // An own row may have been confirmed after the service wrote this page.
-      const isRevoked = ({ cid, mine }: ChatItem) =>
-        cid && (isWhole || isLater(cid, items[0].cid)) && !stored.has(cid) && !(mine && isLater(cid, newest))
-      const revoked = new Set(before.filter(isRevoked))
-      this.remove((item) => revoked.has(item))
-    }
+    if (this.moreindex === ALL) this.removeRevoked(before, items, isWhole)
     if (!missed.length) return
     this.hasUnseen ||= missed.some(({ mine }) => !mine)
     for (const item of missed) this.append(item)
-    const stored = this.contentArr.filter(({ cid }) => cid).sort((a, b) => compareIds(a.cid, b.cid))
+    const stored = this.confirmed.sort((a, b) => compareIds(a.cid, b.cid))
     this.contentArr = stored.concat(this.contentArr.filter(({ cid }) => !cid))
     this.scrollBottom()
   }

@@ -6,6 +6,7 @@ import type { ChatTarget } from '@/app/chat-target'
 import { uploadConfig } from '@/common/files'
 import { sameId } from '@/common/list'
 import { $native } from '@/lib/native'
+import type { WaitingChat } from '@/lib/socket'
 import { getServerUnixTime } from '@/lib/time'
 import { toast, upload } from '@/lib/uniapi'
 import { $uStore, state, type ChatIdentity } from '@/store'
@@ -27,13 +28,16 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
   return shallowReactive(toItem(row, to.id))
 }
 
-/** The own messages of a conversation that the service doesn't have yet. */
+/** The own messages of a conversation that the service doesn't have yet, or refused. */
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
-  const queued = app.$socket.unechoed.filter((chat) => sameId(chat.to.id, to.id))
+  const itemsOf = (chats: WaitingChat[]) =>
+    chats.filter((chat) => sameId(chat.to.id, to.id)).map(({ mine }) => ownItem(mine, to))
+  const refused = itemsOf(app.$socket.refused)
+  for (const item of refused) item.upload = UPLOAD_FAILED
   const uploading = [...unsent].filter(
     (item) => item.id === to.id && item.send === ownCode() && isAwaited(item),
   )
-  return [...queued.map(({ mine }) => ownItem(mine, to)), ...uploading]
+  return [...refused, ...itemsOf(app.$socket.unechoed), ...uploading]
 }
 
 /** The files that were on their way when the app ended, to be sent again by a tap. */
@@ -92,6 +96,14 @@ async function uploadFile(app: App, message: Outgoing): Promise<void> {
   unsent.delete(item)
   chatSend(app, message)
   dropFile(item)
+}
+
+/** Sends a message that failed: its file, too, unless that is uploaded already. */
+export function sendAgain(app: App, message: Outgoing): void {
+  const { item } = message
+  item.upload = undefined
+  if (item.path && item.content.includes(item.path)) void uploadBatch(app, [message])
+  else chatSend(app, message)
 }
 
 /** One file after the other, so that the messages arrive in the order of the pick. */

@@ -23,7 +23,7 @@ import {
 } from './compose'
 import { readCopy } from './copies'
 import { type ChatItem, type Content } from './item'
-import { chatSend, uploadBatch } from './outbox'
+import { chatSend, sendAgain, uploadBatch } from './outbox'
 import type { Thread } from './thread'
 
 export const LOCATION_PAGE = '/pages_index/message/location'
@@ -112,7 +112,7 @@ export class Sender {
 
   retry(item: ChatItem): void {
     const { mine, to } = this.chat.thread
-    void uploadBatch(this.chat.app, [{ item, mine, to }])
+    sendAgain(this.chat.app, { item, mine, to })
   }
 
   private pick(kind: string, take: (result: PickResult, thread: Thread) => void): void {

@@ -5,7 +5,7 @@ import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
-import { $uStore, state } from '@/store'
+import { $uStore, state, type Open } from '@/store'
 import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem } from './item'
@@ -37,6 +37,8 @@ const page = (cids: number[], chatmore = false) => ({
 })
 const live = (cid: number, more = {}) => ({ ...row(cid), type: 'group', id: 'stu1', toId: 'cls1', ...more })
 const cidsOf = ({ history }: Thread) => history.contentArr.map(({ cid }) => Number(cid))
+
+const paramsOf = (params: Open | object = {}): Open => ({ ...params })
 
 function answer(...replies: (HistoryReply | Promise<HistoryReply>)[]) {
   return vi.spyOn(api, 'getChatList').mockImplementation(async () => (await replies.shift()) as never)
@@ -150,7 +152,10 @@ test.each([
 
     chat.breakOff()
     chat.thread.receive(live(9))
-    answer({ ...page([7, 8, 9], true), newnum: 6 }, page([4, 5, 6], true), page([2, 3]))
+    vi.spyOn(api, 'getChatList').mockImplementation(async (params) => {
+      const rows = [1, 2, 3, 4, 5, 6, 7, 8, 9].filter((cid) => cid < Number(paramsOf(params).startid ?? 10))
+      return { ...page(rows.slice(-3), rows.length > 3), newnum: 6 } as never
+    })
     await chat.catchUp()
     expect([cidsOf(chat.thread), chat.history.moredata, chat.history.newnum]).toEqual([[7, 8, 9], true, 6])
     await chat.history.pull()
@@ -158,10 +163,20 @@ test.each([
     expect(report).not.toHaveBeenCalled()
     await chat.history.pull()
     await chat.reportRead()
-    expect(cidsOf(chat.thread)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
+    expect(cidsOf(chat.thread)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
     expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '9' }]])
   },
 )
+
+test('under "未读" a revoked message goes, and one that was read stays', async () => {
+  $uStore('vuex_msglist', [{ id: 'cls1', notice: 1 }])
+  const thread = await open({ status: 200, data: [row(1, { msg: 8 }), row(2), row(3)] })
+  vi.spyOn(api, 'getChatList').mockImplementation(
+    async (params) => page(paramsOf(params).flag === 'all' ? [1, 2] : [1]) as never,
+  )
+  await thread.load()
+  expect(cidsOf(thread)).toEqual([1, 2])
+})
 
 test('what an outage kept away from a list of pictures counts as read once the whole history is shown', async () => {
   const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })

@@ -117,7 +117,13 @@ export class Thread {
 
   /** Fetches the newest page of each list. False if one didn't come. */
   async load(): Promise<boolean> {
+    const { history } = this
+    const before = history.confirmed
+    // Only the unfiltered list tells a revoked message from one that was read.
+    if (history.inited && history.moreindex !== ALL) this.kept ??= this.newList(ALL)
     await Promise.all(this.lists.map((list) => list.load()))
+    if (this.kept && !this.kept.hasFailed)
+      history.removeRevoked(before, this.kept.confirmed, !this.kept.moredata)
     return !this.lists.some(({ hasFailed }) => hasFailed)
   }
 
@@ -136,9 +142,15 @@ export class Thread {
       void this.backSetRead()
       return
     }
-    this.history = new History(this.source(), moreindex)
-    for (const item of history.contentArr) if (item.mine && !item.cid) this.history.append(item)
+    this.history = this.newList(moreindex)
     void this.history.load()
+  }
+
+  /** Begins with the messages that are on their way. */
+  newList(moreindex: number): History {
+    const list = new History(this.source(), moreindex)
+    for (const item of this.history.contentArr) if (item.mine && !item.cid) list.append(item)
+    return list
   }
 
   /** The rows of a message: each list may have its own. */
@@ -167,7 +179,7 @@ export class Thread {
     const own =
       item.mine && item.uuid ? this.history.contentArr.findLast(({ uuid }) => uuid === item.uuid) : undefined
     if (item.system) {
-      if (own && item.content === 'error') own.upload = UPLOAD_FAILED
+      if (own && item.content !== 'offline') own.upload = UPLOAD_FAILED
       return this.append(item)
     }
     if (own) own.cid = item.cid
