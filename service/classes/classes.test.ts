@@ -242,6 +242,41 @@ describe('registration', () => {
   })
 })
 
+describe('a pupil who is in two classes now', () => {
+  const entry = () => {
+    const { name } = demo.member('student')
+    const { idcard } = fileOf(demo.school, demo.member('student'))
+    const guardian = { name1: demo.member('parent').name, mobile1: demo.member('parent').mobile }
+    return { classcode: classCode(EMPTY), name, idcard, ...guardian }
+  }
+  const imported = async () => {
+    const { name, idcard } = entry()
+    const bytes = new Uint8Array(workbookOf([COLUMNS, [name, idcard]]))
+    const { url } = await demo.as('admin').upload('名单.xlsx', bytes)
+    return demo.as('admin').post(`${MEMBER}/import`, { id: EMPTY, url, act: 'upload', index: 1 })
+  }
+  const entered = () => demo.as('admin').post(`${MEMBER}/reg`, entry())
+  const approved = async () => {
+    await demo.as('parent').post(`${MEMBER}/reg`, entry())
+    const { id } = demo.school.registrations.find(({ class_id }) => class_id === EMPTY)!
+    return demo.as('admin').post(`${MEMBER}/verify`, { id, status: 1 })
+  }
+
+  test.each([
+    ['imported', imported],
+    ['entered by hand', entered],
+    ['approved', approved],
+  ])('%s, is told to both head teachers', async (_how, join) => {
+    const teacher = await demo.connect('teacher')
+    expect((await join()).status).toBe(200)
+    const content = '陆子墨已在七年级1班，又加入一年级1班，请核对。'
+    expect(await teacher.hears('notice')).toMatchObject({ content })
+    const receivers = demo.school.notices.filter((notice) => notice.content === content)
+    const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
+    expect(receivers.map(({ receive }) => receive)).toEqual([demo.member('teacher').uniquecode, headercode])
+  })
+})
+
 describe('import', () => {
   const importer = async (bytes: Buffer) => {
     const { url } = await demo.as('admin').upload('名单.xlsx', new Uint8Array(bytes))
@@ -257,19 +292,6 @@ describe('import', () => {
     await send('upload', 1)
     expect((await send('upload', 1)).msg).toBe('完成上传')
     expect(studentsOf(demo.school, EMPTY)).toHaveLength(2)
-  })
-
-  test('tells both head teachers of a pupil who is in two classes now', async () => {
-    const student = demo.member('student')
-    const { idcard } = fileOf(demo.school, student)
-    const teacher = await demo.connect('teacher')
-    const send = await importer(workbookOf([COLUMNS, [student.name, idcard]]))
-    await send('upload', 1)
-    const content = '陆子墨已在七年级1班，又被导入一年级1班，请核对。'
-    expect(await teacher.hears('notice')).toMatchObject({ content })
-    const receivers = demo.school.notices.filter((notice) => notice.content === content)
-    const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
-    expect(receivers.map(({ receive }) => receive)).toEqual([demo.member('teacher').uniquecode, headercode])
   })
 
   test('names the reason for a damaged file', async () => {

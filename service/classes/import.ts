@@ -1,5 +1,5 @@
-import { classesOf, Done, memberById, notify, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
-import type { Call, Family, Member, School, SchoolClass } from '../core/index.ts'
+import { Done, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
+import type { Call, Family, School, SchoolClass } from '../core/index.ts'
 import { changing, classById, JOINED, managed, placeOf, savePlace, STUDENT } from './roster.ts'
 import { addStudent, isIdcard, readGuardian, setGuardians, studentWith } from './students.ts'
 import { readWorkbook } from './workbook.ts'
@@ -58,21 +58,6 @@ function isImported(school: School, schoolClass: SchoolClass, line: Line): boole
   return student?.name === line.name && placeOf(school, schoolClass, student)?.status === JOINED
 }
 
-/** A pupil in two classes may be one who has moved, or a slip in the list. */
-function tellOtherHeads(call: Call, added: SchoolClass, student: Member) {
-  const { school } = call
-  for (const known of classesOf(school, student)) {
-    const heads = [known, added].flatMap(
-      ({ header, masterid }) => memberById(school, header || masterid) ?? [],
-    )
-    notify(call, heads, {
-      title: '学生在两个班级',
-      content: `${student.name}已在${known.classname}，又被导入${added.classname}，请核对。`,
-      url: '/pages_teach/classes/index',
-    })
-  }
-}
-
 /** Gives the student's member id. */
 function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
   const { school } = call
@@ -88,7 +73,6 @@ function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
       known ?? addStudent(school, name, schoolClass.school_id, { idcard, studentno, yearmonth: '' })
     if (!known) setGuardians(school, person, guardian)
     const place = placeOf(school, schoolClass, person)
-    if (place?.status !== JOINED) tellOtherHeads(call, schoolClass, person)
     savePlace(school, { note: '', ...place, person, schoolClass, role: STUDENT, status: JOINED })
     return person.mem_id
   })

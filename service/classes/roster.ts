@@ -6,8 +6,10 @@ import {
   guardiansOf,
   isFromOutside,
   isStaff,
+  memberById,
   memberOf,
   nextId,
+  notify,
   refuse,
   registrationsOf,
   removeRow,
@@ -123,14 +125,18 @@ export function removePlace(school: School, { id, person }: Place) {
 
 /** Runs a change of a class, updates what derives from its members, and tells everybody concerned. */
 export function changing<Result>(
-  { school, live }: Call | OpenCall,
+  call: Call | OpenCall,
   schoolClass: SchoolClass,
   change: () => Result,
 ): Result {
+  const { school, live } = call
   const before = concerned(school, schoolClass)
+  const students = studentsOf(school, schoolClass.id)
   const waiting = waitingIn(school, schoolClass)
   const result = change()
   recount(school, schoolClass)
+  for (const student of studentsOf(school, schoolClass.id))
+    if (!students.includes(student)) tellOtherHeads(call, schoolClass, student)
   // Otherwise a child that has been let in, or refused, would go on waiting until the guardian's next sign-in.
   for (const guardian of guardiansOf(school, [...waiting, ...waitingIn(school, schoolClass)])) {
     const regs = registrationsOf(school, guardian)
@@ -138,6 +144,21 @@ export function changing<Result>(
   }
   live.tell([...before, ...concerned(school, schoolClass)], 'cmdMessage', 'contact')
   return result
+}
+
+/** A pupil in two classes may be one who has moved, or a slip in the list. */
+function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Member) {
+  const { school } = call
+  for (const known of classesOf(school, student).filter((one) => one !== added)) {
+    const heads = [known, added].flatMap(
+      ({ header, masterid }) => memberById(school, header || masterid) ?? [],
+    )
+    notify(call, heads, {
+      title: '学生在两个班级',
+      content: `${student.name}已在${known.classname}，又加入${added.classname}，请核对。`,
+      url: '/pages_teach/classes/index',
+    })
+  }
 }
 
 const waitingIn = (school: School, schoolClass: SchoolClass) =>
