@@ -45,3 +45,16 @@ it("doesn't bring the phone's keyboard back", () => {
   returnTo(field)
   expect(document.activeElement).toBe(field)
 })
+
+it('goes on at the nearest control when its own is gone, but in no field', () => {
+  const gone = document.body.appendChild(document.createElement('button'))
+  const row = [find('#panel button'), find('main button'), find('input'), gone]
+  vi.spyOn(HTMLElement.prototype, 'getClientRects').mockReturnValue([new DOMRect()] as never)
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(100 * row.indexOf(this), 0, 90, 10)
+  })
+  gone.click()
+  gone.remove()
+  returnTo(gone)
+  expect(document.activeElement).toBe(find('main button'))
+})

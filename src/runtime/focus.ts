@@ -2,7 +2,12 @@
 const CONTROL = 'a[href], button, input, textarea, select, [tabindex="0"], [contenteditable="true"]'
 const TYPED = 'input, textarea, [contenteditable="true"]'
 
+/** Until a layer or a page that opens or closes has taken the focus, in ms. */
+const SETTLE_TIME = 100
+
 let used: HTMLElement | undefined
+/** Where the controls were when they were used: by then they may be gone. */
+const places = new WeakMap<HTMLElement, DOMRect>()
 /** What is out of reach below each open layer. */
 const covers = new Set<HTMLElement[]>()
 /** Speaks over everything, such as the place of the toasts. */
@@ -10,10 +15,49 @@ const uncovered = new WeakSet<Element>()
 
 function note({ target }: Event): void {
   const control = target instanceof Element ? target.closest<HTMLElement>(CONTROL) : undefined
-  if (control) used = control
+  if (!control) return
+  used = control
+  places.set(control, control.getBoundingClientRect())
 }
 // Safari gives a tapped button no focus, so that alone doesn't tell.
 for (const type of ['focusin', 'pointerdown', 'click']) addEventListener(type, note, true)
+
+const isOutOfUse = (control: HTMLElement) =>
+  !control.isConnected || control.matches(':disabled, [inert] *') || !control.getClientRects().length
+
+/** A control that goes or is switched off takes the focus with it. In Safari no event tells. */
+addEventListener('focusout', ({ target, relatedTarget }) => {
+  if (relatedTarget || !(target instanceof HTMLElement)) return
+  const place = target.getBoundingClientRect()
+  // A long list drops the rows that were scrolled away: whoever reads on must not be called back.
+  if (place.bottom < 0 || place.top > innerHeight) return
+  if (place.height) places.set(target, place)
+  setTimeout(() => {
+    if (document.activeElement === document.body && isOutOfUse(target)) focusNear(target)
+  }, SETTLE_TIME)
+})
+
+/** How far apart two boxes are. */
+function gapBetween(a: DOMRect, b: DOMRect): number {
+  const across = Math.max(a.left - b.right, b.left - a.right, 0)
+  return Math.hypot(across, Math.max(a.top - b.bottom, b.top - a.bottom, 0))
+}
+
+/** Focuses what is nearest to where a control was. A field might bring up the keyboard, or a list of suggestions. */
+function focusNear(gone: HTMLElement): void {
+  const place = places.get(gone)
+  if (!place) return
+  const others = [...document.querySelectorAll<HTMLElement>(CONTROL)]
+    .filter((control) => control.tabIndex >= 0 && !control.matches(TYPED) && !isOutOfUse(control))
+    .map((control) => ({ control, gap: gapBetween(control.getBoundingClientRect(), place) }))
+    .sort((a, b) => a.gap - b.gap)
+  others.some(({ control }) => hasTaken(control))
+}
+
+function hasTaken(control: HTMLElement): boolean {
+  control.focus({ preventScroll: true })
+  return document.activeElement === control
+}
 
 /** The control that a person used last. */
 export function usedControl(): HTMLElement | undefined {
@@ -29,13 +73,16 @@ export function isTyping(): boolean {
   return Boolean(document.activeElement?.matches(TYPED)) && matchMedia('(pointer: coarse)').matches
 }
 
-/** Leads from what closes back to the control that had opened it, unless the focus has gone elsewhere already. */
+/**
+ * Leads from what closes back to the control that had opened it, or to what is nearest to its place, unless the focus
+ * has gone elsewhere already.
+ */
 export function returnTo(control: HTMLElement | undefined, closing?: Element | null): void {
   const { activeElement: now, body } = document
   if (!control || (now && now !== body && !closing?.contains(now))) return
   // A field would bring the phone's keyboard back up.
   if (control.matches(TYPED) && matchMedia('(pointer: coarse)').matches) return
-  control.focus({ preventScroll: true })
+  if (!hasTaken(control)) focusNear(control)
 }
 
 function isLower(element: Element): element is HTMLElement {

@@ -1,6 +1,8 @@
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
+import { picture } from '../steps.ts'
 
 interface Hand {
   press(name: string): Promise<void>
@@ -89,3 +91,27 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     await desk.sees('批改完成!')
   })
 }
+
+journey('the focus stays nearby when its control is gone or switched off', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  const { press } = keyboard(desk)
+  const focused = (name: string) => desk.page.getByRole('button', { name }).and(desk.page.locator(':focus'))
+  await comeBackAs(desk, 'student', '/pages_index/homework/homework')
+  await press('去提交')
+  await desk.pickFile('上传', [picture('一.svg'), picture('二.svg', 'red')])
+  for (const [name, next] of [
+    ['一', '打开二.svg'],
+    ['二', '上传'],
+  ]) {
+    await press(`删除${name}.svg`)
+    await desk.sees('确定删除')
+    await press('确定')
+    await focused(next).waitFor()
+  }
+
+  await comeBackAs(desk, 'teacher', '/pages_mine/message')
+  await press('全部标记为已读')
+  await desk.sees('重置所有消息为已读')
+  await press('确定')
+  await desk.page.getByRole('tab', { name: '已处理' }).and(desk.page.locator(':focus')).waitFor()
+})
