@@ -155,7 +155,7 @@ interface SaveOptions<Data> extends SendOptions<Data> {
   event?: string
   payload?: (reply: Reply<Data>) => unknown
   /** Further values for the opener. */
-  more?: unknown[]
+  more?: () => unknown[]
   /** A success shows no toast, which would replace one of the page's own. */
   isQuiet?: boolean
   /** What a success says, in place of the service's message. */
@@ -171,7 +171,7 @@ export async function saveRecord<Data>(
   {
     event,
     payload = (reply) => reply,
-    more = [],
+    more = () => [],
     isQuiet,
     notice,
     noticeTime = notice ? NOTICE_TIME : undefined,
@@ -182,7 +182,7 @@ export async function saveRecord<Data>(
   if (!reply) return
   if (!isAccepted(reply, options)) return toast(reply.msg)
   if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
-  if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more)
+  if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
   if (noticeTime) clock.setTimeout(() => closePage(page), noticeTime)
   else closePage(page)
 }

@@ -1,13 +1,15 @@
 import type { Choice } from '@/common/choices'
 import { sameId } from '@/common/list'
+import { aroundRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { minuteText } from '@/common/times'
-import type { Paged } from '@/lib/http'
+import { api } from '@/lib/api'
+import type { Paged, Reply } from '@/lib/http'
 import { serviceClock } from '@/lib/service-clock'
 import { split } from '@/lib/text'
 import { date, getMonth, getWeek, strtotime } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
-import type { Loose, Open } from '@/store'
+import { state, type Loose, type Open } from '@/store'
 import {
   COLLECTIVE,
   countWorks,
@@ -91,6 +93,13 @@ export function deletionLoss(row: Task): string {
 export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Task {
   const stunum = getstuNum(row, classes, classid)
   return { ...row, stunum, getNum: getNum(talliesOf(row), stunum, classid) }
+}
+
+/** A teacher's own task as it is by now. */
+export function newestTask({ id, type }: Partial<Task>): Promise<Reply<Task>> {
+  const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
+  const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
+  return rowIn(api.homeworkIndex<Paged<Task>>(query), id)
 }
 
 /** The percentage of the students who have handed in. */
