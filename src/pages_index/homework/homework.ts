@@ -96,7 +96,7 @@ export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Ta
 }
 
 /** A teacher's own task as it is by now. */
-export function newestTask({ id, type }: Partial<Task>): Promise<Reply<Task>> {
+export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
   const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
   const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
   return rowIn(api.homeworkIndex<Paged<Task>>(query), id)
