@@ -243,10 +243,10 @@ export const articleEditor = defineComponent({
       toast(reply.msg)
     },
 
-    /** After a lost answer, the record may be gone already. */
+    /** After a lost answer, the record may be gone already. A service that fails knows nothing about it. */
     async leaveDeleted(kind: ArticleKind, ids?: Loose) {
       const reply = await kind.send('view', { ...this.params, refresh: 1 })
-      if (reply.status !== undefined && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })
+      if (Number(reply.status) < 500 && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })
     },
 
     leaveWith(event: string, record: object) {

@@ -46,3 +46,13 @@ export function visibleFaults(): string[] {
   if (leak) faults.push(`shows "${leak[0]}"`)
   return faults
 }
+
+/** What is said in place of content, unless it is said somewhere that loading has failed. */
+export function emptinessClaimed(): string | undefined {
+  const notes = [...document.querySelectorAll<HTMLElement>('.qor-empty:not([inert] *)')]
+    .filter((note) => note.getClientRects().length)
+    .map(({ innerText }) => innerText)
+  return notes.some((text) => text.includes('加载失败'))
+    ? undefined
+    : notes.find((text) => !/加载中/.test(text))
+}

@@ -4,6 +4,7 @@ import { accessFaults } from '../axe.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
+import { emptinessClaimed } from './in-page.ts'
 import { Walker } from './walker.ts'
 
 // docs/testing.md explains these settings.
@@ -15,6 +16,7 @@ const ROUTES_A_JOURNEY = 20
 
 /** Screens that go straight back when they are opened without a query. */
 const NEEDED_QUERIES: Record<string, string | undefined> = {
+  '/pages_index/lesson/other': 'lectureid=1',
   '/pages_work/supervision/projectList': 'type=1',
   '/pages_work/teaching/projectList': 'type=2',
   '/pages_index/smartCampus/detail': `tabitem=${encodeURIComponent('{"menuid":843,"name":"通知公告","node":"notice"}')}`,
@@ -37,20 +39,36 @@ function addressesFor(choice: string): string[] {
   return routes.map((route) => [route, query || NEEDED_QUERIES[route]].filter(Boolean).join('?'))
 }
 
-async function breakService(phone: Phone) {
+const SERVICES = ['well', 'failing', 'refusing'] as const
+
+/** Asked for again and again in the background, whatever screen is open. */
+const BACKGROUND = /\/(Chat|Message|Unit\.Member)\//
+
+/** Has it fail, or refuse without a reason; gives what it has refused to the open screen. */
+async function breakService(phone: Phone, service: (typeof SERVICES)[number]): Promise<Set<string>> {
+  const refused = new Set<string>()
   phone.expectTrouble(/^500: |status of 500/)
-  await phone.page.route('**/api/**', (route) => route.fulfill({ status: 500, body: '' }))
+  await phone.page.route('**/api/**', (route) => {
+    if (service === 'failing') return route.fulfill({ status: 500, body: '' })
+    const { pathname } = new URL(route.request().url())
+    if (!BACKGROUND.test(pathname)) refused.add(pathname)
+    return route.fulfill({ json: { status: 500, msg: '' } })
+  })
+  return refused
 }
 
-async function walk(phone: Phone, addresses: string[], service: 'well' | 'failing') {
+async function walk(phone: Phone, addresses: string[], service: (typeof SERVICES)[number]) {
   const walker = new Walker(phone)
   await phone.page.setViewportSize({ width: Number(WIDTH), height: HEIGHT })
   await comeBackAs(phone, ACCOUNT, '')
   await walker.restart()
-  if (service === 'failing') await breakService(phone)
+  const refused = service === 'well' ? undefined : await breakService(phone, service)
   const faults: string[] = []
   for (const address of addresses) {
+    refused?.clear()
     const found = await walker.visit(address, REFUSALS[address])
+    const claim = refused?.size && (await phone.page.evaluate(emptinessClaimed))
+    if (claim) found.push(`${address}: says "${claim}" after a refusal of ${[...refused].join()}`)
     if (service === 'well')
       found.push(
         ...(await accessFaults(phone.page, ['critical', 'serious'])).map((fault) => `${address}: ${fault}`),
@@ -72,7 +90,7 @@ async function walk(phone: Phone, addresses: string[], service: 'well' | 'failin
 const chosen = ROUTES.split(',').flatMap(addressesFor)
 for (let first = 0; first < chosen.length; first += ROUTES_A_JOURNEY) {
   const addresses = chosen.slice(first, first + ROUTES_A_JOURNEY)
-  for (const service of ['well', 'failing'] as const) {
+  for (const service of SERVICES) {
     journey(
       `routes ${first + 1} to ${first + addresses.length} open with the service ${service}`,
       ({ phone }) => walk(phone, addresses, service),
