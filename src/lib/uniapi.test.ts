@@ -205,6 +205,9 @@ describe('device calls', () => {
     expect(shown).not.toHaveBeenCalled()
     await uniapi.clipboard('码', '扫码已复制')
     expect(shown).toHaveBeenLastCalledWith(expect.objectContaining({ title: '扫码已复制' }))
+    write.mockRejectedValue(new Error('not allowed'))
+    await expect(uniapi.clipboard('码', true)).rejects.toThrow()
+    expect(shown).toHaveBeenLastCalledWith(expect.objectContaining({ title: '复制失败' }))
   })
 
   it('opens a mini application where the messaging app is, and says so where it is not', async () => {

@@ -26,12 +26,17 @@ export async function dial(phone: unknown): Promise<void> {
 
 /**
  * Without data the clipboard is read, else written. A text as second argument is shown once it is written, true
- * shows the usual words.
+ * shows the usual words; a failure then shows, too.
  */
 export async function clipboard(data: unknown = '', notice: boolean | string = false): Promise<string> {
   const text = check(data, 'quote') ? JSON.stringify(data) : toText(data)
   if (!text) return device.clipboard.read()
-  await device.clipboard.write(text)
+  try {
+    await device.clipboard.write(text)
+  } catch (error) {
+    if (notice) toast('复制失败')
+    throw error
+  }
   toast(notice === true ? '内容已复制' : notice)
   return text
 }

@@ -41,7 +41,8 @@ export class Relay {
   async copy(item: ChatItem): Promise<void> {
     const entry = copyOf(item, this.chat.app.getMedia(item))
     const written = await clipboard(entry.text).catch(() => undefined)
-    if (written !== undefined) store(withCopy(this.copies, entry), '复制成功')
+    if (written === undefined) return toast('复制失败')
+    store(withCopy(this.copies, entry), '复制成功')
   }
 
   startPicking(): void {
