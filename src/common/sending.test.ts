@@ -59,11 +59,11 @@ it.each([
   const emit = vi.fn()
   Object.assign(page, { eventChannel: { emit } })
   await saveRecord(page, async () => ({ status: 200, msg: '没有修改', data }), {
-    event: 'update',
+    event: 'updateData',
     payload: (reply) => reply.data?.note,
     needsData: true,
   })
-  expect(emit.mock.calls).toEqual(told.map((note) => ['update', note]))
+  expect(emit.mock.calls).toEqual(told.map((note) => ['updateData', note]))
   expect(page.isSending).toBe(told.length > 0)
   expect(board.toast?.title).toBe('没有修改')
 })

@@ -26,6 +26,7 @@ import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import type { PageEvent } from '@/runtime/pages/types'
 import type { Arrival } from './arrival'
 import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
@@ -152,7 +153,7 @@ async function sendOnce<Data>(
 
 interface SaveOptions<Data> extends SendOptions<Data> {
   /** Tells the opener, with the whole reply unless `payload` makes something else of it. */
-  event?: string
+  event?: PageEvent
   payload?: (reply: Reply<Data>) => unknown
   /** Further values for the opener. */
   more?: () => unknown[]

@@ -15,6 +15,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
+import type { PageEvent } from '@/runtime/pages/types'
 import { closePage } from './sending'
 
 type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later' | '$watch'>
@@ -54,7 +55,7 @@ export function whenRead(page: Page, fn: () => void): void {
 }
 
 /** For a record that the opener hands over. A page opened without one closes: saved, it would empty the record. */
-export function takeRecord<Row>(page: Page, event: string, fill: (record: Row) => void): void {
+export function takeRecord<Row>(page: Page, event: PageEvent, fill: (record: Row) => void): void {
   page.recordState = 'loading'
   page.eventChannel.on(event, (record?: Row) => {
     if (record === undefined || empty(record)) return

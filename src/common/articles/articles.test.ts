@@ -58,7 +58,7 @@ describe('the editor', () => {
     const send = vi.fn(async (action: string, _params: object): Promise<Reply<unknown>> =>
       action === 'view' ? { status: 200, data: RECORD } : { status: 400, msg: '稍后再试' },
     )
-    const events = { add: 'added', update: 'updated', delete: 'deleted' }
+    const events: ArticleKind['events'] = { add: 'addData', update: 'updateData', delete: 'delData' }
     const kind: ArticleKind = {
       send,
       list: async () => ({}),
@@ -134,7 +134,7 @@ describe('the editor', () => {
     expect(leaveWith).not.toHaveBeenCalled()
     send.mockResolvedValue({ status: 400, msg: '记录不存在' })
     await page.delitem()
-    await vi.waitFor(() => expect(leaveWith).toHaveBeenCalledWith('deleted', { ids: 5 }))
+    await vi.waitFor(() => expect(leaveWith).toHaveBeenCalledWith('delData', { ids: 5 }))
   })
 
   test('a bureau notice of the same number reloads the news, and no other article', async () => {

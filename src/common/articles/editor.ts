@@ -13,6 +13,7 @@ import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
+import type { PageEvent } from '@/runtime/pages/types'
 import { state, type Loose, type Open } from '@/store'
 import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
@@ -31,7 +32,7 @@ type Choices = { type_id?: number; upfrom?: number; scope?: number; year?: strin
 export interface ArticleKind {
   send(action: 'view' | 'add' | 'update' | 'delete', params: object): Promise<Reply<unknown>>
   /** The events that tell the opener about a change. */
-  events: { add: string; update: string; delete: string }
+  events: Record<'add' | 'update' | 'delete', PageEvent>
   hasAttachments: boolean
   /** Also for a record that has no files and had none. */
   alwaysSendsAttach?: boolean
@@ -249,7 +250,7 @@ export const articleEditor = defineComponent({
       if (Number(reply.status) < 500 && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })
     },
 
-    leaveWith(event: string, record: object) {
+    leaveWith(event: PageEvent, record: object) {
       this.dropDraft()
       this.eventChannel.emit(event, record)
       closePage(this)

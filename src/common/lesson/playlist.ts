@@ -1,7 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { currentMember, type Reply } from '@/lib/http'
 import { parse, stringify, type Row } from '@/lib/utils'
-import type { Listener } from '@/runtime/events'
+import type { PageListeners } from '@/runtime/pages/types'
 import { reportFailure } from '../failure'
 import { rowsIn } from '../stored'
 import { playable } from './address'
@@ -85,7 +85,7 @@ interface HandOver {
   index: number
   /** The last answered query of the list, with its `total`. */
   params: Row
-  events?: Record<string, Listener>
+  events?: PageListeners
 }
 
 export function openPlayer(

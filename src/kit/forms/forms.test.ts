@@ -92,6 +92,16 @@ describe('form', () => {
     expect(told()).toEqual(['未选择班级', '两次密码输入不一致'])
   })
 
+  it('names a rule whose row has another name, for it would never run', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    const { page, form } = open()
+    await form.validate()
+    expect(warn).not.toHaveBeenCalled()
+    Object.assign(page.rules, { titel: required('标题不能为空') })
+    await form.validate()
+    expect(warn.mock.calls.map(([text]) => text)).toEqual([expect.stringContaining('"titel"')])
+  })
+
   it('checks a field when it is left, not when the focus stays in its row or goes to a panel', async () => {
     const { page, find, told } = open()
     const leave = async (to: EventTarget | null) => {

@@ -168,7 +168,7 @@ describe('files', () => {
 describe('the page for files', () => {
   const emit = vi.fn()
   let opened: NavigateOptions = {}
-  const answerWith = (chosen: PickedFile[]) => opened.events?.selectFile(chosen)
+  const answerWith = (chosen: PickedFile[]) => opened.events?.selectFile?.(chosen)
   beforeEach(() => {
     vi.spyOn(pages, 'navigateTo').mockImplementation(async (options) => {
       opened = options

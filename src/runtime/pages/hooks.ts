@@ -2,7 +2,7 @@ import { onUnmounted, type App, type ComponentPublicInstance } from 'vue'
 import { clock } from '../clock'
 import { untypedEvents, type GlobalListeners, type Listener } from '../events'
 import type { EventChannel } from './channel'
-import type { PageRecord } from './types'
+import type { PageChannel, PageListeners, PageRecord } from './types'
 
 /** Options of a page, called by the page stack; those of the App are marked. A mixin's own runs first. */
 interface LifeCycle {
@@ -40,14 +40,14 @@ declare module 'vue' {
      * What the pages that this one opens answer on their channel, by name. Unlike the `events` of `go` it also hears a
      * page that was open during a reload: once `onReady` has run.
      */
-    answers?: Record<string, Listener>
+    answers?: PageListeners
   }
 
   interface ComponentCustomProperties {
     /** The page's own record; its `title` may be set. Pages only. */
     $page: PageRecord
     /** The line to the page that opened this one. Pages only. */
-    eventChannel: EventChannel
+    eventChannel: PageChannel
     /** A timer that ends with the component. Gives the function that ends it early. */
     $later(fn: () => void, ms: number): () => void
     $every(fn: () => void, ms: number): () => void

@@ -10,7 +10,7 @@ import { parseQuery } from './address'
 import { copyOf, EventChannel, type Message } from './channel'
 import type { SavedPage } from './history'
 import { callHook, hearAnswers, listenFor } from './hooks'
-import type { BarButton, Handlers, PageRecord, PageRoute } from './types'
+import type { BarButton, PageListeners, PageRecord, PageRoute } from './types'
 
 /** What the host shows of a page. */
 export interface Page extends PageRecord {
@@ -37,7 +37,7 @@ interface PageParts {
   definition: PageRoute
   title: string
   query: string
-  events?: Handlers
+  events?: PageListeners
   handed?: Message[]
   isTyped?: boolean
   /** The opener sent something that a reload should find again. */

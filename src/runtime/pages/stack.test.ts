@@ -132,19 +132,19 @@ describe('opening', () => {
       'office/detail': {
         render: () => null,
         onReady() {
-          this.eventChannel.on('task', (task: { id: number }) => (this.$page.title = `task ${task.id}`))
+          this.eventChannel.on('itemData', (task: { id: number }) => (this.$page.title = `task ${task.id}`))
         },
         onUnload() {
-          this.eventChannel.emit('saved', this.$page.options.name)
+          this.eventChannel.emit('addData', this.$page.options.name)
         },
       },
     })
     const { eventChannel } = await app.stack.open('navigateTo', {
       url: '/office/detail?id=7',
       query: { name: 'a&b' },
-      events: { saved: (name) => results.push(name) },
+      events: { addData: (name) => results.push(name) },
     })
-    eventChannel.emit('task', { id: 7 })
+    eventChannel.emit('itemData', { id: 7 })
     expect(app.stack.current).toMatchObject({
       options: { id: '7', name: 'a&b' },
       fullPath: '/office/detail?id=7&name=a%26b',
@@ -341,10 +341,10 @@ describe('browser history', () => {
     await app.stack.open('navigateTo', { url: '/office/list?class=2' })
     app.stack.keepQuery({ class: 3, pupil: undefined })
     const { eventChannel } = await app.stack.open('navigateTo', { url: 'detail?id=7' })
-    eventChannel.emit('task', { name: 'old' })
-    eventChannel.emit('task', { name: 'new' })
-    eventChannel.emit('callback', () => {})
-    app.stack.current?.channel.renew('task', { name: 'saved' })
+    eventChannel.emit('itemData', { name: 'old' })
+    eventChannel.emit('itemData', { name: 'new' })
+    eventChannel.emit('dataList', () => {})
+    app.stack.current?.channel.renew('itemData', { name: 'saved' })
     await settle()
     app.stack.keep({ child: 'stu1' })
     await settle()
@@ -356,7 +356,7 @@ describe('browser history', () => {
         'office/detail': {
           render: () => null,
           onReady() {
-            this.eventChannel.on('task', task)
+            this.eventChannel.on('itemData', task)
           },
         },
       },
@@ -379,14 +379,14 @@ describe('browser history', () => {
         this.name = 'list'
       },
       answers: {
-        chosen(text: string) {
+        dataList(text: string) {
           heard.push(`${this.name} ${text}`)
         },
       },
       render: () => null,
     })
     const answer = async ({ stack }: TestApp, text: string) => {
-      stack.current?.$vm?.eventChannel.emit('chosen', text)
+      stack.current?.$vm?.eventChannel.emit('dataList', text)
       await stack.goBack()
     }
     const app = await started({ 'office/list': opener })

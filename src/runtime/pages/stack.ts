@@ -200,7 +200,11 @@ export class PageStack {
     const url = options.url ?? ''
     const address = resolveAddress(url, this.current?.route ?? '', (path) => this.routes.has(path))
     const definition = this.routes.get(address.route)
-    if (!definition) throw fail(method, `page "${url}" is not found`)
+    if (!definition) {
+      // Most callers give no `fail`: a misspelt route would be a tap that does nothing.
+      if (import.meta.env.DEV) console.warn(`There is no page at "${url}"`)
+      throw fail(method, `page "${url}" is not found`)
+    }
     if (method === 'switchTab' && !definition.isTabBar) throw fail(method, `"${url}" is not a tab page`)
     return { definition, query: addQuery(address.query, options.query) }
   }

@@ -1,5 +1,5 @@
 import type { Component, ComponentOptionsMixin, ComponentPublicInstance } from 'vue'
-import type { EventChannel } from './channel'
+import type { Listener } from '../events'
 
 /** A button at the right of the navigation bar. `type` "menu" draws three dots, any other shows `text`. */
 export interface BarButton {
@@ -53,14 +53,30 @@ export interface Outcome {
   errMsg: string
 }
 
-export interface Opened extends Outcome {
-  /** The opener's end of the channel to the new page. */
-  eventChannel: EventChannel
+/**
+ * The events between a page and its opener. The app lists their names, so that the types catch a misspelt one; what an
+ * event carries is agreed between the two pages.
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface PageEvents {}
+
+export type PageEvent = keyof PageEvents
+
+export type PageListeners = { [Name in PageEvent]?: Listener }
+
+/** An `EventChannel` that takes listed events only. */
+export interface PageChannel {
+  emit(name: PageEvent, ...values: unknown[]): void
+  renew(name: PageEvent, ...values: unknown[]): void
+  on(name: PageEvent, fn: Listener): () => void
+  once(name: PageEvent, fn: Listener): () => void
+  off(name: PageEvent, fn?: Listener): void
 }
 
-// What an event carries is agreed between the two pages.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type Handlers = Record<string, (...values: any[]) => void>
+export interface Opened extends Outcome {
+  /** The opener's end of the channel to the new page. */
+  eventChannel: PageChannel
+}
 
 export interface NavigateOptions<Result = Opened> {
   /** '/pages_work/clock/index?id=7', or relative to the current page's folder: 'detail?id=7', '../a/b'. */
@@ -72,7 +88,7 @@ export interface NavigateOptions<Result = Opened> {
   /** navigateBack: this page closes, also from below others, which stay. */
   page?: PageRecord
   /** What the opener does with the events that the opened page emits. */
-  events?: Handlers
+  events?: PageListeners
   success?(result: Result): void
   fail?(error: Outcome): void
   complete?(result: Outcome): void
