@@ -18,7 +18,7 @@ import {
 } from './tables.ts'
 import type { Bill, Collection } from './tables.ts'
 import { exact, positive } from './terms.ts'
-import { billView, classOf, collectionHead } from './views.ts'
+import { billView, collectionHead } from './views.ts'
 
 function chosenItems({ goods: prices, goodmin }: Collection, sent: unknown) {
   const counts = Object.entries(record(sent)).map(([name, count]): [string, number] => [
@@ -69,7 +69,6 @@ export const bills: Family = {
       .map(({ bill, collection }) => ({
         ...billView(school, bill),
         order_name: collection.collection_name,
-        classnames: classOf(school, bill.classid)?.username,
         collection: [collectionHead(school, collection)],
       }))
     return pageOf(rows, params)

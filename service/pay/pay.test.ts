@@ -237,6 +237,15 @@ test('a stopped collection takes no money, and a deleted bill is back when it re
   expect(await tabOf(id)).toBe(0)
 })
 
+test('after a change of class a bill stays payable, and brings the names of payee and class', async () => {
+  const raised = await raise()
+  const fields = { collection_id: raised.collection_id, classid: classid() }
+  demo.member('student').classes = []
+  const { data } = await demo.as('parent').get('/Electronic.Collection/view', fields)
+  expect([data.memname, data.mems[0].classnames]).toEqual([demo.member('teacher').name, '七年级1班'])
+  expect(await cashierFor(raised.id)).toBeTruthy()
+})
+
 test('rights come from the token', async () => {
   const { collection_id, id } = await raise()
   const { mems } = await view(collection_id, 'parent')

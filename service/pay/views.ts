@@ -8,7 +8,7 @@ const takesPart = (bill: Bill) => bill.joinable === JOIN.takesPart
 const sumOf = (bills: Bill[], field: 'pay_amount' | 'refunded') =>
   bills.reduce((sum, bill) => sum + bill[field], 0)
 
-export const classOf = (school: School, classid: number) => school.classes.find(({ id }) => id === classid)
+const classOf = (school: School, classid: number) => school.classes.find(({ id }) => id === classid)
 
 export function billView(school: School, bill: Bill) {
   return {
@@ -20,6 +20,7 @@ export function billView(school: School, bill: Bill) {
     goods: goodsText(bill.goods),
     pay_status: bill.order_status,
     stuname: nameOf(school, bill.memcode),
+    classnames: classOf(school, bill.classid)?.username,
     pay_name: nameOf(school, bill.paycode || bill.offlinecode),
     pay_expire_time: bill.pay_time,
     gender: memberOf(school, bill.memcode)?.gender,
@@ -31,6 +32,7 @@ export function collectionHead(school: School, collection: Collection) {
   return {
     ...collection,
     scope: 1,
+    memname: nameOf(school, collection.memcode),
     goods: goodsText(collection.goods),
     endtime: collection.endtime || '',
     classids: collection.classids.join(),

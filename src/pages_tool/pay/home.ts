@@ -20,7 +20,7 @@ import {
 export const TABS = ['待缴费', '缴费记录'].map((name, value) => ({ value, name }))
 export const TYPE_FILTERS = ['全部', '人均', '按人', '项目', '自由'].map((text, value) => ({ value, text }))
 
-export type ListedBill = Bill & { order_name?: string; classnames?: string; collection?: Listed<Collection> }
+export type ListedBill = Bill & { order_name?: string; collection?: Listed<Collection> }
 
 /** A teacher's row is a collection; a family's is a bill, with its collection. */
 export type PayRow = { id: Loose; collection?: Collection; bill?: ListedBill }
@@ -102,7 +102,7 @@ export function menuOf({ bill, collection }: PayRow, navIndex: number): Action[]
   return Number(collection?.status) === STATUS.stopped ? ['恢复'] : []
 }
 
-export function classLine({ bill, collection }: PayRow): string {
+export function classLine({ bill, collection }: Omit<PayRow, 'id'>): string {
   const known = classNames(bill ? bill.classid : collection?.classids)
   return (known.length ? known : split((bill ?? collection)?.classnames)).join('、')
 }

@@ -2,7 +2,7 @@
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
-import type { Bill } from './record'
+import type { Bill, Collection } from './record'
 
 const STUDENT = 9
 
@@ -20,8 +20,9 @@ export const classNames = (ids?: Loose): string[] =>
 export const studentName = ({ memcode, stuname }: Pick<Bill, 'memcode' | 'stuname'>): string =>
   state.vuex_contact.stumem?.find(({ fromid }) => fromid === memcode)?.username || (stuname ?? '')
 
-export const staffName = (code?: string): string =>
-  state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === code)?.username ?? ''
+/** A family that has left finds the teacher in no contact book either. */
+export const payeeName = ({ memcode, memname }: Pick<Collection, 'memcode' | 'memname'>): string =>
+  state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === memcode)?.username || (memname ?? '')
 
 export function studentsOf(classid?: Loose): ContactMember[] {
   // A department may have the same id as a class.

@@ -23,6 +23,7 @@ export type Bill = {
   memcode?: string
   stuname?: string
   classid?: Loose
+  classnames?: string
   /** Who settled it. */
   paycode?: string
   order_status?: Loose
@@ -71,6 +72,7 @@ export type Collection = {
   remarkable?: Loose
   /** The raiser. */
   memcode?: string
+  memname?: string
   total?: Loose
   refund?: Loose
   alltotal?: Loose
