@@ -21,6 +21,7 @@ import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
 import { reportFailure } from '../failure'
 import { sameId } from '../list'
+import { readRow, type Newest } from '../newest'
 import { canSend, closePage, sending } from '../sending'
 import { keepUnsent } from '../unsent'
 import type { Article } from './article'
@@ -45,6 +46,8 @@ export interface ArticleKind {
   /** A type must be chosen if there are any. */
   types: { value: number; text: string }[]
 }
+
+const FIELD_NAMES = { title: '标题', content: '内容', attach: '附件', 'choices.type_id': '类型' }
 
 const urlsOf = (list: AttachItem[]) => list.map(({ url }) => url).join()
 
@@ -78,7 +81,7 @@ export const articleEditor = defineComponent({
 
   computed: {
     storedFiles(): AttachItem[] {
-      return this.kind?.hasAttachments ? getAttachList(this.detaildata?.attach).filter(({ url }) => url) : []
+      return this.filesOf(this.detaildata)
     },
     hasOtherFiles(): boolean {
       return (
@@ -155,19 +158,29 @@ export const articleEditor = defineComponent({
       // Files that are still uploading aren't among what is kept.
       const ownFiles = this.detaildata && this.hasOtherFiles ? this.attach : undefined
       this.detaildata = record
-      this.title = record.title ?? ''
-      this.content = record.content ?? ''
-      this.choices = this.choicesOf(record)
-      this.attach = this.storedFiles.map((file) => ({ ...file }))
+      const { choices, ...fields } = this.fieldsOf(record)
+      Object.assign(this, fields)
+      this.choices = { ...this.choices, ...choices }
       this.keepTyped()
       if (ownFiles) this.attach = ownFiles
       this.noedit = !isOwn(record)
     },
 
-    choicesOf({ type_id, upfrom }: Article): Choices {
+    filesOf(record?: Article): AttachItem[] {
+      return this.kind?.hasAttachments ? getAttachList(record?.attach).filter(({ url }) => url) : []
+    },
+
+    /** What the form shows of a record. */
+    fieldsOf(record: Article) {
+      const { title = '', content = '', type_id, upfrom } = record
       const stored = { type_id: Number(type_id) || 0, upfrom: Number(upfrom) || 0 }
       const chosen = Object.entries(stored).filter(([name]) => name in this.choices)
-      return { ...this.choices, ...Object.fromEntries(chosen) }
+      return { title, content, choices: Object.fromEntries(chosen), attach: this.filesOf(record) }
+    },
+
+    newest(kind: ArticleKind): Newest {
+      const view = () => kind.send('view', { ...this.params, refresh: 1 }) as Promise<Reply<Article>>
+      return { read: () => readRow(view(), this.fieldsOf), names: FIELD_NAMES }
     },
 
     dropDraft() {
@@ -205,10 +218,14 @@ export const articleEditor = defineComponent({
         return toast('无需更新')
       }
       const action = this.detaildata ? 'update' : 'add'
-      const record = this.recordOf(kind)
-      const reply = await sending(this, () => kind.send(action, record), {
+      let record = this.recordOf(kind)
+      const request = () => {
+        record = this.recordOf(kind)
+        return kind.send(action, record)
+      }
+      const reply = await sending(this, request, {
         loading: '提交中...',
-        ...(action === 'add' && { arrived: this.arrival(kind, record) }),
+        ...(action === 'add' ? { arrived: this.arrival(kind, record) } : { newest: this.newest(kind) }),
       })
       if (!reply) return
       if (isDone(reply)) {

@@ -33,6 +33,9 @@ export type EvaluateResource = EvaluateRule & {
   planres_ids?: string
 }
 
+/** For the question about what somebody else has changed. */
+export const WRITING_NAMES = { title: '标题', content: '内容', attach: '附件' }
+
 export const semesterList = [
   { value: 0, text: '上学期' },
   { value: 1, text: '下学期' },

@@ -35,16 +35,35 @@ export function removeKept(form: object): void {
   forms.delete(form)
 }
 
-/** Called by what stands in a panel that opens. */
+/** Called by what stands in a panel that opens. Several components may keep parts of its form. */
 export function findPanel(part: Part | null, panel: object): void {
   const kept = part && forms.get(part)
   if (kept?.isOpening) kept.panel = panel
-  else if (part && !kept) findPanel(part.$parent, panel)
+  if (part && (!kept || kept.isOpening)) findPanel(part.$parent, panel)
 }
 
+const bothOf = (one: KeptNotice, other: KeptNotice): KeptNotice => ({
+  text: one.text,
+  actions: one.actions.map(({ text, run }, at) => ({
+    text,
+    run: () => {
+      run()
+      other.actions[at]?.run()
+    },
+  })),
+})
+
+/** Forms that say the same share a line. */
 export function noticesIn(page?: PageRecord, panel?: object): KeptNotice[] {
   const isHere = (kept: KeptForm) => (panel ? kept.panel === panel : !kept.panel && kept.page === page)
-  return [...forms.values()].flatMap((kept) => (kept.notice && isHere(kept) ? kept.notice : []))
+  const notices = new Map<string, KeptNotice>()
+  for (const kept of forms.values()) {
+    const { notice } = kept
+    if (!notice || !isHere(kept)) continue
+    const same = notices.get(notice.text)
+    notices.set(notice.text, same ? bothOf(same, notice) : notice)
+  }
+  return [...notices.values()]
 }
 
 export function panelClosed(panel: object): void {

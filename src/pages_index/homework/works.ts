@@ -27,7 +27,7 @@ export type Decision = Required<Pick<Submission, 'status'>> & Pick<Submission, '
 const urlsOf = (work: Work) => [work.annexlist, work.annexlist1].map((files) => files.map(({ url }) => url))
 
 /** The student's part of a work. */
-const handedIn = (work: Work) =>
+export const handedIn = (work: Work) =>
   JSON.stringify([toText(work.content), toText(work.content1), ...urlsOf(work)])
 
 /** The teachers' part, without the marks on pictures. */

@@ -9,14 +9,23 @@ import {
   currentTerm,
   isSameRecord,
   semesterList,
+  WRITING_NAMES,
   type EvaluateResource,
 } from '@/common/evaluation/records'
 import { hasUnit, NO_SCHOOL, ownerFields, sideMixin, unitFields } from '@/common/evaluation/side'
+import { readRow, type Newest } from '@/common/newest'
 import { canSend, saveRecord } from '@/common/sending'
 import { takeRecord } from '@/common/stored-record'
 import { keepUnsent } from '@/common/unsent'
 import type { AttachItem } from '@/kit/attach/item'
 import type { Paged } from '@/lib/http'
+
+const FIELD_NAMES = {
+  'formData.title': WRITING_NAMES.title,
+  'formData.content': WRITING_NAMES.content,
+  attach: WRITING_NAMES.attach,
+  'formData.year': '学年',
+}
 
 export const formMixin = defineComponent({
   mixins: [sideMixin],
@@ -27,6 +36,7 @@ export const formMixin = defineComponent({
     attach: [] as AttachItem[],
     storedAttach: '',
     semesterArr: semesterList,
+    newest: undefined as Newest | undefined,
     /** The last update was refused. */
     hasFailed: false,
   }),
@@ -42,31 +52,49 @@ export const formMixin = defineComponent({
         this.formData = form
         this.storedAttach = attach
         this.attach = getAttachList(attach)
-        keepUnsent(this, ['formData', 'attach'], { about: [this.evaluate, this.id] })
+        keepUnsent(this, ['formData', 'attach'], {
+          about: [this.evaluate, this.id],
+          stored: Boolean(this.id),
+        })
         started?.()
       }
       if (!this.id) return fillIn(currentTerm())
+      const { id } = this
+      const fieldsOf = (record: EvaluateResource) => ({
+        formData: formOf(record),
+        attach: getAttachList(record.attach),
+      })
+      this.newest = {
+        read: () =>
+          readRow(this.$fn.api.evaluateResourceView<EvaluateResource>({ id, refresh: 1 }), fieldsOf),
+        names: FIELD_NAMES,
+      }
       takeRecord<EvaluateResource>(this, 'itemData', (record) => fillIn(formOf(record), record.attach))
     },
 
-    async submit() {
-      if (!(await this.validateForm()) || !canSend(this, WAITING) || !hasUnit()) return
+    toRecord() {
       const { id, evaluate } = this
-      const { api } = this.$fn
-      const record = {
+      return {
         ...this.formData,
         ...ownerFields(),
         evaluate,
         ...attachField(this.attach, this.storedAttach),
         ...(id && { id }),
       }
-      const options = { ...WAITING, loading: '提交中...', payload: () => record }
+    },
+
+    async submit() {
+      if (!(await this.validateForm()) || !canSend(this, WAITING) || !hasUnit()) return
+      const { id, evaluate, newest } = this
+      const { api } = this.$fn
+      const options = { ...WAITING, loading: '提交中...', payload: this.toRecord }
       if (id) {
-        const request = () => api.evaluateResourceUpdate(record)
-        await saveRecord(this, request, { ...options, event: 'updateData', isQuiet: true })
+        const request = () => api.evaluateResourceUpdate(this.toRecord())
+        await saveRecord(this, request, { ...options, event: 'updateData', isQuiet: true, newest })
         this.hasFailed = !this.isSending
         return
       }
+      const record = this.toRecord()
       const list = () => {
         const own = { ...unitFields(NO_SCHOOL), mem_id: record.mem_id, evaluate }
         return api.evaluateResourceIndex<Paged<EvaluateResource>>({ ...NEWEST, ...own })
