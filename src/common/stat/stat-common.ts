@@ -143,6 +143,7 @@ export const statCommon = defineComponent({
     async showFailure({ msg }: Reply<unknown>) {
       // The figures stay, and with them what they were asked for.
       if (this.figures.dataArr.length) Object.assign(this, this.shown)
+      else if (this.notice) return
       if (msg !== '未设置学期时间') return toast(msg)
       if (await confirm('设置学期时间')) go('/pages_tool/sharepwd')
       else closePage(this)
