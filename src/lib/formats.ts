@@ -37,3 +37,9 @@ export function isFormat(name: unknown): name is Format {
 export function checkForm(value: unknown, format: Format): boolean {
   return isFormat(format) && formats[format].test(toText(value))
 }
+
+/** A mobile number as people copy it, "+86 138-0000-1000", without what surrounds its digits; other texts unchanged. */
+export function plainMobile(text: string): string {
+  const number = text.replace(/[\s()\p{Pd}\p{Cf}]/gu, '').replace(/^(?:\+|00)?86(?=1)/, '')
+  return checkForm(number, 'phone') ? number : text
+}

@@ -7,6 +7,7 @@ import { checkCardid, checkPwd, checkSms, isMailUrl, isTelUrl, isWebUrl } from '
 import {
   check,
   checkForm,
+  plainMobile,
   clone,
   debounce,
   doFn,
@@ -255,6 +256,16 @@ it.each<[Format, unknown[], unknown[]]>([
   expect(right.filter((value) => !checkForm(value, format))).toEqual([])
   expect(wrong.filter((value) => checkForm(value, format))).toEqual([])
 })
+
+it.each([
+  ['138 0000 1000', '13800001000'],
+  ['+86 138-0000-1000', '13800001000'],
+  ['\u202d(0086) 13800001000\u202c', '13800001000'],
+  ['8613800001000', '13800001000'],
+  ['zs138 0000 1000', 'zs138 0000 1000'],
+  ['teacher 1', 'teacher 1'],
+  ['+852 1380 0001', '+852 1380 0001'],
+])('plainMobile reads %j as %j', (text, number) => expect(plainMobile(text)).toBe(number))
 
 it('checkForm parts the date forms', () => {
   const forms: Format[] = ['date0', 'date1', 'date2', 'date3']

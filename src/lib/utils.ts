@@ -3,7 +3,7 @@ import { attempt, toNumber, toText } from './coerce'
 import './globals'
 
 export { attempt, toNumber, toText } from './coerce'
-export { checkForm, type Format } from './formats'
+export { checkForm, plainMobile, type Format } from './formats'
 export { debounce, doFn, throttle } from './gates'
 
 export type Row = Record<string, unknown>

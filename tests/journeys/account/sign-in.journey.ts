@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -157,11 +158,13 @@ journey('an iPhone knows who it is, and the chosen portal is kept before', async
 })
 
 journey('a dead spot loses nothing that was typed', async ({ phone, school }) => {
+  // As the phone's contacts write it.
+  const mobile = named(school.school, 'leader').mobile.replace(/^(...)(....)/, '+86 $1 $2 ')
   await phone.open(SIGN_IN)
   await phone.tap('我已阅读并同意')
   school.answer('GET /Unit.Member/pwdLogin', { httpStatus: 503, body: '', times: 1 })
   phone.expectTrouble(/503/)
-  await signIn(phone, 'leader')
+  await signIn(phone, mobile)
   await phone.sees('登录未成功')
   await submit(phone)
   await isHome(phone)
