@@ -33,7 +33,7 @@ describe('a scanned text', () => {
     ['a terminal to a guest', 'personLogin+c1+2', guest, sendFile],
     ['a file drop to anybody', 'airDrop+c1+2', stranger, sendFile],
     ['a terminal of the school', 'schoolLogin+c1', parent, { act: 'signIn' }],
-    ['a terminal that takes accounts', 'teachLogin+c1', parent, { choices: ['用户登录', '文件投送'] }],
+    ['a terminal that takes accounts', 'teachLogin+c1', parent, { act: 'signIn' }],
     ['a terminal of a class', 'classLogin+c1', teacher, { choices: ['班级登录', '文件投送'] }],
     ['… without a class', 'classLogin+c1', { ...teacher, hasClass: false }, { choices: ['文件投送'] }],
     ['a personal one', 'personLogin+c1', teacher, { choices: ['用户登录', '文件投送', '班级切换'] }],

@@ -1,7 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { confirm } from '@/common/dialogs'
 import { indexOfStr } from '@/lib/str'
-import { clipboard, showActionSheet, toast } from '@/lib/uniapi'
+import { clipboard, modal, showActionSheet, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Open, User } from '@/store'
 import { signInAt, type Asker } from './terminal'
@@ -58,7 +58,6 @@ function codeAfter(marker: string, text: string): string {
 /** The choices for a terminal's command; undefined if it is unknown. */
 function choicesAt(command: string, { role, hasClass }: Scanner): string[] | undefined {
   const isTeacher = role === 'teach'
-  if (command === 'teachLogin') return [SIGN_IN_USER, DROP_FILE]
   if (command === 'classLogin') return isTeacher && hasClass ? [SIGN_IN_CLASS, DROP_FILE] : [DROP_FILE]
   if (command !== 'personLogin') return undefined
   return [...(isTeacher ? [SIGN_IN_USER] : []), DROP_FILE, ...(isTeacher && hasClass ? [CHANGE_CLASS] : [])]
@@ -87,7 +86,7 @@ export function readScan(text: string, scanner: Scanner): Scan {
     return isTerminal ? sendFile : { act: 'copy', words: '游客模式下已复制扫码' }
   }
   if (!isLogin) return { act: 'say', words: '请登录后再扫码' }
-  if (command === 'schoolLogin') return { act: 'signIn' }
+  if (command === 'schoolLogin' || command === 'teachLogin') return { act: 'signIn' }
   const choices = choicesAt(command, scanner)
   return choices ? { act: 'choose', choices } : { act: 'copy', words: '扫码已复制' }
 }
@@ -145,11 +144,16 @@ async function scanOption(this: ScanPage, text = ''): Promise<void> {
     hasClass: !empty(this.vuex_classes),
   })
   if (scan.act === 'say') return toast(scan.words)
-  if (scan.act === 'copy') return void clipboard(text, scan.words).catch(() => undefined)
+  if (scan.act === 'copy') return copy(text, scan.words)
   if (scan.act === 'signIn') return scanDo.call(this, text)
   if (scan.act === 'choose') return choose.call(this, text, scan.choices)
   toast(scan.words)
   open.call(this, scan.url, scan.query)
+}
+
+/** A browser may refuse the clipboard, and the person still wants to know what the code says. */
+async function copy(text: string, words: string): Promise<void> {
+  await clipboard(text, words).catch(() => modal('扫码内容', text, { showCancel: false }))
 }
 
 function open(this: ScanPage, url: string, query: Record<string, string>): void {

@@ -133,8 +133,16 @@ journey(
     await answerDialog(phone, '发送登录密码?')
     const withClass = { username: 'teacher', classid: 14 }
     await vi.waitFor(() => expect(terminal.heard[1]).toMatchObject(withClass), PATIENCE)
+
+    await scan(phone, `teachLogin+${terminal.id}`)
+    await answerDialog(phone, '发送登录密码?')
+    await vi.waitFor(() => expect(terminal.heard[2]).toMatchObject({ username: 'teacher' }), PATIENCE)
     terminal.close()
     await scan(phone, `schoolLogin+${terminal.id}`)
     await phone.sees('对方不在线')
+
+    // This browser lets nobody write to the clipboard.
+    await scan(phone, '器材室 3号柜')
+    await answerDialog(phone, '器材室 3号柜')
   },
 )
