@@ -111,10 +111,13 @@ test('a greeting names the connection, and every ping is answered', () => {
   expect(pong).toHaveBeenCalledOnce()
 })
 
-test('an update under way isn’t started twice', () => {
-  $uStore('vuex_device.update', { download: 1 })
+test.each([
+  ['under way isn’t started twice', 1, 0],
+  ['that was put off is offered again', 'https://school.example.org/torvane.apk', 1],
+])('an update %s', (_how, download, offers) => {
+  $uStore('vuex_device.update', { download })
   brings({ type: 'cmdMessage', data: 'upgrade' })
-  expect(neighbours.updateApp).not.toHaveBeenCalled()
+  expect(neighbours.updateApp).toHaveBeenCalledTimes(offers)
 })
 
 test('a delivery counts once, as long as nothing came in between', () => {

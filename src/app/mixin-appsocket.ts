@@ -189,7 +189,8 @@ function obey(app: App, { data, word }: Frame): void {
   }
   if (word === 'upgrade') {
     const update = parse<Open>(state.vuex_device.update, {})
-    if (!empty(update.download)) return
+    // A text is only the package's address.
+    if (!empty(update.download) && typeof update.download !== 'string') return
     $uStore('vuex_device.update', { ...update, autoupgrade: 1 })
     app.updateApp()
     return
