@@ -23,7 +23,8 @@ function warnOfUnsaved(socket: SocketClient): void {
   const unsaved = socket.unechoed.filter((chat) => chat.unsaved && !posted.has(chat))
   if (!unsaved.length || unsaved.some((chat) => warned.has(chat))) return
   warned.add(unsaved[0])
-  void feedback.modal({ content: '存储空间不足，消息发出前请不要关闭或刷新应用', showCancel: false })
+  const content = '存储空间不足，消息发出前请不要关闭或刷新应用'
+  void feedback.modal({ content, showCancel: false, ofApp: true })
 }
 
 /**

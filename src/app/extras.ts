@@ -90,7 +90,8 @@ export async function _receiveFile(this: App): Promise<void> {
   const list = filed(file)
   $uStore('vuex_repost', list)
   if (list[0]?.filePath !== file.filePath) return
-  if (!isOfferedTo(state.vuex_device.route)) await pages.switchTab({ url: CONTACTS })
+  if (isOfferedTo(state.vuex_device.route)) pages.uncover()
+  else await pages.switchTab({ url: CONTACTS })
   events.emit('repost-message', file)
 }
 

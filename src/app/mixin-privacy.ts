@@ -25,6 +25,7 @@ export default appService<PrivacyConsent>({
         content: '为向您推送消息，我们需要使用设备标识。详细内容见登录页下方的《服务协议》和《隐私政策》。',
         cancelText: '暂不同意',
         confirmText: '同意',
+        ofApp: true,
       })
       if (confirm) storage.set(CONSENT, true)
       return confirm

@@ -73,6 +73,7 @@ export default appService<Omit<PermissionReasons, 'registerPermissionListenerabl
       const { confirm } = await feedback.modal({
         title: '通知权限开启提醒',
         content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
+        ofApp: true,
       })
       if (confirm) $native.openNotice(false)
     },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { board } from '@/runtime/feedback/board'
-import { pages } from '@/runtime/pages'
+import { pages, type PageRecord } from '@/runtime/pages'
 import type { PushMessage } from '@/runtime/push'
 import { $uStore, state } from '@/store'
 import { openApp } from './testing'
@@ -74,11 +74,18 @@ test('a new tap takes the place of the one before', () => {
   expect([navigate.mock.calls.length, state.vuex_chat.to?.id]).toEqual([1, 'usr3'])
 })
 
-test('a chat that is open already stays as it is', () => {
+test('a chat that is open already only gets rid of what lies over it; below another page it opens again', () => {
+  signIn()
   $uStore('vuex_chat.to', { id: 'usr2' })
+  const picture = vi.fn()
+  pages.onClose(picture, true)
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(1000)
-  expect([navigate.mock.calls.length, board.loading]).toEqual([0, undefined])
+  expect([picture.mock.calls.length, navigate.mock.calls.length, board.loading]).toEqual([1, 0, undefined])
+  vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages_index/message/chat' } as PageRecord])
+  opened.app.pushMessage(tap())
+  vi.advanceTimersByTime(1000)
+  expect(navigate).toHaveBeenCalledOnce()
 })
 
 test('what is only shown opens nothing, nor does a tap where nobody can sign in', () => {

@@ -35,6 +35,12 @@ declare module './app' {
 export const CLOCK_PAGE = '/pages_work/clock/index'
 const UNDERWAY = '跳转中...'
 
+/** It is on top, or on its way there. Below another page nobody reads it. */
+export function isChatOpen(id: string): boolean {
+  const isBelow = pages.stack().some(({ route }) => `/${route}` === CHAT_PAGE) && !page(CHAT_PAGE)
+  return state.vuex_chat.to?.id === id && !isBelow
+}
+
 function open(url: string, query: Open = {}): void {
   pages.navigateTo({ url, query, complete: () => feedback.hideLoading() }).catch(() => undefined)
 }
@@ -49,10 +55,13 @@ export default appService<PushTaps>({
     },
 
     pushMessage(message) {
-      events.emit('push-message', message)
       const { type, data } = message
       const payload = parse<PushPayload>(data.payload, {})
-      if (type === 'click' && !empty(payload)) this.pushChatMessage(payload)
+      const isTapped = type === 'click' && !empty(payload)
+      // What it names may be open already, below a picture.
+      if (isTapped) pages.uncover()
+      events.emit('push-message', message)
+      if (isTapped) this.pushChatMessage(payload)
     },
 
     pushChatMessage(payload, retry = false) {
@@ -80,7 +89,7 @@ export default appService<PushTaps>({
       const partner = child(payload, 'page', 'except')
       const target = this.getChatTo(partner)
       const { vuex_user: user, vuex_chat: chat } = state
-      const isOpen = target && chat.to?.id === target.id
+      const isOpen = target && isChatOpen(target.id)
       const isReady = target && partner.username && !empty(user.userInfo) && !empty(chat.mine)
       if (!isOpen && !isReady) return this.pushChatMessage(payload, true)
       Object.assign(this.globalData, { pushtimer: null, pushretry: 0 })

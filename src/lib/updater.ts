@@ -83,6 +83,7 @@ async function offer({ versionName, note, download }: UpdateInfo): Promise<void>
     confirmText: '立即更新',
     // The school asked for this one.
     showCancel: empty(state.vuex_device.update.autoupgrade),
+    ofApp: true,
   })
   offering = false
   if (!confirm) return

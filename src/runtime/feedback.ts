@@ -23,6 +23,8 @@ interface LoadingOptions {
 export interface ModalOptions extends Partial<Omit<ModalLook, 'kind'>> {
   /** Cancels the dialog when what it asks about no longer holds. */
   signal?: AbortSignal
+  /** The app asks, and not a page: the question stays when another page opens, which cancels all others. */
+  ofApp?: boolean
 }
 
 export interface ModalResult {
@@ -99,11 +101,14 @@ function hideLoading(): void {
   board.loading = undefined
 }
 
-function ask(look: ModalLook | SheetLook, signal?: AbortSignal): Promise<DialogAnswer> {
+function ask(
+  look: ModalLook | SheetLook,
+  { signal, ofApp }: Pick<ModalOptions, 'signal' | 'ofApp'> = {},
+): Promise<DialogAnswer> {
   needHost()
   return new Promise((settle) => {
     const id = ++lastDialog
-    board.dialogs.push({ ...look, id, settle })
+    board.dialogs.push({ ...look, id, ofApp, settle })
     if (board.dialogs.length === 1) openFirstDialog()
     signal?.addEventListener('abort', () => withdraw(id))
   })
@@ -118,7 +123,8 @@ function withdraw(id: number): void {
 
 function openFirstDialog(): void {
   const first = board.dialogs[0]
-  if (first) stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }), true)
+  if (!first) return
+  stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }), first.ofApp ? 'app' : true)
 }
 
 /** The second of two quick taps may still come from a dialog that is on its way out: it counts for nobody. */
@@ -139,10 +145,14 @@ async function modal({
   editable = false,
   placeholderText = '',
   signal,
+  ofApp,
   ...colors
 }: ModalOptions): Promise<ModalResult> {
   const texts = { title, content, cancelText, confirmText, placeholderText }
-  const { chosen, text } = await ask({ kind: 'modal', ...texts, showCancel, editable, ...colors }, signal)
+  const { chosen, text } = await ask(
+    { kind: 'modal', ...texts, showCancel, editable, ...colors },
+    { signal, ofApp },
+  )
   const confirm = chosen >= 0
   return {
     errMsg: 'showModal:ok',

@@ -36,7 +36,8 @@ export const pages: Pages = {
   kept: () => stack.kept,
   startPullDownRefresh: () => stack.refresh(),
   stopPullDownRefresh: () => stack.endRefresh(),
-  onClose: (close, page = stack.here()) => stack.stops.onClose(close, page === true ? undefined : page),
+  onClose: (close, owner = stack.here()) => stack.stops.onClose(close, owner),
+  uncover: () => stack.stops.closeAllOverPages(),
   addBackGuard: (guard) => stack.stops.addGuard(guard, stack.here()),
   tabBar: stack.tabBar,
 }

@@ -168,11 +168,17 @@ export async function shareIntoApp(phone: Phone, name: string, content: string) 
 }
 
 /** The person returns from another app, or from the phone's settings. */
-export async function comeBack({ page }: Phone) {
-  await page.evaluate(() => {
-    for (const value of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-  })
+export async function comeBack(phone: Phone) {
+  await leaveApp(phone)
+  await returnToApp(phone)
+}
+
+export const leaveApp = (phone: Phone) => becomeVisible(phone, 'hidden')
+export const returnToApp = (phone: Phone) => becomeVisible(phone, 'visible')
+
+async function becomeVisible({ page }: Phone, visibility: 'hidden' | 'visible') {
+  await page.evaluate((value) => {
+    Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, visibility)
 }

@@ -47,7 +47,12 @@ export interface DialogAnswer {
   text?: string
 }
 
-type Dialog = (ModalLook | SheetLook) & { id: number; settle(answer: DialogAnswer): void }
+type Dialog = (ModalLook | SheetLook) & {
+  id: number
+  /** The app asks, and not a page. */
+  ofApp?: boolean
+  settle(answer: DialogAnswer): void
+}
 
 interface PreviewLook {
   /** Loaded with the first picture, not with the app. */

@@ -1,11 +1,10 @@
-import type { PageRecord } from './types'
+import type { PageRecord, PopupOwner } from './types'
 
 type Guard = () => boolean | Promise<boolean>
 
 interface Held<T> {
   fn: T
-  /** Absent: it lies over all pages. */
-  page?: PageRecord
+  owner?: PopupOwner
 }
 
 /** What stands between a person's "back" and leaving the page: open pop-ups, then questions. */
@@ -16,15 +15,15 @@ export class BackStops {
   /** `onPopups` is called whenever one has opened or closed. */
   constructor(private readonly onPopups = () => {}) {}
 
-  onClose(close: () => void, page?: PageRecord): () => void {
-    const popup = { fn: close, page }
+  onClose(close: () => void, owner?: PopupOwner): () => void {
+    const popup = { fn: close, owner }
     this.popups.push(popup)
     this.onPopups()
     return () => this.drop(popup)
   }
 
   addGuard(ask: Guard, page?: PageRecord): () => void {
-    const guard = { fn: ask, page }
+    const guard = { fn: ask, owner: page }
     this.guards.push(guard)
     return () => (this.guards = this.guards.filter((other) => other !== guard))
   }
@@ -40,7 +39,7 @@ export class BackStops {
 
   /** Also what only waits behind it, such as the next question. */
   closeAllOverPages(): void {
-    while (this.close(this.popups.findLast(({ page }) => !page)));
+    while (this.close(this.popups.findLast(({ owner }) => owner === true)));
   }
 
   hasGuard(page: PageRecord): boolean {
@@ -60,8 +59,8 @@ export class BackStops {
   }
 
   forget(page: PageRecord): void {
-    this.popups = this.popups.filter((held) => held.page !== page)
-    this.guards = this.guards.filter((held) => held.page !== page)
+    this.popups = this.popups.filter((held) => held.owner !== page)
+    this.guards = this.guards.filter((held) => held.owner !== page)
   }
 
   private close(popup?: Held<() => void>): boolean {
@@ -78,5 +77,5 @@ export class BackStops {
 }
 
 function concerns(held: Held<unknown>, page?: PageRecord): boolean {
-  return !held.page || held.page === page
+  return typeof held.owner !== 'object' || held.owner === page
 }

@@ -38,6 +38,7 @@ export async function offerNewVersion(stack: PageStack): Promise<boolean> {
       content: '更新后才能打开该页面，尚未提交的内容将会丢失。',
       cancelText: '稍后',
       confirmText: '立即更新',
+      ofApp: true,
     })
     if (!confirm) return true
   }

@@ -514,19 +514,27 @@ describe('browser history', () => {
     expect(app.window.hashes).toEqual(['#/pages/index/index', '#/office/list'])
   })
 
-  it('takes pictures and questions away with the pages below them', async () => {
-    const app = await started()
-    const [picture, question, next] = [vi.fn(), vi.fn(), vi.fn()]
-    app.stack.stops.onClose(picture)
-    app.stack.stops.onClose(() => {
-      question()
-      app.stack.stops.onClose(next)
-    })
-    await app.stack.open('navigateTo', { url: '/office/list' })
-    expect(question).not.toHaveBeenCalled()
-    await app.stack.open('reLaunch', { url: '/other/page' })
-    for (const closed of [picture, question, next]) expect(closed).toHaveBeenCalledOnce()
-  })
+  it.each(['navigateTo', 'redirectTo', 'switchTab', 'reLaunch', 'address'] as const)(
+    'with %s closes pictures and questions; panels and what the app itself asks stay',
+    async (way) => {
+      const app = await started()
+      const { stops } = app.stack
+      const [picture, question, next, panel, update] = Array.from({ length: 5 }, () => vi.fn())
+      stops.onClose(panel, app.stack.current)
+      stops.onClose(update, 'app')
+      stops.onClose(picture, true)
+      stops.onClose(() => {
+        question()
+        stops.onClose(next, true)
+      }, true)
+      const url = way === 'switchTab' ? '/pages/mine/mine' : '/other/page'
+      if (way === 'address') app.window.type(`#${url}`)
+      else await app.stack.open(way, { url })
+      await settle()
+      for (const closed of [picture, question, next]) expect(closed).toHaveBeenCalledOnce()
+      for (const open of [panel, update]) expect(open).not.toHaveBeenCalled()
+    },
+  )
 
   it("leads home from a page without one below, by the browser's button too", async () => {
     const app = await started()

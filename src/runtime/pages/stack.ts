@@ -232,11 +232,9 @@ export class PageStack {
   private place(method: OpenMethod, page: Page): void {
     const { stack, tabs } = this.view
     page.openedAt = this.around.clock.now()
-    if (method === 'reLaunch') {
-      // A picture or a question of the pages that go may be private, and would keep taps from the new one.
-      this.stops.closeAllOverPages()
-      return this.arrange([page], 'none', [])
-    }
+    // A picture or a question of the page before may be private, and would take the taps that are for this one.
+    this.stops.closeAllOverPages()
+    if (method === 'reLaunch') return this.arrange([page], 'none', [])
     if (method === 'switchTab') {
       return this.arrange([tabs.find((tab) => tab.route === page.route) ?? page], 'none')
     }
@@ -290,7 +288,10 @@ export class PageStack {
     if (!stack) return this.keepTrail()
     try {
       const page = stack[stack.length - 1]
-      await this.takeTurn('navigateTo', RANK.switchTab, page, () => this.arrange(stack, 'none'))
+      await this.takeTurn('navigateTo', RANK.switchTab, page, () => {
+        this.stops.closeAllOverPages()
+        this.arrange(stack, 'none')
+      })
     } catch {
       this.keepTrail()
     }

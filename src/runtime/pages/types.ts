@@ -49,6 +49,12 @@ export interface PageRecord {
   $vm?: ComponentPublicInstance
 }
 
+/**
+ * What a pop-up lies over: a page, with which it stays; with true whatever page is open, until another one opens. The
+ * app's own questions stay on top.
+ */
+export type PopupOwner = PageRecord | true | 'app'
+
 export interface Outcome {
   errMsg: string
 }
@@ -146,10 +152,11 @@ export interface Pages {
   stopPullDownRefresh(): void
   /**
    * Tells of an open viewer, sheet or pop-up: back closes the newest first. Call the result when it closed by
-   * itself. It belongs to the page it was opened on: after a wait give that page, the person may have moved on. With
-   * true it lies over all pages.
+   * itself. It belongs to the page it was opened on: after a wait give that page, the person may have moved on.
    */
-  onClose(close: () => void, page?: PageRecord | true): () => void
+  onClose(close: () => void, owner?: PopupOwner): () => void
+  /** Closes what lies over the page on top, as opening a page does: the person wants to see the page. */
+  uncover(): void
   /** Asked before a person leaves the page; true = stay. Ends with the page, or by the result. */
   addBackGuard(guard: () => boolean | Promise<boolean>): () => void
   readonly tabBar: TabBar
