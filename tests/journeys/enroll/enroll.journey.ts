@@ -109,3 +109,24 @@ journey('a change that comes too late shows what was decided', async ({ phone, s
   await phone.back()
   await card(phone, '许知夏').getByText('通过面试').waitFor()
 })
+
+journey('who has passed is not turned down from a list that was read before', async (scene) => {
+  const { phone, anotherPhone, school } = scene
+  const [application] = school.school.enroll.applications
+  const second = await anotherPhone()
+  const decide = async (auditor: Phone, status: string) => {
+    await card(auditor, application.name).getByRole('button', { name: '等待面试' }).click()
+    await auditor.tap(status)
+  }
+  for (const auditor of [phone, second]) {
+    await comeBackAs(auditor, 'admin', LIST)
+    await auditor.tap('报名审核')
+    await card(auditor, application.name).getByRole('button', { name: '等待面试' }).waitFor()
+  }
+  await decide(phone, '通过面试')
+  await phone.sees('审核成功')
+  await decide(second, '面试未过')
+  await second.sees('审批状态有变动，请重新查看')
+  await card(second, application.name).getByRole('button', { name: '通过面试' }).waitFor()
+  expect(application.status).toBe(1)
+})

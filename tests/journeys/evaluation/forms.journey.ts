@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import type { SchoolService } from '../../../service/core/service.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
@@ -86,4 +87,22 @@ journey('without its book a chapter is neither chosen nor waited for', async ({ 
   await phone.page.getByRole('button', { name: '清除' }).filter({ visible: true }).nth(2).click()
   await phone.sees('请选择版本')
   await phone.sees('请选择章节')
+})
+
+journey('a rule keeps what each of two phones has changed', async ({ phone, anotherPhone, school }) => {
+  const rule = school.school.evaluation.rules.find(({ title }) => title === '校园安全工作评估细则')!
+  const second = await anotherPhone()
+  for (const one of [phone, second]) {
+    await comeBackAs(one, 'bureau', `/pages_work/rule/index?evaluate=${rule.evaluate}`)
+    await one.tap('更多')
+    await one.tap('修改')
+    await one.page.locator('[contenteditable=true]').filter({ visible: true }).waitFor()
+  }
+  await write(second, '每月演练一次。')
+  await second.tap('提交')
+  await second.sees('细则列表')
+  await phone.type('请输入标题', TYPED)
+  await phone.tap('提交')
+  await phone.sees('细则列表')
+  expect(rule).toMatchObject({ title: TYPED, content: '<p>每月演练一次。</p>' })
 })

@@ -88,6 +88,21 @@ journey('an opinion outlasts a reload, and a decision whose answer was lost', as
   await card(phone, reason).waitFor({ state: 'detached' })
 })
 
+journey('an opinion is offered, not filled in, once the leave is another one', async ({ phone, school }) => {
+  const reason = '回老家参加姐姐的婚礼'
+  await openAs(phone, 'leader', 'approval')
+  await card(phone, reason).getByPlaceholder('请输入意见').fill(TYPED)
+  await phone.page.waitForTimeout(600)
+  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  leave.reason = `${reason}，多住两天`
+  await phone.page.reload()
+  await phone.sees('内容已有更新，可恢复未提交的修改')
+  const field = card(phone, leave.reason).getByPlaceholder('请输入意见')
+  expect(await field.inputValue()).toBe('')
+  await phone.tap('恢复')
+  expect(await field.inputValue()).toBe(TYPED)
+})
+
 journey('an extension whose answer was lost is found again', async ({ phone, school }) => {
   const reason = '陪父亲到省城就医'
   await openAs(phone, 'teacher', 'leave?leaveclass=2')
