@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { entriesOf, partsOf, shareOf, type ChartData } from './data'
+import { entriesOf, partsOf, shareOf, tableOf, type ChartData } from './data'
 import { axisOption, valuesAt } from './option'
 import { tipOf } from './tip'
 
@@ -31,6 +31,15 @@ it.each([
 ])('an arc of %s is drawn as %s', (data, share) => expect(shareOf({ series: [{ data }] })).toBe(share))
 
 describe('lines and columns', () => {
+  it('are a table for those who listen', () => {
+    expect(tableOf(data)).toEqual([
+      ['', '分数', '平均'],
+      ['9月', '80', '70'],
+      ['10月', '', ''],
+    ])
+    expect(tableOf({ ...data, categories: Array(1000).fill('1s') })).toEqual([])
+  })
+
   const data: ChartData = {
     categories: ['9月', '10月'],
     series: [

@@ -1,4 +1,4 @@
-import { toNumber } from '@/lib/utils'
+import { toNumber, toText } from '@/lib/utils'
 
 export type ChartType = 'ring' | 'pie' | 'arcbar' | 'circle' | 'column' | 'line'
 
@@ -74,6 +74,19 @@ export function partsOf({ series = [] }: ChartData, colors: string[] = []): Part
 export function entriesOf({ series = [] }: ChartData, colors: string[] = []): Entry[] {
   const palette = colors.length ? colors : SERIES_COLORS
   return series.map(({ name = '', color }, index) => ({ name, color: color ?? colorAt(palette, index) }))
+}
+
+/** A measurement of so many values is no table to listen to. */
+const MOST_ROWS = 100
+
+/** The values of lines and columns by their place on the axis, under a row of names. */
+export function tableOf({ categories = [], series = [] }: ChartData): string[][] {
+  if (categories.length > MOST_ROWS) return []
+  const columns = series.map((one) => itemsOf(one).map(({ value }) => toText(value)))
+  return [
+    ['', ...series.map(({ name = '' }) => name)],
+    ...categories.map((place, index) => [place, ...columns.map((column) => column[index] ?? '')]),
+  ]
 }
 
 /** How much of an arc is done. */

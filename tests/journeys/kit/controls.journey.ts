@@ -1,17 +1,32 @@
 import { expect } from 'vitest'
 import { galleryJourney } from '../journey.ts'
+import type { Phone } from '../phone.ts'
 
 /** How long a slide or a row takes to its place. */
 const MOVE = 700
 
+/** What the first carousel shows. */
+const shownItem = ({ page }: Phone) =>
+  page.locator('.carousel').evaluateAll(([carousel]) => {
+    const { left, top, width, height } = carousel.getBoundingClientRect()
+    return document.elementFromPoint(left + width / 2, top + height / 4)?.textContent
+  })
+
+galleryJourney('a carousel shows the picture that has the focus', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  await desk.open('/gallery?show=carousel')
+  const pictures = desk.page.locator('.carousel').first().getByRole('button')
+  for (const place of [0, 1, 2, 1]) {
+    await pictures.nth(place).focus()
+    await desk.page.waitForTimeout(MOVE)
+    expect(await shownItem(desk)).toBe(await pictures.nth(place).innerText())
+  }
+})
+
 galleryJourney('a carousel that went round stays where it is when the keyboard opens', async ({ phone }) => {
   const { page } = phone
   await phone.open('/gallery?show=carousel')
-  const shown = () =>
-    page.locator('.carousel').evaluateAll(([carousel]) => {
-      const { left, top, width, height } = carousel.getBoundingClientRect()
-      return document.elementFromPoint(left + width / 2, top + height / 4)?.textContent
-    })
+  const shown = () => shownItem(phone)
   await phone.sees('#7AA2F7')
   const first = await shown()
   do {

@@ -15,6 +15,7 @@ galleryJourney('a form says what is missing, takes it, and is sent whole', async
     clipboardData.setData('text', '138 0000-1234')
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
+  await page.getByRole('radiogroup', { name: '学期' }).waitFor()
   await phone.tap('请选择年级')
   await phone.tap('三年级')
 
