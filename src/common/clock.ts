@@ -122,15 +122,15 @@ export function calcClockIndex(slots: Slot[], now = date('hh:ii')): number {
   return slots.findIndex(({ punch, start, end }) => !punch && (isAhead(start) || isAhead(end)))
 }
 
-/** The signed-in member's rules of this moment; the first is the one to punch under. Nothing when the request fails. */
-export async function rulesOfNow(): Promise<Rule[] | undefined> {
+/** The signed-in member's rules of this moment; the first is the one to punch under. Null when the request fails. */
+export async function rulesOfNow(): Promise<Rule[] | null> {
   const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
   const reply = await api.clockinIndex<Paged<RuleRow>>({
     school_id,
     memcode: uniquecode,
     clocktime: getUnix(),
   })
-  return succeeded(reply) ? rowsIn(reply.data?.rows).map(toRule) : undefined
+  return succeeded(reply) ? rowsIn(reply.data?.rows).map(toRule) : null
 }
 
 export async function punchesOfToday(fields: {

@@ -14,6 +14,7 @@ import {
   unitFields,
 } from '@/common/evaluation/side'
 import { reportFailure } from '@/common/failure'
+import { latestOnly } from '@/common/latest'
 import { formOf, PREPARATION, type Teacher } from './teaching'
 
 export const evidenceMixin = defineComponent({
@@ -30,8 +31,7 @@ export const evidenceMixin = defineComponent({
     teachList: [] as Teacher[],
     initTeach: false,
     teachFailed: false,
-    /** Counts the requests for teachers: only the last one's reply is wanted. */
-    teachAsked: 0,
+    latestTeachers: latestOnly(),
   }),
   computed: {
     isBureauSide,
@@ -57,12 +57,11 @@ export const evidenceMixin = defineComponent({
   methods: {
     async getTeachList() {
       if (!hasUnit()) return
-      const asked = ++this.teachAsked
       this.initTeach = false
       this.teachList = []
       const query = { ...unitFields(this.school_id), evaluate: this.evaluate, ...this.filter }
-      const reply = await this.$fn.api.evaluateResourceteachList<Teacher[]>(query)
-      if (asked !== this.teachAsked) return
+      const reply = await this.latestTeachers(this.$fn.api.evaluateResourceteachList<Teacher[]>(query))
+      if (!reply) return
       this.initTeach = true
       this.teachFailed = reportFailure(reply)
       if (!this.teachFailed) this.teachList = reply.data ?? []
