@@ -22,6 +22,7 @@ const COMMON = [
   'kit/layer/Layer.vue',
   'kit/page/qor-page.vue',
   'common/dialogs.ts',
+  'common/latest.ts',
   'common/list.ts',
   'common/sending.ts',
   'common/stored.ts',

@@ -20,6 +20,7 @@ import { getAttachData, getAttachList } from '../attachments'
 import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
 import { reportFailure } from '../failure'
+import { latestOnly } from '../latest'
 import { sameId } from '../list'
 import { readRow, type Newest } from '../newest'
 import { canSend, closePage, sending } from '../sending'
@@ -74,7 +75,7 @@ export const articleEditor = defineComponent({
     noedit: true,
     /** The page may be left without a question. */
     backFlag: true,
-    loadCount: 0,
+    latestView: latestOnly(),
     isLoading: false,
     hasFailed: false,
   }),
@@ -143,10 +144,9 @@ export const articleEditor = defineComponent({
     },
 
     async getData(more = {}) {
-      const load = ++this.loadCount
       this.isLoading = true
-      const reply = await this.kind?.send('view', { ...this.params, ...more })
-      if (load !== this.loadCount || !reply) return
+      const reply = this.kind && (await this.latestView(this.kind.send('view', { ...this.params, ...more })))
+      if (!reply) return
       this.isLoading = false
       this.hasFailed = reportFailure(reply)
       if (this.hasFailed) return

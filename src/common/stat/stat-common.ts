@@ -5,6 +5,7 @@ import { go, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { choose, confirm } from '../dialogs'
+import { latestOnly } from '../latest'
 import { closePage } from '../sending'
 import { rowsIn } from '../stored'
 import {
@@ -61,7 +62,7 @@ export const statCommon = defineComponent({
       searchShow: false,
       /** The tab's first reply is in. */
       inited: false,
-      loadCount: 0,
+      latest: latestOnly(),
       lastGuarded: -Infinity,
       cancelHeld: () => {},
     }
@@ -105,12 +106,12 @@ export const statCommon = defineComponent({
 
     async getData(isFirstLoad = false): Promise<void> {
       if (!this.isLogin) return
-      const load = ++this.loadCount
+      this.latest.drop()
       if (this.isHeld(() => void this.getData())) return
       const { tab, timeitem, optIndex, stageIndex } = this
       Object.assign(this, { hasFailed: false, notice: '' })
-      const reply = await tab.load(this.params(), optIndex)
-      if (load !== this.loadCount || this.$.isUnmounted) return
+      const reply = await this.latest(tab.load(this.params(), optIndex))
+      if (!reply) return
       this.notice = reply.msg === NO_ROUND ? NO_ROUND : ''
       this.hasFailed = !succeeded(reply) && !this.notice
       this.inited ||= !this.hasFailed

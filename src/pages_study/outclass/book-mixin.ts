@@ -61,11 +61,11 @@ export const bookMixin = defineComponent({
     /** `inSequence`: nobody asked for this book, so one without clips is passed over. */
     async getViewData(inSequence = false) {
       if (!this.titleList.length) return
-      const load = ++this.loads
+      this.latest.drop()
       this.silence()
       Object.assign(this, { dataList: {}, dataIndex: -1, isLoading: true, hasFailed: false })
-      const book = this.titleCache.get(this.id) ?? (await this.fetchBook())
-      if (load !== this.loads) return
+      const book = this.titleCache.get(this.id) ?? (await this.latest(this.fetchBook()))
+      if (book === undefined) return
       Object.assign(this, { dataList: book ?? {}, isLoading: false, hasFailed: !book })
       if (this.entries.length) return this.clickList(0)
       if (!this.playing) return
@@ -74,11 +74,12 @@ export const bookMixin = defineComponent({
       toast(book ? NO_DATA : '加载失败')
     },
 
-    async fetchBook(): Promise<TitleRecord | undefined> {
+    /** Null when the request fails. */
+    async fetchBook(): Promise<TitleRecord | null> {
       // Another book may be open by the time of the reply.
       const { id } = this
       const reply = await api.getSchoolOutView<TitleRecord>(this.target.params)
-      if (reportFailure(reply)) return undefined
+      if (reportFailure(reply)) return null
       const book = asBook(reply.data ?? {})
       if (book.list?.length) this.titleCache.set(id, book)
       return book

@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import { reportFailure } from '@/common/failure'
+import { latestOnly } from '@/common/latest'
 import { sameId } from '@/common/list'
 import { currentMember } from '@/lib/http'
 import { toText } from '@/lib/utils'
@@ -15,8 +16,7 @@ export const titleMixin = defineComponent({
     dataIndex: -1,
     titleList: [] as ListedTitle[],
     rateValue: 0,
-    /** Counts the loads: only the last one's reply is shown. */
-    loads: 0,
+    latest: latestOnly(),
     hasFailed: false,
     reportPlay: playReporter(),
   }),
@@ -44,11 +44,10 @@ export const titleMixin = defineComponent({
   },
   methods: {
     async getViewData() {
-      const load = ++this.loads
       Object.assign(this, { dataList: {}, hasFailed: false })
       this.clickList(0)
-      const reply = await this.$fn.api.getSchoolOutView<TitleRecord>(this.target.params)
-      if (load !== this.loads) return
+      const reply = await this.latest(this.$fn.api.getSchoolOutView<TitleRecord>(this.target.params))
+      if (!reply) return
       this.hasFailed = reportFailure(reply)
       if (!this.hasFailed && reply.data) this.dataList = reply.data
     },

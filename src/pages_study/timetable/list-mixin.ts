@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import { ownGrades, textOf } from '@/common/choices'
 import { confirm } from '@/common/dialogs'
 import { reportFailure } from '@/common/failure'
+import { latestOnly } from '@/common/latest'
 import { removeRow, replaceRow, sameId } from '@/common/list'
 import { sending } from '@/common/sending'
 import { succeeded, type Paged } from '@/lib/http'
@@ -23,8 +24,7 @@ export const listMixin = defineComponent({
     /** The timetables in force. */
     activeid: [] as (Loose | undefined)[],
     dataId: 0 as Loose | undefined,
-    /** Counts the loads of the whole list: only the last one's replies are taken. */
-    listLoads: 0,
+    latestList: latestOnly(),
     /** Not even the first load has succeeded. */
     hasFailed: false,
   }),
@@ -70,48 +70,50 @@ export const listMixin = defineComponent({
       return { memid, school_id }
     },
 
-    /** The reply's data; a refusal is toasted. */
-    async getTimetableView<Data>(options: Open): Promise<Data | undefined> {
-      if (!this.isLogin) return undefined
+    /** The reply's data, or null: a refusal is toasted. */
+    async getTimetableView<Data>(options: Open): Promise<Data | null> {
+      if (!this.isLogin) return null
       const reply = await this.$fn.api.timetableView<Data>({
         ...options,
         ...this.memberFields(),
         dataid: this.dataId || 0,
       })
-      if (this.$.isUnmounted) return undefined
-      if (reportFailure(reply)) return undefined
+      if (this.$.isUnmounted || reportFailure(reply)) return null
       this.inited = true
-      return reply.data
+      return reply.data ?? null
     },
 
     async loadActive() {
-      const load = ++this.listLoads
       this.hasFailed = false
-      const records = await this.getTimetableView<TimetableReply[]>({ id: 'active' })
-      if (load === this.listLoads) this.hasFailed = !this.inited
-      if (load !== this.listLoads || !records?.length) return
+      const records = await this.latestList(this.getTimetableView<TimetableReply[]>({ id: 'active' }))
+      if (records === undefined) return
+      this.hasFailed = !this.inited
+      if (!records?.length) return
       // With names, the reply is the whole list.
       if (records[0].classname || records[0].memname) this.records = records
-      else if (!(await this.getTimetableIndex(records, load))) return
+      else if (!(await this.getTimetableIndex(records))) return
       if (!holds(this.records, this.dataId)) this.dataId = records[0].id
     },
 
     /** Takes the timetables in force and adds the member's others. False when a later load has taken over. */
-    async getTimetableIndex(active: TimetableReply[], load: number): Promise<boolean> {
+    async getTimetableIndex(active: TimetableReply[]): Promise<boolean> {
       this.activeid = active.map(({ id }) => id)
       // The one in front stays meanwhile, or the member would lose the periods just selected.
       const shown = this.records.filter((record) => sameId(record.id, this.dataId) && !this.isActive(record))
       this.records = [...active, ...shown]
       const { dataId: dataid = 0 } = this
       for (let page = 1; ; page += 1) {
-        const reply = await this.$fn.api.timetableIndex<Partial<Paged<TimetableReply>>>({
+        const query = {
           ...this.memberFields(),
           id: this.activeid.join(),
           page,
           limit: FURTHER_TIMETABLES,
           dataid,
-        })
-        if (load !== this.listLoads || this.$.isUnmounted) return false
+        }
+        const reply = await this.latestList(
+          this.$fn.api.timetableIndex<Partial<Paged<TimetableReply>>>(query),
+        )
+        if (!reply) return false
         if (reportFailure(reply)) return true
         const held = page === 1 ? this.records.filter(this.isActive) : this.records
         const rows = rowsIn(reply.data?.rows)
