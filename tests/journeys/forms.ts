@@ -22,8 +22,6 @@ export interface FormRow {
   address: Address
   /** Writes `TYPED` into one field, and whatever the form needs besides. */
   fill(phone: Phone): Promise<void>
-  /** Going back gives up what was written; only a reload brings it back. */
-  whileOpen?: boolean
   /** Sends it; it is "提交" unless given. */
   send?(phone: Phone): Promise<void>
   /** The operation that files it, and where the school keeps the records. */
@@ -74,8 +72,7 @@ export function formJourneys(rows: FormRow[]) {
       await phone.back()
       await phone.page.getByRole('tab', { name: '主页' }).waitFor()
       await phone.open(address)
-      await holdsText(phone, !row.whileOpen)
-      if (row.whileOpen) await fill(phone)
+      await holdsText(phone)
       await phone.page.reload()
       await holdsText(phone)
       await comeBackAs(phone, other, address)

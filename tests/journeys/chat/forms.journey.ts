@@ -10,7 +10,6 @@ formJourneys([
       await phone.tap('许文博')
       await phone.type('请输入群名称', TYPED)
     },
-    whileOpen: true,
     send: (phone) => phone.tap('完成(1)'),
     files: { path: '/Chat/chatGroupAdd', records: (school) => school.groups },
   },
