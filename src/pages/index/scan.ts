@@ -151,9 +151,15 @@ async function scanOption(this: ScanPage, text = ''): Promise<void> {
   open.call(this, scan.url, scan.query)
 }
 
-/** A browser may refuse the clipboard, and the person still wants to know what the code says. */
 async function copy(text: string, words: string): Promise<void> {
-  await clipboard(text, words).catch(() => modal('扫码内容', text, { showCancel: false }))
+  const isCopied = await clipboard(text).then(
+    () => true,
+    () => false,
+  )
+  if (isCopied) return toast(words)
+  // A browser may want a tap for it, and the person wants to know what the code says.
+  const { confirm } = await modal('扫码内容', text, { cancelText: '关闭', confirmText: '复制' })
+  if (confirm) await clipboard(text, words).catch(() => undefined)
 }
 
 function open(this: ScanPage, url: string, query: Record<string, string>): void {

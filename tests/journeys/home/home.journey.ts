@@ -141,8 +141,11 @@ journey(
     await scan(phone, `schoolLogin+${terminal.id}`)
     await phone.sees('对方不在线')
 
-    // This browser lets nobody write to the clipboard.
     await scan(phone, '器材室 3号柜')
-    await answerDialog(phone, '器材室 3号柜')
+    await phone.sees('器材室 3号柜')
+    // Some browsers allow it only for a tap.
+    await phone.page.context().grantPermissions(['clipboard-write'])
+    await answerDialog(phone, '器材室 3号柜', '复制')
+    await phone.sees('扫码已复制')
   },
 )

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { named } from '../../../service/core/index.ts'
 import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { bringAndroid } from '../android.ts'
 import { CONTACTS, enterClass, filterClass, openMenu } from '../chat/steps.ts'
@@ -90,6 +91,20 @@ journey('the camera stays allowed', async ({ phone }) => {
   await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
   await phone.page.reload()
   await phone.page.getByRole('switch', { name: '相机', checked: true }).waitFor()
+})
+
+journey('an update that was put off comes again when the school calls for it', async ({ phone, school }) => {
+  await bringAndroid(phone)
+  const data = { versionName: '9.0.0', download: 'https://school.example.org/torvane.apk' }
+  await phone.page.route('**/Base/getSoftUpdate*', (route) => route.fulfill({ json: { status: 200, data } }))
+  await comeBackAs(phone, 'teacher', '')
+  await answerDialog(phone, '发现新版本9.0.0', '以后再说')
+  await phone.sees('通知公告')
+  await vi.waitUntil(async () => {
+    school.live.tell([named(school.school, 'teacher').uniquecode], 'cmdMessage', 'upgrade')
+    return phone.page.getByRole('button', { name: '立即更新' }).isVisible()
+  }, PATIENCE)
+  expect(await phone.page.getByRole('button', { name: '以后再说' }).count()).toBe(0)
 })
 
 journey('the phone’s id waits for consent, and a missing app store is told', async ({ phone }) => {
