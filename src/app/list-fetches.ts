@@ -56,7 +56,7 @@ function retryLater(app: App): void {
 let nextSchool: Timer | undefined
 let schoolRetryTime = FIRST_RETRY_TIME
 
-/** The school's lists, such as its kinds of leave, come once; while a failure leaves them missing, they are asked for again. */
+/** The school's lists, such as its kinds of leave, come once. Missing after a failure, they are asked for again. */
 export function followSchool(app: App, isMissing: boolean): void {
   clock.clearTimeout(nextSchool)
   if (!isMissing) schoolRetryTime = FIRST_RETRY_TIME
