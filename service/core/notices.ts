@@ -81,9 +81,26 @@ export function announce({ school, live }: Sender, receivers: Member[], notice: 
 
 /** Files the messages about a task as handled for all who have nothing left to decide, and corrects their count. */
 export function settleTask(sender: Sender, task: string, isAwaited: (member: Member) => boolean) {
+  settle(sender, (message) => message.task === task, isAwaited)
+}
+
+/** The same for messages without a task, once what they lead to is done with. A part of their query is enough. */
+export function settleLinks(sender: Sender, { url, query = {} }: Pick<Letter, 'url' | 'query'>) {
+  settle(sender, (message) => {
+    if (message.url !== url || message.reader.includes(message.receive)) return false
+    const sent = new URLSearchParams(message.query)
+    return Object.entries(query).every(([name, value]) => sent.get(name) === String(value))
+  })
+}
+
+function settle(
+  sender: Sender,
+  isSettled: (message: SystemMessage) => boolean,
+  isAwaited = (_member: Member) => false,
+) {
   const { school } = sender
-  const receivers = school.notices.flatMap((message) => {
-    const receiver = message.task === task && memberOf(school, message.receive)
+  const receivers = school.notices.filter(isSettled).flatMap((message) => {
+    const receiver = memberOf(school, message.receive)
     if (!receiver || isAwaited(receiver)) return []
     message.task = ''
     if (!message.reader.includes(receiver.uniquecode)) message.reader.push(receiver.uniquecode)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useService } from '../core/testing.ts'
+import { useService, type Json } from '../core/testing.ts'
 
 const demo = useService()
 
@@ -29,6 +29,11 @@ test('only an auditor sees and decides the applications of others', async () => 
   ]
   expect(refused.map(({ status }) => status)).toEqual([400, 400, 400, 400])
   expect((await search('admin', { check: 1 })).data).toMatchObject({ audit: 1, rows: [{ id, status: 0 }] })
+  await post('admin', 'verify', { id, status: 3 })
   await post('admin', 'verify', { id, status: 1 })
   expect((await post('teacher', 'update', { ...APPLICANT, id })).status).toBe(400)
+  const { receive } = (await demo.as('teacher').get('/Message/index', { msgstatus: 0 })).data
+  expect(receive.filter(({ title }: Json) => title === '报名审核')).toMatchObject([
+    { content: '程小满通过面试。' },
+  ])
 })

@@ -7,16 +7,25 @@ import {
   memberById,
   mine,
   nextId,
+  notify,
   ofMySchool,
   pageOf,
   passes,
   refuse,
+  settleLinks,
   text,
   whole,
 } from '../core/index.ts'
 import type { Call, Family, Fields, Member, School } from '../core/index.ts'
 import { STATUS, UNDECIDED } from './tables.ts'
 import type { Applicant, Application } from './tables.ts'
+
+const DECISIONS: Record<number, string> = {
+  [STATUS.waiting]: '等待面试',
+  [STATUS.passed]: '通过面试',
+  [STATUS.failed]: '面试未过',
+  [STATUS.paid]: '已交学费',
+}
 
 const GONE = '报名记录不存在'
 
@@ -73,6 +82,18 @@ function listed({ params, school, member }: Call): Application[] {
       passes(params.grade_id, row.grade_id) &&
       (row.name.includes(search) || row.mobile.includes(search)),
   )
+}
+
+/** Whoever entered the child hears of it, and only the newest decision waits to be read. */
+function tellDecision(call: Call, { id, mem_id, name, status }: Application) {
+  const link = { url: '/pages_tool/enroll/enroll', query: { msgid: id } }
+  const enterer = mem_id === call.member.mem_id ? undefined : memberById(call.school, mem_id)
+  settleLinks(call, link)
+  notify(call, enterer ? [enterer] : [], {
+    title: '报名审核',
+    content: `${name}${DECISIONS[status]}。`,
+    ...link,
+  })
 }
 
 export const applications: Family = {
@@ -134,13 +155,15 @@ export const applications: Family = {
     return new Done('已重新报名', 1)
   },
 
-  'POST /Unit.Enroll/verify': ({ params, school, member }) => {
+  'POST /Unit.Enroll/verify': (call) => {
+    const { params, school, member } = call
     if (!mayAudit(member)) refuse('无权审核报名')
     const row = foundInMySchool(school.enroll.applications, params.id, member, GONE)
     const status = whole(params.status, -1)
     if (!row.is_show) refuse('该报名已撤销')
     if (!Object.values(STATUS).includes(status)) refuse('状态不正确')
     Object.assign(row, { status, audit_id: member.mem_id, audit_time: school.clock.now() })
+    tellDecision(call, row)
     return new Done('审核成功', 1)
   },
 }

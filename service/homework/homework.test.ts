@@ -68,7 +68,8 @@ it('work goes from handing in over a return to a grade, and each side hears of t
   await onWork('teacher', 'check', { id, level: 2, checkes: null })
   expect(stored(id)).toMatchObject({ checkes: '', reviewlist: '/uploads/e.jpg' })
 
-  const actions = async (device: typeof teacher) => (await device.heard('server')).map(({ action }) => action)
+  const actions = async (device: typeof teacher) =>
+    (await device.heard('server')).flatMap(({ action }) => action ?? [])
   expect(await actions(teacher)).toEqual(['submit', 'revise'])
   expect(await actions(parent)).toEqual(['add', 'repulse', 'check', 'check', 'check'])
 })
@@ -135,6 +136,25 @@ it('a class that leaves a task hides its works, and brings them back', async () 
   }
   expect(await countsAfter(`${other}`)).toEqual([])
   expect(await countsAfter(`${own},${other}`)).toEqual([{ classid: own, status: 1, total: 1 }])
+})
+
+it.each([
+  ['is handed in', (id: number) => handIn(id)],
+  ['ends', (id: number) => onTask('teacher', 'setend', { id, status: 1 })],
+  ['is deleted', (id: number) => onTask('teacher', 'delete', { ids: id })],
+])('a reminder waits until the work %s, unless it was dismissed', async (_when, happens) => {
+  const id = await publish()
+  const pending = async (account: string) => {
+    const { receive } = (await demo.as(account).get('/Message/index', { msgstatus: 0 })).data
+    return receive.filter(({ query }: Json) => query === `msgid=${id}&memcode=${stuid()}`)
+  }
+  await onTask('teacher', 'remind', { id, stuid: stuid() })
+  const [reminder] = await pending('parent')
+  expect(await pending('student')).toHaveLength(1)
+  await demo.as('parent').post('/Message/update', { id: reminder.id, reader: 1 })
+  expect(await pending('parent')).toEqual([])
+  await happens(id)
+  expect(await pending('student')).toEqual([])
 })
 
 it('a reminder links to the task and its tab, until the task is deleted', async () => {

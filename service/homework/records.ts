@@ -158,6 +158,12 @@ export function mayMark(school: School, member: Member, task: Task, classid: num
   )
 }
 
+/** Where a message about a task leads, or one about a student's work on it. */
+export const linkTo = (homeworkid: number, stuid?: string) => ({
+  url: '/pages_index/homework/homework',
+  query: { msgid: homeworkid, ...(stuid && { memcode: stuid }) },
+})
+
 export const withGuardians = (school: School, students: Member[]) => [
   ...students,
   ...guardiansOf(school, students),

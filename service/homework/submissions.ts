@@ -9,6 +9,7 @@ import {
   notify,
   records,
   refuse,
+  settleLinks,
   teachersOf,
   text,
   whole,
@@ -19,6 +20,7 @@ import {
   dueAnswer,
   FINISHED,
   givenTexts,
+  linkTo,
   mayMark,
   ownStudent,
   submissionView,
@@ -105,6 +107,7 @@ function handIn(call: Call, work: Submission, status: number, action: string) {
   hand(changed, call.params)
   if (!(status === corrected ? changed.annexlist1 : changed.annexlist)) refuse('未上传规定格式内容')
   Object.assign(work, changed, { status })
+  settleLinks(call, linkTo(work.homeworkid, work.stuid))
   const { msg, data } = toTeachers(call, work, action, '提交成功')
   return new Done(msg, data, dueAnswer(call.school, taskOf(call, work.homeworkid), work))
 }
@@ -133,8 +136,7 @@ function tellReturned(call: Call, { homeworkid, stuid, repulse }: Submission) {
   notify(call, withGuardians(school, student), {
     title: '作业被打回',
     content: repulse ? `${about}：${repulse}` : about,
-    url: '/pages_index/homework/homework',
-    query: { msgid: homeworkid, memcode: stuid },
+    ...linkTo(homeworkid, stuid),
   })
 }
 

@@ -19,6 +19,7 @@ import {
   records,
   refuse,
   removeRow,
+  settleLinks,
   studentsOf,
   SUBJECTS,
   text,
@@ -35,6 +36,7 @@ import {
   FINISHED,
   givenTexts,
   gradeClasses,
+  linkTo,
   minuteText,
   ORDINARY,
   ownStudent,
@@ -263,6 +265,7 @@ export const tasks: Family = {
     const tables = call.school.homework
     removeRow(tables.tasks, task)
     tables.submissions = tables.submissions.filter(({ homeworkid }) => homeworkid !== task.id)
+    settleLinks(call, linkTo(task.id))
     tell(call, task, 'delete')
     return new Done('删除成功', 1)
   },
@@ -270,6 +273,7 @@ export const tasks: Family = {
   'POST /Course.Homework/setend': (call) => {
     const task = ownTask(call, call.params.id)
     task.status = whole(call.params.status) === FINISHED ? FINISHED : 0
+    if (task.status === FINISHED) settleLinks(call, linkTo(task.id))
     tell(call, task, 'setend')
     return new Done(task.status === FINISHED ? '任务已完成' : '任务已重置', 1)
   },
@@ -296,8 +300,7 @@ export const tasks: Family = {
       notify(call, withGuardians(school, [student]), {
         title: '作业提醒',
         content: `${member.name}老师提醒：${student.name}的${subject}任务「${task.title}」还没有提交，${minuteText(task.endtime)}截止。`,
-        url: '/pages_index/homework/homework',
-        query: { msgid: task.id, memcode: student.uniquecode },
+        ...linkTo(task.id, student.uniquecode),
       })
     return new Done(`已提醒${students.length}名学生`, 1)
   },

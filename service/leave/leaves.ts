@@ -83,6 +83,9 @@ export const entryOf = (entries: Entry[], member: Member) => entries.find((entry
 export const membersOf = (school: School, entries: Pick<Entry, 'id'>[]): Member[] =>
   entries.flatMap((entry) => school.members.find((member) => isEntryOf(member, entry)) ?? [])
 
+/** Names what the messages about the leave ask for. */
+export const taskOf = ({ id }: Leave) => `leave ${id}`
+
 /** Somebody who holds further positions is an ordinary reader. */
 export const isGateKeeper = ({ role_id }: Member) => role_id === '20'
 

@@ -12,6 +12,7 @@ import {
   nextApprover,
   stageOf,
   STATUS,
+  taskOf,
   typeName,
   wasApproved,
 } from './leaves.ts'
@@ -21,8 +22,6 @@ const PAGES = '/pages_index/leave'
 
 /** Ending or revoking concerns the leave as a whole. */
 const kindOf = ({ extension, status }: Leave) => (extension && status < STATUS.revoked ? '续假' : '请假')
-
-const taskOf = ({ id }: Leave) => `leave ${id}`
 
 function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string, task = '') {
   notify(

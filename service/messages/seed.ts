@@ -1,15 +1,47 @@
 import { entryId, fileLetter, hoursAgo, list, named } from '../core/index.ts'
 import type { Letter, School } from '../core/index.ts'
+import { taskOf } from '../leave/leaves.ts'
 
-type Draft = [title: string, content: string, address?: string, query?: Letter['query']]
+/** What a message says about the record that it is about, and when that was made. */
+type About = (school: School) => Pick<Letter, 'query' | 'task'> & { create_time: number }
 
-/** The id of that leave in the leaves' seed. */
-const FEVER_LEAVE = 3
+type Draft = [title: string, content: string, address?: string, more?: Letter['query'] | About]
+
+const leaveOf = ({ leave }: School, wanted: string) => leave.leaves.find(({ reason }) => reason === wanted)!
+
+/** For the approver. */
+const askedLeave =
+  (reason: string): About =>
+  (school) => {
+    const leave = leaveOf(school, reason)
+    return { query: { msgid: leave.id }, task: taskOf(leave), create_time: leave.create_time }
+  }
+
+/** For the family. */
+const ownLeave =
+  (reason: string): About =>
+  (school) => {
+    const { id, leaveclass, create_time } = leaveOf(school, reason)
+    return { query: { leaveclass, msgid: id }, create_time }
+  }
+
+/** For the reporter. */
+const ownRepair =
+  (place: string): About =>
+  ({ repair }) => {
+    const { id, create_time } = repair.reports.find(({ location }) => location === place)!
+    return { query: { msgid: id, act: 'updateRepair' }, create_time }
+  }
 
 /** By account; the newest first. */
 const PENDING: Record<string, Draft[]> = {
   teacher: [
-    ['请假待审批', '陆子墨的家长为孩子申请事假：到口腔医院复诊。', '/pages_index/leave/approval'],
+    [
+      '请假待审批',
+      '陆子墨的家长为孩子申请事假：到口腔医院复诊。',
+      '/pages_index/leave/approval',
+      askedLeave('到口腔医院复诊'),
+    ],
     ['任务提醒', '“阶段复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
   ],
   parent: [
@@ -17,16 +49,26 @@ const PENDING: Record<string, Draft[]> = {
       '请假已销假',
       '林晓琳老师已为陆子墨发热的请假销假，欢迎孩子返校。',
       '/pages_index/leave/leave',
-      { leaveclass: 1, msgid: FEVER_LEAVE },
+      ownLeave('夜里发烧，在家休息'),
     ],
   ],
   student: [
-    ['报修处理中', '体育馆更衣室的柜门已安排维修，请先使用里侧的柜子。', '/pages_work/repair/repair'],
+    [
+      '报修处理中',
+      '体育馆更衣室的柜门已安排维修，请先使用里侧的柜子。',
+      '/pages_work/repair/repair',
+      ownRepair('体育馆更衣室'),
+    ],
     ['', '学校图书馆本周延长开放到18:00，期末复习的同学可以留下自习。'],
   ],
   gate: [
     ['来访待确认', '家长陆嘉树预约今天16:30到校，请核对来访码。', '/pages_work/visitor/visitor'],
-    ['报修已受理', '操场南侧的路灯已受理，维修师傅今天到校。', '/pages_work/repair/repair'],
+    [
+      '报修已受理',
+      '操场南侧的路灯已受理，维修师傅今天到校。',
+      '/pages_work/repair/repair',
+      ownRepair('操场南侧'),
+    ],
   ],
   bureau2: [['', '市教体局周五下午召开视频会议，请提前半小时调试设备。']],
   bureau: [
@@ -65,7 +107,12 @@ const PENDING: Record<string, Draft[]> = {
 const HANDLED: Record<string, Draft[]> = {
   teacher: [
     ['来访提醒', '陆子墨的妈妈已到校，来给孩子送药。', '/pages_work/visitor/visitor'],
-    ['报修已完成', '您报修的教室门锁已更换，钥匙在总务处领取。', '/pages_work/repair/repair'],
+    [
+      '报修已完成',
+      '您报修的教室门锁已更换，钥匙在总务处领取。',
+      '/pages_work/repair/repair',
+      ownRepair('八年级教室'),
+    ],
     ['', '本学期的教师体检安排在下周六上午，请空腹前往。'],
   ],
 }
@@ -78,9 +125,11 @@ const FOR_DEPARTMENT: Record<string, Draft> = {
 export function seedLetters(school: School) {
   const send = named(school, 'office').uniquecode
   let age = 0
-  const file = (receive: string, [title, content, url = '', query]: Draft, reader: string[] = []) => {
-    const timestamp = hoursAgo(school.clock.now(), ++age)
-    fileLetter(school, receive, { title, content, url, query, send, reader, timestamp })
+  const file = (receive: string, [title, content, url = '', more]: Draft, reader: string[] = []) => {
+    const { create_time, ...about } =
+      typeof more === 'function' ? more(school) : { query: more, create_time: 0 }
+    const timestamp = Math.max(hoursAgo(school.clock.now(), ++age), create_time)
+    fileLetter(school, receive, { title, content, url, ...about, send, reader, timestamp })
   }
   for (const [nick, drafts] of Object.entries(PENDING))
     for (const draft of drafts) file(named(school, nick).uniquecode, draft)

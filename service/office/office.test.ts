@@ -76,6 +76,22 @@ it('a share that was handed in is so again after it was ended and resumed', asyn
   expect(share.status).toBe(2)
 })
 
+it('whoever works on a task hears that it was stopped, and nothing else about it waits', async () => {
+  const pending = async (account: string, id: number) => {
+    const { data } = await demo.as(account).get('/Message/index', { msgstatus: 0 })
+    return data.receive.filter(({ query }: Json) => query === `msgid=${id}`).map(({ title }: Json) => title)
+  }
+  const { data: id } = await step('admin', 'add', order('teacher'))
+  const share = demo.school.office.tasks.find(({ pid }) => pid === id)!
+  expect(await pending('teacher', share.id)).toEqual(['新任务'])
+  await step('teacher', 'uploadTask', { id: share.id, note: '已写好', flag: 1 })
+  expect(await pending('admin', share.id)).toEqual(['任务待检查'])
+  await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 5 })
+  expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([['任务已终止'], []])
+  await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 0 })
+  expect(await pending('teacher', share.id)).toEqual(['任务已恢复'])
+})
+
 it('a changed task is told to those whom the change concerns', async () => {
   const [leader, teacher] = ['leader', 'teacher'].map((account) => managerOf(account).id)
   const sent = { ...order('leader'), receiver: `${leader},${teacher}` }

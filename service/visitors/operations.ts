@@ -12,6 +12,7 @@ import {
   notify,
   refuse,
   removeRow,
+  settleLinks,
   staffOf,
   text,
   timeText,
@@ -23,7 +24,6 @@ import { appointmentList, approvalList, awaits, homeSummary, ownVisits, received
 import { keepsGate, ownerOf, REASONS, STATUS, storedPhotos, visitRecord } from './visits.ts'
 import type { Visit } from './visits.ts'
 
-const APPROVALS = '/pages_work/visitor/visitor'
 const APPOINTMENTS = '/pages_work/visitor/appoint'
 
 export const visitorAccess: Family = {
@@ -65,6 +65,12 @@ export const electronicVisit: Family = {
       if (visit.result) refuse('已经到访，不可撤回')
       if (visit.status === STATUS.refused) refuse('已被拒绝，不可撤回')
       removeRow(call.school.visitors.visits, visit)
+      settleLinks(call, approvalOf(visit))
+      if (visit.status === STATUS.agreed)
+        notify(call, hostsOf(call, visit), {
+          title: '来访已取消',
+          content: `${visit.name}取消了${timeOf(visit)}的来访。`,
+        })
       announceChange(call, visit, 'delete')
       return new Done('撤回成功', visit.id)
     },
@@ -74,6 +80,7 @@ export const electronicVisit: Family = {
     const visit = receivedVisit(call)
     if (visit.status !== STATUS.pending) refuse('此来访已经审批')
     visit.status = decision(call.params)
+    settleLinks(call, approvalOf(visit))
     const title = visit.status === STATUS.agreed ? '预约已通过' : '预约已拒绝'
     notify(call, membersOf(call.school, visit.owner), {
       title,
@@ -177,14 +184,15 @@ const timeOf = ({ start_time }: Visit) => `${dateText(start_time)} ${timeText(st
 const membersOf = (school: School, ...codes: string[]): Member[] =>
   codes.flatMap((code) => memberOf(school, code) ?? [])
 
+const approvalOf = ({ id }: Visit) => ({ url: '/pages_work/visitor/visitor', query: { msgid: id } })
+
+const hostsOf = ({ school, member }: OpenCall, { receptcode }: Visit) =>
+  membersOf(school, receptcode).filter((host) => host !== member)
+
 function tellHost(call: OpenCall, visit: Visit, title: string, news: string, act: string) {
-  const hosts = membersOf(call.school, visit.receptcode).filter((host) => host !== call.member)
-  notify(call, hosts, {
-    title,
-    content: `${visit.name}${news}。`,
-    url: APPROVALS,
-    query: { msgid: visit.id, act },
-  })
+  const { url, query } = approvalOf(visit)
+  const content = `${visit.name}${news}。`
+  notify(call, hostsOf(call, visit), { title, content, url, query: { ...query, act } })
 }
 
 /** The caller's list has the reply; a refresh would make it follow a linked visit to another tab. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useService } from '../core/testing.ts'
+import { useService, type Json } from '../core/testing.ts'
 import { GATE_CODES } from './seed.ts'
 
 const demo = useService('2026-03-10 10:00')
@@ -64,6 +64,20 @@ test('a visit needs a key and a host, except at a bureauable unit', async () => 
   expect((await demo.as('bureau').get(`${VISIT}/index`, query)).data.rows).toContainEqual(
     expect.objectContaining({ id: data.id }),
   )
+})
+
+test('the host hears that an agreed visit was withdrawn, and is asked about it no longer', async () => {
+  const key = await keyOf('wei')
+  const { id } = (await announce(key)).data
+  const pending = async () => {
+    const { receive } = (await demo.as('teacher').get('/Message/index', { msgstatus: 0 })).data
+    return receive.filter(({ content }: Json) => content.includes('魏青')).map(({ title }: Json) => title)
+  }
+  expect(await pending()).toEqual(['来访待审批'])
+  await demo.as('teacher').post(`${VISIT}/agree`, { id, status: 1 })
+  expect(await pending()).toEqual([])
+  await demo.as().post(`${VISIT}/delete`, { ids: id, openid: key })
+  expect(await pending()).toEqual(['来访已取消'])
 })
 
 test('whoever the gate turns away counts as refused, not as arrived', async () => {

@@ -15,6 +15,7 @@ import {
   peopleOf,
   receiverOf,
   sendMessage,
+  settleMessages,
   STATUS,
 } from './tree.ts'
 import type { Task } from './tree.ts'
@@ -69,7 +70,7 @@ export const taskSteps: Family = {
     refuseUnread(call, task)
     if (rate < 0 || rate > MOST_STARS) refuse('评价应为0到5个星')
     task.rate = rate
-    close(call.school, task, STATUS.finished)
+    closing(call, task, () => close(call.school, task, STATUS.finished))
     sendMessage(
       call,
       receiverOf(call.school, task),
@@ -85,7 +86,7 @@ export const taskSteps: Family = {
     const task = given(call)
     if (whole(call.params.status) !== STATUS.stopped) return resume(call, task)
     if (isClosed(task)) refuse(STALE)
-    close(call.school, task, STATUS.stopped)
+    closing(call, task, () => close(call.school, task, STATUS.stopped))
     return changed(call, task, '终止成功')
   },
 
@@ -139,6 +140,21 @@ const isDelivered = (school: School, task: Task) =>
     ({ status }) => status === STATUS.submitted || status === STATUS.finished,
   )
 
+/** Files the messages about assignments that end here as read, and tells everybody whose work was stopped. */
+function closing(call: Call, task: Task, close: () => void) {
+  const { school, member } = call
+  const given = [task, ...descendantsOf(school, task)].filter((one) => {
+    const parent = parentOf(school, one)
+    return parent && isSent(parent) && !isClosed(one)
+  })
+  close()
+  for (const one of given.filter(isClosed)) {
+    settleMessages(call, one)
+    const receiver = receiverOf(school, one)
+    if (one.status === STATUS.stopped && receiver !== member) sendMessage(call, receiver, '任务已终止', one)
+  }
+}
+
 /** Ends the record, and with it whatever still runs below. An assignment without any work is stopped, never finished. */
 function close(school: School, task: Task, status: number) {
   const end = task.pid && !isDelivered(school, task) ? STATUS.stopped : status
@@ -159,8 +175,7 @@ function closeAll(call: Call, status: number, message: string) {
   const task = foundTask(call, call.params.id)
   if (task.publisher !== call.member.uniquecode) refuse('只能操作自己发布的任务')
   if ((task.pid ? task.dstatus : task.status) !== STATUS.running) refuse(STALE)
-  if (task.pid) closeBelow(call.school, task, status)
-  else close(call.school, task, status)
+  closing(call, task, () => (task.pid ? closeBelow : close)(call.school, task, status))
   return changed(call, task, message)
 }
 
@@ -169,6 +184,8 @@ function resume(call: Call, task: Task) {
   if (task.status !== STATUS.stopped || !parent) refuse(STALE)
   if (isClosed(parent)) refuse('上级任务已结束，不能恢复')
   task.status = task.formerstatus
+  settleMessages(call, task)
+  sendMessage(call, receiverOf(call.school, task), '任务已恢复', task)
   if (parent.pid) parent.dstatus = STATUS.running
   // The row returns to the receiver's open tab, which doesn't hold it.
   announceNew(call, peopleOf(call.school, task))

@@ -1,5 +1,5 @@
 // A task, its assignments and their sub-assignments are rows of one table, joined by `pid`.
-import { announce, memberOf, notify, refuse, unitOf, whole } from '../../core/index.ts'
+import { announce, memberOf, notify, refuse, settleLinks, unitOf, whole } from '../../core/index.ts'
 import type { Call, Member, School } from '../../core/index.ts'
 
 /** `status` of a record, and (fresh, running, finished, stopped) `dstatus` of its distribution. */
@@ -125,6 +125,11 @@ export function announceChange(call: Call, task: Task, people = peopleOf(call.sc
   for (const { id, pid } of [task, ...distributions]) announce(call, people, { type: 'Task', id, pid })
 }
 
+const linkTo = ({ id }: Task) => ({ url: '/pages_teach/task/index', query: { msgid: id } })
+
+/** Files the messages about the record as read: nothing is left to do about it. */
+export const settleMessages = (call: Call, task: Task) => settleLinks(call, linkTo(task))
+
 /** A system message that opens the board at the record's row. */
 export function sendMessage(
   call: Call,
@@ -137,7 +142,6 @@ export function sendMessage(
   notify(call, receiver ? [receiver] : [], {
     title,
     content: comment ? `${about}（${comment}）` : about,
-    url: '/pages_teach/task/index',
-    query: { msgid: task.id },
+    ...linkTo(task),
   })
 }

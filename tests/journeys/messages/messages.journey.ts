@@ -7,24 +7,26 @@ import { isOnTab } from '../steps.ts'
 const pendingTab = (phone: Phone, count: number) =>
   phone.page.getByRole('tab', { name: `待处理 ${count}`, exact: true })
 
+const messageAbout = (phone: Phone, text: string) =>
+  phone.page.getByRole('article').filter({ hasText: text, visible: true })
+
 journey('a message that was read leaves the pending ones', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
   await pendingTab(phone, 3).click()
-  await phone.sees('任务提醒')
-  await phone.page.getByRole('button', { name: '查看详情' }).first().click()
-  await phone.sees('审批列表')
+  await messageAbout(phone, '任务提醒').getByRole('button', { name: '查看详情' }).click()
+  await phone.seesNo('消息列表')
   await phone.page.goBack()
-  await phone.seesNo('请假待审批')
-  await phone.sees('任务提醒')
+  await phone.seesNo('任务提醒')
+  await phone.sees('请假待审批')
   await pendingTab(phone, 2).waitFor()
 
   await phone.tap('已处理')
-  await phone.sees('请假待审批')
-  await phone.seesNo('任务提醒')
-  await phone.page.reload()
-  await isOnTab(phone, '待处理 2')
   await phone.sees('任务提醒')
   await phone.seesNo('请假待审批')
+  await phone.page.reload()
+  await isOnTab(phone, '待处理 2')
+  await phone.sees('请假待审批')
+  await phone.seesNo('任务提醒')
 })
 
 journey(
@@ -32,7 +34,7 @@ journey(
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', '/pages_mine/message')
     await pendingTab(phone, 3).click()
-    await phone.page.getByRole('button', { name: '更多' }).first().click()
+    await messageAbout(phone, '任务提醒').getByRole('button', { name: '更多' }).click()
     school.delay = 1000
     await phone.tap('标记已读')
     await phone.tap('已处理')
