@@ -192,7 +192,7 @@ test('projects that a dead spot kept away come when the page is shown again', as
   vi.mocked(api.evaluateIndex).mockResolvedValueOnce({})
   $uStore('vuex_user.dictionary', [{ id: 1, datagroup: '教育评价', datavalue: '督导评价' }])
   await tap('上级工作')
-  await vi.waitFor(() => expect(host.innerText).toContain('暂无数据'))
+  await vi.waitFor(() => expect(host.innerText).toContain('加载失败'))
   const rows = [{ id: 7, type: 1, name: '德育工作' }]
   vi.mocked(api.evaluateIndex).mockResolvedValue({ status: 200, data: { rows } })
   hook('onShow')
