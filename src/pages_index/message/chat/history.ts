@@ -189,7 +189,7 @@ export class History {
     if (joinsUp) this.takeMissed(items, before, empty(chatmore))
     else {
       this.newnum = whole(newnum)
-      this.missedAfter = inited ? end : undefined
+      if (inited) this.missedAfter = end
       this.takeFirstPage(reply, items, before)
     }
     this.source.onNewest(reply)

@@ -10,6 +10,7 @@ import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem } from './item'
 import { Player } from './player'
+import { Receipts } from './receipts'
 import { Relay } from './relay'
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster } from './roster'
@@ -167,6 +168,35 @@ test.each([
     expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '9' }]])
   },
 )
+
+test.each([
+  ['the last notice is', ({ thread }: Chat) => thread.showAllSigned()],
+  ['all notices are', (chat: Chat) => new Receipts(chat, (request) => request()).signAll()],
+])('what an outage kept away doesn’t count as read when %s signed', async (_what, sign) => {
+  $uStore('vuex_msglist', [{ id: 'cls1', num: 1, notice: 1 }])
+  vi.spyOn(feedback, 'modal').mockResolvedValue({ confirm: true, cancel: false, errMsg: '' })
+  vi.spyOn(api, 'setNoticeAllRead').mockResolvedValue({ status: 200, data: true })
+  const report = vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
+  const chat = new Chat(opened.app, CLASS)
+  answer({ status: 200, data: [row(2, { msg: 8 })] })
+  await chat.catchUp()
+  chat.show()
+  vi.spyOn(api, 'getChatList').mockImplementation(async (params) => {
+    const rows = [1, 2, 3, 4, 5, 6, 7, 8, 9].filter((cid) => cid < Number(paramsOf(params).startid ?? 10))
+    return page(rows.slice(-3), rows.length > 3) as never
+  })
+  chat.breakOff()
+  await chat.catchUp()
+  await sign(chat)
+  await vi.waitUntil(() => chat.history.nextres)
+  await chat.reportRead()
+  expect([cidsOf(chat.thread), chat.history.moreindex]).toEqual([[7, 8, 9], ALL])
+  expect(report).not.toHaveBeenCalled()
+  await chat.history.pull()
+  await chat.history.pull()
+  await chat.reportRead()
+  expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '9' }]])
+})
 
 test('under "未读" a revoked message goes, and one that was read stays', async () => {
   $uStore('vuex_msglist', [{ id: 'cls1', notice: 1 }])

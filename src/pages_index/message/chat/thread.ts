@@ -135,6 +135,8 @@ export class Thread {
   filter(moreindex: number): void {
     const { history } = this
     const unfiltered = history.moreindex === ALL ? history : this.kept
+    // Everything unread has been shown, so a gap in the kept list hides nothing.
+    if (unfiltered && !unfiltered.isOutdated && !this.hidesUnread) unfiltered.missedAfter = undefined
     this.kept = moreindex === ALL ? undefined : unfiltered
     if (unfiltered) unfiltered.hasUnseen = false
     if (moreindex === ALL && unfiltered) {
@@ -149,6 +151,8 @@ export class Thread {
   /** Begins with the messages that are on their way. */
   newList(moreindex: number): History {
     const list = new History(this.source(), moreindex)
+    // What an outage kept away hasn't been seen in the list before, either.
+    if (moreindex === ALL) list.missedAfter = this.history.missedAfter
     for (const item of this.history.contentArr) if (item.mine && !item.cid) list.append(item)
     return list
   }
