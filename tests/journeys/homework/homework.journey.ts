@@ -243,6 +243,8 @@ journey(
     await answerDialog(teacher, '学生修改了提交的内容', '查看')
     await teacher.sees(`${otherName}(1/1)`)
     await turn(teacher, `点评(${otherName})`)
+    // The grade was meant for the former photos.
+    await tapInPanel(teacher, '恢复')
     await tapInPanel(teacher, '确定')
     await teacher.seesNo(otherName)
     await teacher.back()
@@ -570,6 +572,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await answerDialog(phone, `${name}的作业有变化`, '查看')
   await phone.sees('抄得工整')
   await tapIn(card(phone, name), '点评')
+  await tapInPanel(phone, '恢复')
   await vi.waitUntil(
     async () => (await page.getByPlaceholder('请输入评语').inputValue()) === '这一遍好多了',
     PATIENCE,
