@@ -33,7 +33,8 @@ addEventListener('focusout', ({ target, relatedTarget }) => {
   if (place.bottom < 0 || place.top > innerHeight) return
   if (place.height) places.set(target, place)
   setTimeout(() => {
-    if (document.activeElement === document.body && isOutOfUse(target)) focusNear(target)
+    const { activeElement, body } = target.ownerDocument
+    if (activeElement === body && isOutOfUse(target)) focusNear(target)
   }, SETTLE_TIME)
 })
 
@@ -47,7 +48,7 @@ function gapBetween(a: DOMRect, b: DOMRect): number {
 function focusNear(gone: HTMLElement): void {
   const place = places.get(gone)
   if (!place) return
-  const others = [...document.querySelectorAll<HTMLElement>(CONTROL)]
+  const others = [...gone.ownerDocument.querySelectorAll<HTMLElement>(CONTROL)]
     .filter((control) => control.tabIndex >= 0 && !control.matches(TYPED) && !isOutOfUse(control))
     .map((control) => ({ control, gap: gapBetween(control.getBoundingClientRect(), place) }))
     .sort((a, b) => a.gap - b.gap)
@@ -56,7 +57,7 @@ function focusNear(gone: HTMLElement): void {
 
 function hasTaken(control: HTMLElement): boolean {
   control.focus({ preventScroll: true })
-  return document.activeElement === control
+  return control.ownerDocument.activeElement === control
 }
 
 /** The control that a person used last. */

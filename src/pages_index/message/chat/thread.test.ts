@@ -8,7 +8,7 @@ import { feedback } from '@/runtime/feedback'
 import { $uStore, state, type Open } from '@/store'
 import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
-import { toItem } from './item'
+import { toItem, UPLOAD_FAILED } from './item'
 import { Player } from './player'
 import { Receipts } from './receipts'
 import { Relay } from './relay'
@@ -99,6 +99,19 @@ test('after an outage the missed rows come in order, an own one once, and a revo
   await thread.history.load()
   thread.receive(live(8, { mine: true, uuid }))
   expect(cidsOf(thread)).toEqual([4, 6, 7, 8])
+})
+
+test('a refused message that is sent again is one with its row, whether it arrives or not', async () => {
+  const thread = await open(page([4]))
+  const { item } = thread.getCurcontent({ content: '在', msg: 1 })
+  const refuse = () =>
+    thread.receive(live(0, { system: true, content: 'error', mine: true, uuid: item.uuid }))
+  refuse()
+  item.upload = undefined
+  refuse()
+  expect(item.upload).toBe(UPLOAD_FAILED)
+  thread.receive(live(5, { mine: true, uuid: item.uuid }))
+  expect(item.cid).toBe('5')
 })
 
 test('the read position is reported once and never goes back', async () => {

@@ -180,8 +180,9 @@ export class Thread {
     if (conversationId(message) !== this.to.id) return
     const item = shallowReactive(toItem({ ...message, send: message.id }, this.to.id))
     this.offline = item.system && item.content === 'offline'
-    const own =
-      item.mine && item.uuid ? this.history.contentArr.findLast(({ uuid }) => uuid === item.uuid) : undefined
+    // The line about an earlier refusal has the message's uuid, too.
+    const isOwn = ({ uuid, system }: ChatItem) => uuid === item.uuid && !system
+    const own = item.mine && item.uuid ? this.history.contentArr.findLast(isOwn) : undefined
     if (item.system) {
       if (own && item.content !== 'offline') own.upload = UPLOAD_FAILED
       return this.append(item)
