@@ -10,6 +10,7 @@ import { api } from '@/lib/api'
 import { succeeded, type Paged } from '@/lib/http'
 import { date, getDays, getUnix } from '@/lib/time'
 import { state, type Loose } from '@/store'
+import { reportFailure } from './failure'
 import { listIn, rowsIn } from './stored'
 
 /** A working period. It has no windows until the service has filled them. */
@@ -122,14 +123,18 @@ export function calcClockIndex(slots: Slot[], now = date('hh:ii')): number {
   return slots.findIndex(({ punch, start, end }) => !punch && (isAhead(start) || isAhead(end)))
 }
 
-/** The signed-in member's rules of this moment; the first is the one to punch under. Null when the request fails. */
-export async function rulesOfNow(): Promise<Rule[] | null> {
+/**
+ * The signed-in member's rules of this moment; the first is the one to punch under. Null when the request fails, which
+ * only `isAsked` tells the member.
+ */
+export async function rulesOfNow(isAsked = false): Promise<Rule[] | null> {
   const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
   const reply = await api.clockinIndex<Paged<RuleRow>>({
     school_id,
     memcode: uniquecode,
     clocktime: getUnix(),
   })
+  if (isAsked) reportFailure(reply)
   return succeeded(reply) ? rowsIn(reply.data?.rows).map(toRule) : null
 }
 
