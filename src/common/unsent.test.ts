@@ -147,6 +147,32 @@ describe('what comes back', () => {
   })
 })
 
+it('says what came back also after the page has read its record again', async () => {
+  const first = openForm()
+  await type(first.form, '明天上午体检')
+  first.close()
+  const { form, notice } = openForm()
+  form.formData = { ...startValues().formData }
+  keepUnsent(form, ['formData', 'files'], { about: [7], omit: ['idcard'] })
+  expect([form.formData.content, notice()?.text]).toEqual(['明天上午体检', '已恢复上次未提交的内容'])
+})
+
+it.each([
+  ['stays when another field was saved', 'title', true],
+  ['goes when something else was sent in its place', 'content', false],
+] as const)('an offered text %s', async (_, field, isKept) => {
+  const first = openForm(7, { answers: 1 })
+  await type(first.form, '明天上午体检')
+  first.close()
+  const second = openForm(7, { answers: 2 })
+  dispatchEvent(new Event('keydown'))
+  second.form.formData[field] = '改期'
+  await nextTick()
+  await sending(second.form, async () => ({ status: 200 }))
+  second.close()
+  expect(openForm(7, { answers: 2 }).notice() !== undefined).toBe(isKept)
+})
+
 describe('an editor takes over what others have changed', () => {
   const newest = { formData: { title: '后天通知', content: '带饭盒' }, files: [{ url: '/uploads/2.jpg' }] }
 

@@ -182,10 +182,16 @@ class Unsent {
 
   /** The form has arrived. What its page clears afterwards isn't the person's doing. */
   settle(): void {
+    const { offered } = this
+    const others = Object.entries(offered?.changes ?? {}).filter(([path]) => !this.changes.has(path))
     this.lastLost = undefined
     // How the service stores it, trimmed or in other markup, is known when it is read again.
     this.opened.clear()
     this.giveUp()
+    if (!offered || !others.length) return
+    // Saving one field says nothing about the text that is offered for another.
+    this.offer({ ...offered, changes: Object.fromEntries(others) })
+    this.save()
   }
 
   /** Forgets the changes. A request that had no answer is remembered, or the next one would make a second record. */
@@ -248,11 +254,18 @@ class Unsent {
     const isOutdated =
       (answers !== undefined && isOther(entry.answers, textOf(answers))) ||
       unsent.some(([path]) => isOther(entry.against?.[path], this.opened.get(path)))
-    if (unsent.every(([path]) => whose.includes(path)) || former) this.restore(rest)
+    if (former) this.goOn(rest, former)
+    else if (unsent.every(([path]) => whose.includes(path))) this.restore(rest)
     else if (isOutdated) this.offer(rest)
     else this.restore(rest, true)
     for (const path of former?.changes.keys() ?? []) this.opened.set(path, former?.opened.get(path) ?? '')
     if (Object.keys(changes).some((path) => !(path in rest.changes) && !whose.includes(path))) this.save()
+  }
+
+  /** The page has read its record again: what it said about the text still holds. */
+  private goOn(entry: Entry, { offered, kept }: Unsent): void {
+    if (offered) this.offer(entry)
+    else this.restore(entry, Boolean(kept.notice))
   }
 
   private offer(entry: Entry): void {
