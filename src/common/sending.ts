@@ -26,6 +26,7 @@ import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
 import type { Arrival } from './arrival'
 import { reportRefusal } from './failure'
@@ -184,8 +185,14 @@ export async function saveRecord<Data>(
   if (!isAccepted(reply, options)) return toast(reply.msg)
   if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
   if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
-  if (noticeTime) clock.setTimeout(() => closePage(page), noticeTime)
+  if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
   else closePage(page)
+}
+
+/** Nobody needs the sheet or question any more that was opened on the form while it said "saved". */
+function leaveSent(page: Page & Pick<ComponentPublicInstance, '$'>): void {
+  if (page.$page && page.$page === pages.current()) pages.uncover()
+  closePage(page)
 }
 
 /** Closes this page, and neither one that was opened over it meanwhile nor, after the user has left it, the one below. */

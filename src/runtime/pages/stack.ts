@@ -308,8 +308,6 @@ export class PageStack {
       )
       return { errMsg: 'navigateBack:ok' }
     }
-    // A sent form takes its own picker, sheet or question with it.
-    if (page) this.stops.closeAllOverPages()
     if (stack.length < 2) {
       if (this.current?.definition.isTabBar) throw fail('navigateBack', 'there is no page below')
       await this.open('switchTab', { url: `/${this.home.path}` })
