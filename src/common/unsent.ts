@@ -204,6 +204,11 @@ class Unsent {
     this.save()
   }
 
+  /** The person knows what the record holds by now: it came from this form. */
+  acknowledge(): void {
+    this.opened.clear()
+  }
+
   hasChanged(path: string): boolean {
     return this.changes.has(path)
   }
@@ -258,7 +263,10 @@ class Unsent {
     else if (unsent.every(([path]) => whose.includes(path))) this.restore(rest)
     else if (isOutdated) this.offer(rest)
     else this.restore(rest, true)
-    for (const path of former?.changes.keys() ?? []) this.opened.set(path, former?.opened.get(path) ?? '')
+    for (const path of former?.changes.keys() ?? []) {
+      const before = former?.opened.get(path)
+      if (before !== undefined) this.opened.set(path, before)
+    }
     if (Object.keys(changes).some((path) => !(path in rest.changes) && !whose.includes(path))) this.save()
   }
 
