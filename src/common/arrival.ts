@@ -1,5 +1,6 @@
 /**
- * Looks for a record whose request had no answer, so that nothing is filed twice. For `arrived` of `sending`:
+ * Finds out whether a record was stored although the reply got lost, so that it isn't stored twice. For `arrived` of
+ * `sending`:
  *
  *   arrived: recentRecord({
  *     list: () => this.$fn.api.getRepairIndex<Paged<Repair>>(NEWEST),
@@ -18,17 +19,18 @@ import { reportRefusal } from './failure'
 import { rowsIn } from './stored'
 
 /**
- * The answer that was lost. Nothing: the record isn't there. 'unknown': the service doesn't answer. 'unwanted': another
- * one is there, and the person doesn't want a second.
+ * Looks for the record and gives the reply that was lost, or undefined if the record isn't there. 'unknown' means that
+ * the service didn't answer this time either; 'unwanted' that a similar record exists, and the user doesn't want a
+ * second one.
  */
 export interface Arrival<Data> {
-  /** `isCorrected`: the form holds something else by now than what was sent. */
+  /** `isCorrected`: the user has changed the form since the request was sent. */
   (
     since: number,
     record?: unknown,
     isCorrected?: boolean,
   ): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
-  /** What the request holds; kept when its answer is lost. */
+  /** What the request contains; stored while its reply is missing, to recognise the record later. */
   record?: unknown
 }
 
@@ -38,33 +40,34 @@ export const NEWEST = { page: 1, limit: 10, refresh: 1 }
 interface Lookup<Row, Sent> {
   /** The newest records, with the member's own among them. */
   list: () => Promise<Reply<Paged<Row>>>
-  /** When a record was made. */
+  /** When a record was created. */
   time?: (row: Row) => Loose | undefined
-  /** For a list that tells no times: the form's values, by which the record is found after they were corrected, too. */
+  /** The form's values. Lists without creation times need them to find a record that was corrected since. */
   record?: Sent
-  /** For a list that also holds other people's. */
+  /** Needed if the list also holds other people's records. */
   isOwn?: (row: Row) => boolean
-  /** It holds what the form holds now, or what `record` held when the answer was lost. */
+  /** Whether a row matches `record`. Called with the form's current values, and with those that were sent. */
   isSame: (row: Row, record: Sent) => boolean
   /**
-   * For what there can be only once. Brings the person's corrections into the record that has arrived, or says that it
-   * stands (`standsAsSent`). Nothing: the person is asked about a second one.
+   * For records of which there can be only one. Updates the stored record with the user's corrections, or tells the
+   * user that it stays as it was sent (`standsAsSent`). If it returns nothing, the user is asked whether to submit a
+   * second one.
    */
   correct?: (row: Row) => Promise<Reply<unknown>> | undefined
 }
 
-/** In ms. The phone's clock and the service's differ, and some records name only their minute. */
+/** In ms. The phone's clock and the service's differ, and some creation times are only precise to the minute. */
 const TOLERANCE = 120_000
-/** The same record within an hour is no other one, even if the phone's clock is badly set. */
+/** In ms. An identical record may be this much older than the request, in case the phone's clock is wrong. */
 const SAME_TOLERANCE = 3_600_000
 
-/** For `correct`, where the service changes no such record. `stored` tells what it holds. */
+/** For `correct`, if the service can't update such a record. `stored` is a sentence about what was submitted. */
 export async function standsAsSent(stored = ''): Promise<Reply<unknown>> {
   await modal('刚才的内容已经提交成功', `${stored}现在的修改没有提交`, { showCancel: false })
   return { status: 200 }
 }
 
-/** `answerOf` makes of the record what the request itself would have answered, where that is something else. */
+/** `answerOf` turns the record into what the lost reply would have held, if that isn't the record itself. */
 export function recentRecord<Row, Sent = unknown>(lookup: Lookup<Row, Sent>): Arrival<Row & Open>
 export function recentRecord<Row, Data, Sent = unknown>(
   lookup: Lookup<Row, Sent>,
@@ -82,10 +85,10 @@ export function recentRecord<Row, Sent>(
     }
     const rows = rowsIn(reply.data?.rows).filter(isOwn)
     const isSince = (row: Row, moment: number) => getUnix(time(row)) * 1000 >= moment
-    // What was stored has the form of `record`.
+    // A stored `record` is JSON, so its type has to be restored.
     const holds = (row: Row, values: unknown) => isSame(row, values as Sent)
     const isRecent = (row: Row) => empty(time(row)) || isSince(row, since - SAME_TOLERANCE)
-    // `isSame` may compare only what tells the record from others.
+    // `isSame` may compare only identifying fields, so a corrected form must not count as identical.
     const same = !isCorrected && rows.find((row) => holds(row, record) && isRecent(row))
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
     const isKnown = (row: Row) =>

@@ -17,28 +17,28 @@ export type Choice = { value: number; text: string }
 /** A grade or subject, with the school stage that it belongs to. */
 export type StageChoice = Choice & { stage: string }
 
-/** The text of the choice with that value, be it a number or its digits; empty when there is none. */
+/** The text of the choice with this value, as a number or a string; '' if there is none. */
 export function textOf(choices: readonly { value: Loose; text: string }[], value: unknown): string {
   return choices.find((choice) => toText(choice.value) === toText(value))?.text ?? ''
 }
 
-/** As `Date` counts months. */
+/** As `Date` counts months, from 0. */
 const AUGUST = 7
 
-/** Three school years, counting back from the running one, like "2026-2027". `value` is the position. */
+/** The current school year and the two before it, such as "2026-2027". `value` is the position. */
 export function schoolYears(): Choice[] {
   const today = new Date(clock.now())
   const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
   return [0, 1, 2].map((value) => ({ value, text: `${start - value}-${start - value + 1}` }))
 }
 
-/** For a list's filter, which can so be taken back. */
+/** School years for a list's filter, with an entry for all of them. */
 export const yearFilter = (years: string[]) => [
   { value: '', text: '全部学年' },
   ...years.map((text) => ({ value: text, text })),
 ]
 
-/** Each value once, ascending. */
+/** Each value once, in ascending order. */
 function choicesOf(rows: Row[]): StageChoice[] {
   const choices = rows.map(({ value, text, stage }) => ({
     value: Number(value),
@@ -48,7 +48,7 @@ function choicesOf(rows: Row[]): StageChoice[] {
   return unique(choices, 'value').sort((a, b) => a.value - b.value)
 }
 
-/** An empty comma list limits nothing. */
+/** The choices with these ids, a comma list; all of them if it is empty. */
 function limitedTo(ids: unknown, choices: StageChoice[]): StageChoice[] {
   const wanted = split(ids).map(Number)
   return wanted.length ? choices.filter(({ value }) => wanted.includes(value)) : choices
@@ -72,7 +72,7 @@ export const ownGrades = (): StageChoice[] => limitedTo(state.vuex_user.userInfo
 export const ownSubjects = (): StageChoice[] =>
   limitedTo(state.vuex_user.userInfo?.subject_ids, subjectChoices())
 
-/** The member's classes, in the contact book's order. */
+/** The classes that the member belongs to, in the contact book's order. */
 export function classChoices(): (Choice & { grade_id: number })[] {
   return rowsIn(state.vuex_contact.classes).map(({ id, username, grade_id }) => ({
     value: Number(id),

@@ -1,4 +1,4 @@
-/** The systems and kinds of client that a fault report can name. The service knows them by their positions. */
+/** The operating systems and clients to choose from in a fault report. The service stores their positions. */
 const coded = (texts: string[]) => texts.map((text, code) => ({ value: String(code), text }))
 
 export const SYSTEMS = coded(['Windows', 'Android', 'IOS', 'macOS', 'Linux'])

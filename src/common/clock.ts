@@ -1,5 +1,5 @@
 /**
- * The records of clocking in and a day's slots, for the clock-in screens and the App's assistant.
+ * Clock-in rules and punches, and the slots of a day, for the clock-in screens and the App's reminders.
  *
  *   const timeArr = slotsOf(toRule(row).times, punches)
  *   const current = timeArr[calcClockIndex(timeArr)]
@@ -13,7 +13,7 @@ import { state, type Loose } from '@/store'
 import { reportFailure } from './failure'
 import { listIn, rowsIn } from './stored'
 
-/** A working period. It has no windows until the service has filled them. */
+/** A working period. The start and end of its punching windows are missing until the service has filled them in. */
 export type Period = {
   ontime: string
   onstart?: string
@@ -33,7 +33,7 @@ export type Flag = boolean | Loose
 export type Rule = {
   id: Loose
   school_id?: Loose
-  /** Who saved it last. */
+  /** The member code of whoever saved it last. */
   uniquecode?: string
   name: string
   mems: string
@@ -41,20 +41,20 @@ export type Rule = {
   location: Place[]
   /** "1,2,5": 1 is Monday. */
   weektime: string
-  /** Weeks in a cycle. */
+  /** Length of a cycle in weeks. */
   period: Loose
   holiday: Flag
   starttime: Loose
-  /** The start of the last day; empty without an end. */
+  /** The start of the last day; empty if the rule has no end. */
   endtime: Loose
   nodate: string
   photoable: Flag
-  /** Off-duty punches need a place too. */
+  /** Whether punching out also has to happen at one of the places. */
   downlocation: Flag
   create_time?: Loose
 }
 
-/** A rule as it travels. */
+/** A rule as the service sends it. */
 export type RuleRow = Omit<Rule, 'times' | 'location'> & {
   times: string | Period[]
   location: string | Place[]
@@ -64,7 +64,7 @@ export type Punch = {
   id: Loose
   clockinid: Loose
   uniquecode: string
-  /** The time of the slot that it answers. */
+  /** The time of the slot that was punched. */
   clockinfo: string
   clocktype: Loose
   clocktime: Loose
@@ -77,7 +77,7 @@ export type Punch = {
   makeimage?: string
 }
 
-/** One time to punch, with the window in which that counts. */
+/** A time at which to punch, with the window in which a punch counts. */
 export interface Slot {
   clocktype: number
   time: string
@@ -86,12 +86,12 @@ export interface Slot {
   punch?: Punch
 }
 
-/** A place near the phone. `dist` is 0 while the phone is within the rule's places. */
+/** A place near the phone. `dist` is its distance, or 0 while the phone is within the rule's places. */
 export type PunchPlace = { title: string; lng: Loose; lat: Loose; dist?: Loose; dist2?: string }
 
 export const ON_DUTY = 1
 const OFF_DUTY = 2
-/** How the service refuses a second punch of a slot. */
+/** The service's message when a slot was punched before. */
 export const ALREADY_PUNCHED = '已打卡'
 
 export function toRule(row: RuleRow): Rule {
@@ -104,7 +104,7 @@ export function timeToMinutes(time = ''): number {
   return Number(hours) * 60 + Number(minutes)
 }
 
-/** Two slots a period, on duty first. Of two punches for one slot the later one stays. */
+/** Two slots for each period, on duty first. If a slot has two punches, the later one in the list counts. */
 export function slotsOf(times: Period[], punches: Punch[] = []): Slot[] {
   const slots = times.flatMap((period): Slot[] => [
     { clocktype: ON_DUTY, time: period.ontime, start: period.onstart, end: period.onend },
@@ -117,15 +117,15 @@ export function slotsOf(times: Period[], punches: Punch[] = []): Slot[] {
   return slots
 }
 
-/** The first unpunched slot whose window hasn't ended; -1 when the day is done. */
+/** The position of the first unpunched slot whose window hasn't ended; -1 when there is none left today. */
 export function calcClockIndex(slots: Slot[], now = date('hh:ii')): number {
   const isAhead = (time?: string) => timeToMinutes(now) < timeToMinutes(time)
   return slots.findIndex(({ punch, start, end }) => !punch && (isAhead(start) || isAhead(end)))
 }
 
 /**
- * The signed-in member's rules of this moment; the first is the one to punch under. Null when the request fails, which
- * only `isAsked` tells the member.
+ * The signed-in member's rules that apply now; the member punches under the first one. Null if the request failed,
+ * which is only toasted if the member asked for it (`isAsked`).
  */
 export async function rulesOfNow(isAsked = false): Promise<Rule[] | null> {
   const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
@@ -154,7 +154,7 @@ export async function punchesOfToday(fields: {
   return succeeded(reply) && reply.data ? rowsIn(reply.data.rows) : undefined
 }
 
-/** What a punch of the signed-in member sends. */
+/** The request for a punch by the signed-in member. */
 export function punchRecord(rule: Rule, slot: Slot, { title, lng, lat }: PunchPlace) {
   const { school_id, uniquecode } = state.vuex_user.userInfo ?? {}
   const place = { longitude: lng, latitude: lat, address: title }

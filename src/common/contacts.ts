@@ -23,19 +23,19 @@ function isNamed({ mobile, username }: ContactMember, text: string): boolean {
   return isNumber(text) ? toText(mobile) === text : toText(username).includes(text)
 }
 
-/** Somebody of the own unit, or of the schools and bureaus that work with it. */
+/** Finds a member of the own school or bureau, or of those that work with it. */
 export function findStaff(code: unknown): ContactMember | undefined {
   const { mems = [], leaders = [], bureauers = [] } = state.vuex_contact
   return [...mems, ...leaders, ...bureauers].find(({ fromid }) => sameId(fromid, code))
 }
 
-/** Whether a class that let in this member belongs to another school: then it can be published to, and no more. */
+/** Whether the member teaches the class as a guest from another school, and so can only publish to it. */
 export function isGuestTeacher(school_id: unknown): boolean {
   const own = state.vuex_contact.mems?.find(({ fromid }) => fromid === state.vuex_user.userInfo?.uniquecode)
   return !!own && !empty(school_id) && !sameId(own.school_id, school_id)
 }
 
-/** "值班" finds who is on duty, a number the whole mobile number, any other text part of a name or a whole position. */
+/** "值班" finds who is on duty, digits a whole mobile number, other text a part of a name or a whole position. */
 export function matches(member: ContactMember, search: string, withGuardians = false): boolean {
   const text = search.trim()
   if (empty(text)) return true
@@ -45,7 +45,7 @@ export function matches(member: ContactMember, search: string, withGuardians = f
   return !isNumber(text) && split(member.role_name).includes(text)
 }
 
-/** All positions as a comma list; in a class, what the member is there. */
+/** A member's positions as a comma list, or their role in a class. */
 export function positionsOf({ role, role_name, note }: ContactMember): string {
   if (Number(role) === HEAD_TEACHER) return '班主任'
   return Number(role) === SUBJECT_TEACHER ? `${toText(note)}老师` : toText(role_name)
@@ -63,10 +63,10 @@ export function getDuty({ duty, dutyheader }: ContactMember): CSSProperties {
   return { color: isHead ? '#fa3534' : '#19be6b', fontWeight: 600 }
 }
 
-/** A desktop places no calls. */
+/** Whether the app runs on a computer, which can't make calls. */
 export const getpc = () => getSystem('os', 'windows,mac,linux')
 
-/** The guardians whose records a student's carries, each with the relation and the words for a missing one. */
+/** A student's guardians, each with the relation and the text to show if there is none. */
 export function guardiansOf({ firstinfo, secondinfo, first_relation, second_relation }: ContactMember) {
   return [
     { info: firstinfo, relation: toText(first_relation), rank: '第一监护人' },

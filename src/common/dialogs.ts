@@ -4,7 +4,7 @@
  *   if (!(await confirm('确定撤销'))) return
  *   const index = await choose(['修改', '撤销'])   // undefined when cancelled
  *
- * A double tap asks once: while a question is open, the same question counts as cancelled.
+ * A double tap opens one dialog: while a question is open, asking it again returns as if cancelled.
  */
 import { modal, showActionSheet } from '@/lib/uniapi'
 import type { ActionSheetOptions, ModalOptions } from '@/runtime/feedback'
@@ -18,7 +18,7 @@ async function askOnce<Answer>(texts: string[], ask: () => Promise<Answer>): Pro
   return ask().finally(() => openQuestions.delete(key))
 }
 
-/** Without a title the dialog is headed "确认提醒". */
+/** Without a title, the dialog is headed "确认提醒". */
 export async function confirm(title: string, content = '', options: ModalOptions = {}): Promise<boolean> {
   const answer = await askOnce([title, content], () => modal(title, content, { ...options }))
   return answer?.confirm ?? false

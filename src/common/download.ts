@@ -1,5 +1,5 @@
 /**
- * Saves a stored document in the member's download folder and opens it. Anything else only opens. The page needs a
+ * Saves a stored document in the member's download folder and opens it. Other files are only opened. The page needs a
  * `qor-file-open` with the reference `fileopen`.
  *
  *   methods: { downFile },
@@ -12,7 +12,7 @@ import { feedback } from '@/runtime/feedback'
 import { state } from '@/store'
 import { openFile } from './files'
 
-/** Compared with the extension as it is written. */
+/** The extensions of documents, in lower case only. */
 const DOCUMENTS = ['pdf', 'doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'txt', 'zip', 'rar']
 
 type Progress = (percent: number) => void
@@ -37,7 +37,7 @@ async function save(url: string, onProgress?: Progress): Promise<{ kept: string;
   }
 }
 
-/** With `onProgress` the page shows the wait itself. */
+/** Shows a loading indicator, unless the page shows the progress itself with `onProgress`. */
 export async function downFile(
   this: Pick<ComponentPublicInstance, '$refs'>,
   address: string,

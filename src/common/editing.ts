@@ -8,10 +8,10 @@ import { sameId } from './list'
 import { takeSharedFile } from './shared-file'
 
 export const WAITING = { busy: '正在提交...', uploading: '请稍等上传完成' }
-/** For `saveRecord`. */
+/** The options for `saveRecord`. */
 export const SAVING = { ...WAITING, btnText: '正在提交' }
 
-/** For a select, where 0 means that nothing is chosen. */
+/** The rules for a select in which 0 means that nothing is chosen. */
 export const chosen = (errorMessage: string): FormRule[] => [
   ...required(errorMessage),
   { test: (value) => !empty(value), errorMessage },
@@ -22,11 +22,11 @@ export const YEAR_RULES: FormRule[] = [
   { pattern: /^[1-9]\d{3}-[1-9]\d{3}$/, errorMessage: '学年格式2022-2023' },
 ]
 
-/** A write that the service confirmed with a result. */
+/** Whether the service confirmed a write and returned a result. */
 export const isDone = (reply?: Reply<unknown>): boolean =>
   reply !== undefined && succeeded(reply) && !empty(reply.data)
 
-/** Of the owner fields that a record carries, the last one decides. */
+/** Whether the member wrote the record. `mem_id` takes precedence over `mid`, and `mid` over `memcode`. */
 export function isAuthor({
   memcode,
   mid,
@@ -42,7 +42,7 @@ export function isAuthor({
 
 type Sharing = Parameters<typeof takeSharedFile<never>>
 
-/** Takes a shared file into this text's list, where it stays when another tab is shown meanwhile. */
+/** Adds a file shared by another app to this text's files, even if the user switches to another tab meanwhile. */
 export function takeSharedInto(
   { $page, $app }: Sharing[0],
   file: Sharing[1],

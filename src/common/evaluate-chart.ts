@@ -1,12 +1,12 @@
-/** The live chart of a sports test: one value a second and series. */
+/** The live chart of a sports test, with one value a second for each series. */
 import { format } from '@/lib/time/duration'
 
 export type Point = [second: number, value: number]
 
 export interface LiveChart {
-  /** Each series' values from second 1 on, without gaps. */
+  /** The values of each series, from second 1 on, without gaps. */
   series: number[][]
-  /** The seconds in view. */
+  /** The range of seconds shown. */
   window: [from: number, to: number]
 }
 
@@ -19,8 +19,8 @@ export function isChartRepart([second]: Point, series: number, chart?: LiveChart
 }
 
 /**
- * The chart with the point added and the seconds before it filled in; the same chart when it takes no point. The
- * values grow in place, so that a sample costs no more after an hour than at the start.
+ * Adds a point, and fills in the seconds that are missing before it; a point that is there already changes nothing. The
+ * arrays are extended in place, so that a sample costs no more after an hour than at the start.
  */
 export function withPoint(
   chart: LiveChart,

@@ -12,17 +12,17 @@ import { hasAddress, isConnected, statusMark, statusText } from './device-status
 import { confirm } from './dialogs'
 import { emptyChart, minutesAndSeconds, withPoint, type Point } from './evaluate-chart'
 
-/** `flag` from the first start on. */
+/** The value of `flag` once the test has been started. */
 export const STARTED = '01'
 
-/** Before an id in `disconnectes`: the device is back. */
+/** Prefix of an id in `disconnectes` whose device has reconnected. */
 const RETURNED = '+'
 const DROPPED = '有设备中断连接'
 const FIRST_WINDOW = 50
 const PAUSING_TIME = 1000
 const LONGEST_LOADING = 5000
 const CONNECT_SECONDS = 10
-/** Time to step back on the belt. */
+/** In ms. How long the treadmill waits before it starts again, so that the runner can step back onto the belt. */
 const TREADMILL_DELAY = 4000
 const WALKING_SPEED = 1
 
@@ -30,14 +30,14 @@ export default defineComponent({
   data: () => ({
     flag: '',
     pauseFlag: false,
-    /** A device of the test dropped. */
+    /** Whether the test stands still because one of its devices lost the connection. */
     stopFlag: false,
     endFlag: false,
     time: 0,
-    /** The ids of the devices that take part. */
+    /** The ids of the devices used in the test. */
     devices: [] as string[],
     disconnectes: [] as string[],
-    /** The kinds that the device page offers. */
+    /** The kinds of device to choose from on the device page. */
     deviceConfig: '',
     chart: markRaw(emptyChart(FIRST_WINDOW)),
     stopTimer: undefined as (() => void) | undefined,
@@ -86,7 +86,7 @@ export default defineComponent({
     },
   },
   onReady() {
-    // Asks early, so that the prompt doesn't hold up the start.
+    // Ask for the storage permission now, so that the prompt doesn't delay the start of the test.
     void this.checkStorage()
   },
   onBackPress(): boolean {
@@ -135,7 +135,7 @@ export default defineComponent({
       }
     },
 
-    /** Runs the clock from zero, with an empty chart. */
+    /** Starts the clock from zero, with an empty chart. */
     startEvaluate() {
       this.restartChartOption()
       this.pauseFlag = this.stopFlag = this.endFlag = false
@@ -143,7 +143,7 @@ export default defineComponent({
       this.runClock()
     },
 
-    /** Takes up a test that a reload cut off. It stands still until its devices are back. */
+    /** Continues a test that a reload interrupted. Its clock stands still until its devices have reconnected. */
     resumeEvaluate(devices: string[], isPaused: boolean) {
       this.flag = STARTED
       this.devices = this.disconnectes = devices
@@ -157,11 +157,11 @@ export default defineComponent({
       try {
         await this.$app.initBluetooth()
       } catch {
-        // Bluetooth is off.
+        // Bluetooth is off: try again when it is switched on.
         this.$watch(() => this.$app.available, this.rejoin, { once: true })
         return
       }
-      // A phone goes on trying. Most browsers need the tap that opens their chooser.
+      // The native app keeps trying to connect. A browser can't: it only opens its device chooser after a tap.
       const connect = (deviceId: string) =>
         this.$app
           .connect(deviceId)
@@ -190,7 +190,7 @@ export default defineComponent({
       if (this.isTreadmill) this.$app.setTreadmill(0)
     },
 
-    /** Whether the user wants to start afresh. */
+    /** Asks whether to start the test again. */
     async confirmRestart(): Promise<boolean> {
       return this.isControllable && confirm('重新评测吗？')
     },
@@ -215,7 +215,7 @@ export default defineComponent({
         return
       }
       void loading('连接中...', LONGEST_LOADING)
-      // The test goes on with the event of their return.
+      // The test continues in `connectChange`, when the devices have reconnected.
       await Promise.all(dropped.map(this.reconnect)).catch((text) => toast(text || DROPPED))
       feedback.hideLoading()
     },

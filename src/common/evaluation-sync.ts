@@ -1,4 +1,4 @@
-/** Hands a chapter (`plan_id`), resources (`planres_ids`) or a task (`homeworkid`) to a teaching evaluation, after asking. */
+/** Files a chapter (`plan_id`), resources (`planres_ids`) or a task (`homeworkid`) as evidence, after asking. */
 import { api } from '@/lib/api'
 import { toast } from '@/lib/uniapi'
 import { state, type Loose } from '@/store'
@@ -6,7 +6,7 @@ import { confirm } from './dialogs'
 import { isDone } from './editing'
 import { sending } from './sending'
 
-/** The evaluation record's id; nothing when it was declined or refused. */
+/** The id of the new evaluation record; undefined if the user declined or the service refused. */
 export async function syncToEvaluation(
   page: Parameters<typeof sending>[0],
   fields: object,

@@ -11,14 +11,14 @@
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 
-/** Whether the load failed. Toasts the service's reason; where no answer came, the HTTP layer has named it already. */
+/** Whether a load failed. Toasts the service's message; the HTTP layer has already reported network errors. */
 export function reportFailure(reply: Reply<unknown>): boolean {
   const hasFailed = !succeeded(reply)
   if (hasFailed) toast(reply.msg)
   return hasFailed
 }
 
-/** The same for a write, which never ends without a word. */
+/** Toasts why a write was refused. Unlike a load, a write without a message still shows a text. */
 export function reportRefusal({ status, msg }: Reply<unknown>): void {
   toast(msg || (status === undefined ? '' : '提交失败'))
 }

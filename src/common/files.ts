@@ -11,14 +11,14 @@ import { check } from '@/lib/utils'
 
 export { uploadConfig } from '@/lib/upload'
 
-/** Opens an address, or a picker's record, in the page's `qor-file-open`. `path` is a local copy of the file. */
+/** Opens a file in the page's `qor-file-open`, by its address or the picker's record. `path` is a local copy. */
 export function openFile(
   this: Pick<ComponentPublicInstance, '$refs'>,
   target?: string | object,
   path?: string,
 ): void {
   const opener = this.$refs.fileopen
-  // The reference is null once the page has closed, as after a slow download.
+  // After a slow download the page may be closed already, and its reference null.
   if (opener === null) return
   if (!check(opener, 'quote') || !('open' in opener) || typeof opener.open !== 'function')
     throw new Error('The page has no file opener with the reference "fileopen"')

@@ -1,5 +1,5 @@
 /**
- * For a request that may go out again before its reply is there, such as a search: only the last one's reply counts.
+ * For requests that may be repeated before the reply arrives, such as a search: only the last one's reply counts.
  *
  *   data: () => ({ latest: latestOnly() }),
  *

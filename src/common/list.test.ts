@@ -17,7 +17,7 @@ const notes = (ids: number[], total?: number) => ({
   data: { rows: ids.map((id) => ({ id })), total },
 })
 
-/** A page that hides negative ids, and whose query goes on with other work after completing the load. */
+/** A page that hides rows with negative ids, and whose query does more work after the load is complete. */
 function listPage() {
   const rows = shallowRef<Note[]>([])
   const replies: ((reply: Reply<Notes>) => void)[] = []

@@ -44,7 +44,7 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
   return reply.data ? withRows(reply.data) : undefined
 }
 
-/** Screens go through the rows, so whatever else a service sends in their place counts as none. */
+/** Replaces missing or malformed `rows` by an empty list, so that screens can rely on it. */
 function withRows<Data>(data: Data): Data {
   return isRecord(data) && 'rows' in data ? { ...data, rows: rowsIn(data.rows) } : data
 }
@@ -70,24 +70,24 @@ interface Identified {
   id?: Loose
 }
 
-/** Ids arrive as numbers or as texts. A missing id matches nothing. */
+/** Compares ids, which may be numbers or strings. A missing id equals nothing. */
 export const sameId = (a: unknown, b: unknown): boolean => toText(a) !== '' && toText(a) === toText(b)
 
-/** Merges the changes into the row with their `id`. False when no such row is loaded. */
+/** Merges the changes into the row with their `id`. Returns false if no such row is loaded. */
 export function replaceRow<Row extends Identified>(rows: Row[], changes: NoInfer<Partial<Row>>): boolean {
   const index = rows.findIndex(({ id }) => sameId(id, changes.id))
   if (index >= 0) rows[index] = { ...rows[index], ...changes, id: rows[index].id }
   return index >= 0
 }
 
-/** False when no such row is loaded. */
+/** Returns false if no such row is loaded. */
 export function removeRow(rows: Identified[], id: Loose | undefined): boolean {
   const index = rows.findIndex((row) => sameId(row.id, id))
   if (index >= 0) rows.splice(index, 1)
   return index >= 0
 }
 
-/** The list without a value that it holds, else with that value at its end. */
+/** Removes the value from the list if it is there, else adds it at the end. */
 export function toggled<Value>(list: Value[], value: Value): Value[] {
   return list.includes(value) ? list.filter((other) => other !== value) : [...list, value]
 }

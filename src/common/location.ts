@@ -1,5 +1,5 @@
 /**
- * Asking where the phone is.
+ * Getting the phone's position, with its permission.
  *
  *   const fix = (await mayLocate(this.$app)) && (await takeFix(this.$app))
  */
@@ -13,11 +13,11 @@ import { confirm } from './dialogs'
 export interface LocationService {
   checkLocation(): boolean
   openLocation(): void
-  /** Cuts the coordinates to six decimals. */
+  /** Stores the position as the phone's last one, with six decimals. */
   getAccurace(fix: object): unknown
 }
 
-/** Offers the settings while the location service is off, and asks for the permission otherwise. A refusal is explained. */
+/** Whether the position may be read. Asks for the permission, and for the location service to be switched on. */
 export async function mayLocate(phone: LocationService): Promise<boolean> {
   if (!phone.checkLocation()) {
     const way = getSystem('android') ? '请打开定位服务功能' : '请前往设置-隐私-定位服务打开定位服务功能'
@@ -29,15 +29,15 @@ export async function mayLocate(phone: LocationService): Promise<boolean> {
   return code === 1
 }
 
-/** For who refused before, and now wants to be found. */
+/** Leads somebody who has refused the permission before to the phone's settings. */
 export async function leadToPermission(phone: LocationService): Promise<void> {
-  // An Android phone's refusals are always explained, and so is a location service that is off.
+  // On Android, and while the location service is off, the user has already seen an explanation.
   if (getSystem('android') || !phone.checkLocation()) return
   feedback.hideToast()
   await showPermissionDenied('LOCATION_WHEN_IN_USE')
 }
 
-/** Gives whether the person stays with it instead of going to the settings. */
+/** Returns whether to go on with an approximate position, rather than open the settings. */
 async function acceptsApproximate({ accuracy }: Fix): Promise<boolean> {
   const isLeaving = await confirm(
     '位置不精确',
@@ -48,7 +48,7 @@ async function acceptsApproximate({ accuracy }: Fix): Promise<boolean> {
   return !isLeaving
 }
 
-/** One WGS-84 fix; nothing when the phone can't tell. An approximate one is explained, unless that was done before. */
+/** Reads the position (WGS-84), if the phone can tell. Explains an approximate one, unless `isExplained`. */
 export async function takeFix(phone: LocationService, isExplained = false): Promise<Fix | undefined> {
   const fix = await place.fix().catch(() => undefined)
   if (!fix) return undefined

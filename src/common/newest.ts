@@ -30,26 +30,26 @@ import { rowsIn } from './stored'
 import { unsentOf } from './unsent'
 
 export interface Newest {
-  /** The form's fields as the stored record fills them by now; no data when it can't be found. */
+  /** Reads the stored record and returns the form's fields filled from it; no data if it can't be found. */
   read: () => Promise<Reply<object>>
-  /** What the person calls a field, by its path: "formData.title". */
+  /** Labels of the fields, by path, such as "formData.title". */
   names?: Record<string, string>
   /** How to show a field that isn't stored as people read it. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   texts?: Record<string, (value: any) => string>
-  /** False for a save that nobody has tapped: a field that both have changed then stops it. */
+  /** False for automatic saves: if both sides have changed a field, nothing is saved instead of asking. */
   mayAsk?: boolean
 }
 
-/** Values of a record that matter for a decision, by the name that the person knows them under. */
+/** The values of a record that matter for a decision, by label. */
 export type Facts = Record<string, Loose | undefined>
 
 const SHOWN_LENGTH = 200
 
-/** Lists with `msgid`, a row's id, answer with the tab in which that row stands. */
+/** The query for a list around the row with the id `msgid`: the service answers with the tab that contains it. */
 export const aroundRow = (msgid?: Loose) => ({ ...NEWEST, limit: 100, msgid })
 
-/** Passes a record on in another form, and a refusal as it is. */
+/** Converts the record in a reply. A failed reply is passed on as it is. */
 export async function readRow<Row, Value>(
   request: Promise<Reply<Row>>,
   valueOf: (row: Row) => Value,
@@ -58,7 +58,7 @@ export async function readRow<Row, Value>(
   return succeeded(reply) && !empty(data) ? { ...reply, data: valueOf(data as Row) } : reply
 }
 
-/** For a record that only a list gives; no data when it isn't there. */
+/** Reads a record that only a list provides; no data if it isn't there. */
 export async function rowIn<Row extends { id?: Loose }>(
   list: Promise<Reply<Paged<Row>>>,
   id?: Loose,
@@ -73,7 +73,7 @@ function wordsOf(value: unknown): string {
   return plainText(value)
 }
 
-/** Nothing when the form may be sent; else what stands in its way. */
+/** Takes others' changes over into the form. Returns undefined if the form may be sent, else the reason why not. */
 export async function takeNewest(
   form: object,
   { read, names = {}, texts = {}, mayAsk = true }: Newest,
@@ -102,13 +102,13 @@ interface Decision<Row> {
   /** Reads the record again. */
   newest: () => Promise<Reply<Row>>
   factsOf: (row: Row) => Facts
-  /** The record as the decision makes it: after a lost answer, it may be made already. */
+  /** The record as it will be after the decision: if it already is, an earlier request arrived whose reply got lost. */
   decided?: Row
-  /** Shows the record that differs from what was read. */
+  /** Shows the newer record, if it differs from what the user has read. */
   show: (row: Row) => void
 }
 
-/** Sends a decision only for the record as it was read. */
+/** Sends a decision only if the record is still as the user has read it. */
 export async function decideOn<Row, Data>(
   row: Row,
   { newest, factsOf, decided, show }: Decision<Row>,

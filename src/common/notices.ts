@@ -7,7 +7,7 @@
  *     },
  *   },
  *
- * After an outage such a page's `qor-paging` is refreshed by itself; anything else answers 'notices-missed'.
+ * After an outage, a page's `qor-paging` refreshes by itself; anything else listens to 'notices-missed'.
  *
  *   if (msgid) this.navIndex = linkedTab(data, '报修已经删除') ?? this.navIndex
  */
@@ -18,13 +18,13 @@ import type { Loose } from '@/store'
 
 type Page = Pick<ComponentPublicInstance, '$later' | 'refreshList'>
 
-/** Notices within so many ms of a refresh share the next one. */
+/** In ms. After a refresh, all notices within this time are answered by one more refresh at its end. */
 const BURST_TIME = 1000
 
-/** The pages that have just refreshed, each with the refresh that it still owes. */
+/** Pages that were refreshed less than BURST_TIME ago, each with the refresh to run at the end of that time, if any. */
 const bursts = new WeakMap<Page, (() => unknown) | undefined>()
 
-/** Refreshes now, and once more after a burst. Pass `refresh` to do something other than `refreshList`. */
+/** Refreshes the list now, but not for each notice of a burst. `refresh` replaces the page's `refreshList`. */
 export function refreshOnNotice(page: Page, refresh: () => unknown = () => page.refreshList()): void {
   if (bursts.has(page)) return void bursts.set(page, refresh)
   bursts.set(page, undefined)
@@ -36,15 +36,15 @@ export function refreshOnNotice(page: Page, refresh: () => unknown = () => page.
   refresh()
 }
 
-/** What a list's reply adds when the request carried a `msgid`. */
+/** What a list's reply adds if the request had a `msgid`. */
 export interface Linked {
   /** Empty when the linked record no longer exists. */
   msgidable?: unknown
-  /** The tab that holds it. */
+  /** The tab that contains the linked record. */
   msgidstatus?: Loose
 }
 
-/** The tab of the linked record. When the record is gone, `goneText` is toasted and there is none. */
+/** The tab that contains the linked record. If the record is gone, toasts `goneText` and returns undefined. */
 export function linkedTab({ msgidable, msgidstatus }: Linked, goneText: string): number | undefined {
   if (!empty(msgidable)) return Number(msgidstatus) || 0
   toast(goneText)

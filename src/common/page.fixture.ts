@@ -6,7 +6,7 @@ import { makePage, pageKey } from '@/runtime/pages/page'
 
 let lastId = 0
 
-/** Mounts a component with what every page has, outside the page stack. */
+/** Mounts a component with everything that a page has, but without the page stack. */
 export function mountPage(screen: Component = { render: () => h('div') }) {
   const definition = { path: 'office/form' }
   const { page: record } = makePage({ id: ++lastId, definition, title: '', query: '', onHanded() {} })
@@ -20,7 +20,7 @@ export function mountPage(screen: Component = { render: () => h('div') }) {
   return { page, close }
 }
 
-/** A promise that the test settles. */
+/** A promise that the test resolves itself. */
 export function deferred<Value>() {
   let resolve: (value: Value) => void = () => {}
   const promise = new Promise<Value>((settle) => (resolve = settle))

@@ -22,7 +22,7 @@ export type Plan = {
   status?: Loose
   rate?: Loose
   update_time?: Loose
-  /** The evaluation record that it was synced into. */
+  /** The id of the evaluation record that it was copied to. */
   resourceid?: Loose
 }
 
@@ -48,7 +48,7 @@ export const PLAN_TYPES = typesOf(
   ['章节', '单元', '月考', '期中', '期末', '专题'].map((text, index) => [text, index + 1]),
 )
 
-/** Textbook editions, the highest value first; those that fit, when a subject or a grade is named. */
+/** Textbook editions, newest first, limited to those for the subject and grade if these are given. */
 export function versionChoices(subject?: Loose, grade?: Loose): Choice[] {
   const fits = (ids: unknown, id?: Loose) => empty(id) || codesOf(ids).includes(Number(id))
   const choices = (state.vuex_user.version ?? [])
@@ -57,7 +57,7 @@ export function versionChoices(subject?: Loose, grade?: Loose): Choice[] {
   return unique(choices, 'value').sort((a, b) => b.value - a.value)
 }
 
-/** In a school, only the subjects of its stages. */
+/** All subjects; in a school only those of its stages. */
 export function schoolSubjects(): Choice[] {
   const { school, port } = state.vuex_user
   return subjectsOfStages(!empty(school?.id) && port === 'school' ? school?.stage : '')
@@ -74,7 +74,7 @@ export function getInfo({ grade_id, subject_id, version_id, semester }: Plan): s
 
 export type TextbookTitle = { title_id: Loose; title_name: string; module_id: Loose; module_name: string }
 
-/** Type 1 chooses a lesson, type 2 a unit. */
+/** The entries of a textbook to choose from: lessons for type 1, units for type 2. */
 export function titleChoices(titles: TextbookTitle[], type: Loose): Choice[] {
   const choices = titles.map(({ title_id, title_name, module_id, module_name }) =>
     Number(type) === 1

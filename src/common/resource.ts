@@ -28,19 +28,19 @@ export type Resource = {
   classids?: string
   describtion?: string
   doc?: string
-  /** JSON text: {"0": {url, name}}. */
+  /** Pictures, as JSON text: {"0": {url, name}}. */
   image?: string
-  /** Attachment texts. */
+  /** Files, as attachment texts. */
   audio?: string
   video?: string
   file?: string
-  /** JSON text: addresses by title. */
+  /** Links, as JSON text: addresses by title. */
   web?: string
   starttime?: Loose
   endtime?: Loose
   create_time?: Loose
   mem_id?: Loose
-  /** The evaluation record that it was synced into. */
+  /** The id of the evaluation record that it was copied to. */
   resourceid?: Loose
   fliped?: Loose
 }
@@ -68,7 +68,7 @@ export const GROUPS = [
   { value: 3, text: '课后', color: '#ed5565' },
 ]
 
-/** The codes of a comma list, which may also be one number. */
+/** The codes of a comma list. A single code may also be a number. */
 export const codesOf = (list: unknown): number[] => toText(list).split(',').filter(Boolean).map(Number)
 
 export const getResgroup = ({ res_group }: Resource) =>
@@ -82,7 +82,7 @@ export function linksOf(web: unknown): [title: string, address: string][] {
   return isRecord(links) ? Object.entries(links).map(([title, address]) => [title, toText(address)]) : []
 }
 
-/** Views of a flipped-classroom video are reported to the service. */
+/** Whether the service counts how often the resource is viewed, as it does for flipped-classroom videos. */
 export const countsViews = ({ fliped, video }: Resource) => !empty(fliped) && !empty(video)
 
 export const hasContent = (resource: Resource, { field }: (typeof KINDS)[number]): boolean =>
@@ -90,7 +90,7 @@ export const hasContent = (resource: Resource, { field }: (typeof KINDS)[number]
     ? Boolean(resource.doc)
     : (field === 'web' ? linksOf(resource.web) : filesOf(resource, field)).length > 0
 
-/** A card shows the first of a resource's kinds that isn't empty. */
+/** What a card shows: the resource's first kind that has content. */
 export function getContent(resource: Resource) {
   const codes = codesOf(resource.type || '0')
   const field = KINDS.find((kind) => codes.includes(kind.value) && hasContent(resource, kind))?.field
@@ -130,7 +130,7 @@ function partsOf(resource: Resource): string[] {
   ]
 }
 
-/** All contents, whatever `type` says. Resources with the same description share one heading. */
+/** The contents of all kinds, even those not listed in `type`. Resources with the same description share a heading. */
 export function resourceHtml(resources: Resource[]): string {
   const headings = resources.map(({ describtion }) => describtion)
   return resources

@@ -8,11 +8,11 @@ import { toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import { listIn } from './stored'
 
-/** The position of those who head a class, and those of all who teach. */
+/** The position of head teachers, and the positions of everybody who teaches. */
 export const CLASS_HEAD = 5
 export const TEACHING_POSITIONS = [CLASS_HEAD, 6, 7]
 
-/** Whether `role_id`, a comma list of staff positions, holds one of these. */
+/** Whether the member holds one of these positions. `role_id` is a comma list. */
 export function hasPosition(
   positions: number | readonly number[],
   member: { role_id?: Loose } | undefined = state.vuex_user.userInfo,
@@ -33,6 +33,6 @@ const nodes = () => listIn(state.vuex_user.nodes).map(toText)
 /** Whether the member has exactly this permission. */
 export const hasNode = (node: string): boolean => nodes().includes(node)
 
-/** Whether some permission, in lower case, contains the word followed by "/add". */
+/** Whether any permission contains the word followed by "/add", whatever its case. */
 export const mayAdd = (word: string): boolean =>
   nodes().some((node) => node.toLowerCase().includes(`${word}/add`))

@@ -37,11 +37,11 @@ type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
 type Page = Part & Pick<ComponentPublicInstance, 'btnText' | 'isSending'>
 
 interface Refusals {
-  /** Toast for a tap while the request runs; none by default. */
+  /** Toast for a tap while the request is running; none by default. */
   busy?: string
   /** Toast for a tap while a file is uploading. */
   uploading?: string
-  /** Also for people without an account. */
+  /** Whether people without an account may send it, too. */
   forAll?: boolean
 }
 
@@ -50,24 +50,24 @@ interface SendOptions<Data> extends Refusals {
   btnText?: string
   /** Text of the loading indicator; without it none shows. */
   loading?: string
-  /** The page stays open after a success and may send again: a pop-up, a comment box, a row's action. */
+  /** For a page that stays open after a success and may send again: a pop-up, a comment box, a row's action. */
   stays?: boolean
-  /** The service sends no `data` for what it didn't do: such a reply counts as a refusal, whatever its status. */
+  /** For operations that answer without `data` when they did nothing: that counts as a refusal, whatever the status. */
   needsData?: boolean
-  /** Another request than the form's own: what is typed stays kept. */
+  /** For a request that doesn't send the form itself: the form's unsent text is kept. */
   isAside?: boolean
-  /** For a request that makes a record: looked for before it is made again, when an answer was lost. */
+  /** For a request that creates a record: checks whether an earlier one whose reply got lost was successful. */
   arrived?: Arrival<Data>
-  /** For an editor: takes over what others have changed in the record, just before the request reads the form. */
+  /** For an editor: takes others' changes to the record over into the form, just before it is sent. */
   newest?: Newest
   /**
-   * For a change of a record: called when it is refused after an answer was lost, since it may be made already. Unless
-   * given, the list of the page loads again.
+   * For a request that changes a record: called if it is refused after an earlier reply got lost, as the change may be
+   * made already. By default, the page's list is reloaded.
    */
   reread?: () => void
 }
 
-/** The check that `sending` starts with, for a form that makes it before it validates or asks. Toasts the reason. */
+/** Whether a form can be sent now; if not, toasts why. `sending` checks it, too: call it to check before validating. */
 export function canSend(page: Page, { busy, uploading = '请等待上传完成', forAll }: Refusals = {}): boolean {
   if (page.isSending) toast(busy)
   else if (hasUploads(pageOf(page))) toast(uploading)
@@ -78,7 +78,7 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
 
 const NOTICE_TIME = 3000
 
-/** Also for a panel in the page. */
+/** Reloads the list of the page that contains this component. */
 function refreshListAround(part: Part): void {
   if (part.$page || !part.$parent) part.refreshList()
   else refreshListAround(part.$parent)
@@ -87,10 +87,10 @@ function refreshListAround(part: Part): void {
 const isAccepted = (reply: Reply<unknown>, { needsData }: { needsData?: boolean }) =>
   succeeded(reply) && !(needsData && empty(reply.data))
 
-/** Components whose last request went out and had no answer. */
+/** Components whose last request got no reply. */
 const withoutAnswer = new WeakSet<object>()
 
-/** The reply, successful or not; nothing when the request wasn't sent. */
+/** Sends a request. Returns the reply, successful or not, or undefined if nothing was sent. */
 export async function sending<Data>(
   page: Page,
   request: () => Promise<Reply<Data>>,
@@ -119,7 +119,7 @@ export async function sending<Data>(
     const isDone = isAccepted(reply, options)
     if (!isDone) reportRefusal(reply)
     else if (former) toast(reply.msg)
-    // The request may have found the session ended, and the password changed on another phone.
+    // If the session has ended, the request failed because of that: ask the user to sign in again.
     if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
     if (isDone) unsent?.settle()
@@ -137,7 +137,7 @@ export async function sending<Data>(
   }
 }
 
-/** The app may end before the answer comes, so the request counts as lost from when it goes out. */
+/** Marks the request as unanswered before it goes out, since the app may be closed before the reply arrives. */
 async function sendOnce<Data>(
   unsent: ReturnType<typeof unsentOf>,
   request: () => Promise<Reply<Data>>,
@@ -147,26 +147,26 @@ async function sendOnce<Data>(
   const { lost, written } = unsent
   unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived.record, written }
   const reply = await request()
-  // Without a status it never went out, and an earlier one may still have arrived.
+  // Without a status, this request never went out; an earlier one may still have arrived.
   if (!reply.isLost) unsent.lost = reply.status === undefined ? lost : undefined
   return reply
 }
 
 interface SaveOptions<Data> extends SendOptions<Data> {
-  /** Tells the opener, with the whole reply unless `payload` makes something else of it. */
+  /** The event that tells the opener, with the reply or with what `payload` makes of it. */
   event?: PageEvent
   payload?: (reply: Reply<Data>) => unknown
-  /** Further values for the opener. */
+  /** Further arguments of the event. */
   more?: () => unknown[]
-  /** A success shows no toast, which would replace one of the page's own. */
+  /** Shows no toast after a success, so that one of the page's own isn't replaced. */
   isQuiet?: boolean
-  /** What a success says, in place of the service's message. */
+  /** The toast after a success, in place of the service's message. */
   notice?: string
-  /** Alone, it gives that time to the service's own message. */
+  /** How long the toast is shown before the page closes. */
   noticeTime?: number
 }
 
-/** Sends a page's form, says what came of it, tells the opener and closes the page. */
+/** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveRecord<Data>(
   page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
   request: () => Promise<Reply<Data>>,
@@ -189,13 +189,13 @@ export async function saveRecord<Data>(
   else closePage(page)
 }
 
-/** Nobody needs the sheet or question any more that was opened on the form while it said "saved". */
+/** Closes a page that was sent, along with any sheet or dialog that was opened over it while the toast was showing. */
 function leaveSent(page: Page & Pick<ComponentPublicInstance, '$'>): void {
   if (page.$page && page.$page === pages.current()) pages.uncover()
   closePage(page)
 }
 
-/** Closes this page, and neither one that was opened over it meanwhile nor, after the user has left it, the one below. */
+/** Closes this page, but not a page that was opened over it, nor the one below if the user has already gone back. */
 export function closePage(page: Pick<ComponentPublicInstance, '$'>): void {
   if (!page.$.isUnmounted) go.call(page, 'back')
 }

@@ -29,10 +29,10 @@ export interface Received {
 
 export type LocalFile = { name: string; path: string }
 
-/** Some apps encode a name twice. */
+/** Decodes a file's name; some apps encode it twice. */
 export const readableName = (name: string) => decode(attempt(() => decodeURI(name), name))
 
-/** The file's readable name and local address. Nothing when nobody is signed in, or the file is gone (toasted). */
+/** The file's readable name and local address; undefined if nobody is signed in, or if the file is gone (toasted). */
 export function readSharedFile({ fileName = '', filePath = '' }: Received = {}): LocalFile | undefined {
   if (!currentMember() || !(fileName || filePath)) return undefined
   const path = $native.File.getFileLocalURL(filePath)
@@ -41,14 +41,14 @@ export function readSharedFile({ fileName = '', filePath = '' }: Received = {}):
   return undefined
 }
 
-/** Covered pages get the event too, but the file is meant for the top one. */
+/** Whether the file is meant for a page above this one: all open pages get the event, but only the top one acts. */
 export function isForAnotherPage({ $page }: Page): boolean {
   const top = pages.current()
   if (!top || top.id === $page.id) return false
   return $base.shares.some((route) => top.fullPath.startsWith(route))
 }
 
-/** Asks "导入…吗" (or with another verb), then uploads the file into the page's list named by `field`. */
+/** Asks "导入…吗", or with another `verb`, then uploads the file into the list in the page's `field`. */
 export async function takeSharedFile<Field extends string>(
   page: Page & Record<NoInfer<Field>, unknown>,
   received: Received | undefined,

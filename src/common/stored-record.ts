@@ -20,10 +20,10 @@ import { closePage } from './sending'
 
 type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later' | '$watch'>
 
-/** Each page's last request. An earlier one may answer later. */
+/** The last request of each page. An earlier one may be answered later, and is then ignored. */
 const latest = new WeakMap<object, Promise<unknown>>()
 
-/** In ms. An opener hands its row over as soon as the page is open. */
+/** In ms. How long to wait for the opener to hand over the record; it does so as soon as the page is open. */
 const HANDOVER_TIME = 2000
 
 export async function readRecord<Row>(
@@ -44,7 +44,7 @@ export async function readRecord<Row>(
   }
 }
 
-/** Lays something over the record. What a page answers after a reload may come before it. */
+/** Runs `fn` once the record is loaded. After a reload, a picker's answer may arrive before the record. */
 export function whenRead(page: Page, fn: () => void): void {
   if (!page.recordState) return fn()
   const stop = page.$watch('recordState', (state: Page['recordState']) => {
@@ -54,7 +54,7 @@ export function whenRead(page: Page, fn: () => void): void {
   })
 }
 
-/** For a record that the opener hands over. A page opened without one closes: saved, it would empty the record. */
+/** Fills the form with the record that the opener hands over. Without one the page closes: saving would empty it. */
 export function takeRecord<Row>(page: Page, event: PageEvent, fill: (record: Row) => void): void {
   page.recordState = 'loading'
   page.eventChannel.on(event, (record?: Row) => {

@@ -1,4 +1,4 @@
-/** Lists that arrive as they are, as JSON text, or not at all. Whatever is no list counts as an empty one. */
+/** Reads lists that may arrive as arrays, as JSON text, or not at all. Anything else counts as an empty list. */
 import { isRecord, parse, type Row } from '@/lib/utils'
 
 export function listIn<Item>(stored: string | Item[] | undefined): Item[]
@@ -8,7 +8,7 @@ export function listIn(stored: unknown): unknown[] {
   return Array.isArray(list) ? list : []
 }
 
-/** The list's records alone. */
+/** The list's entries that are objects. */
 export function rowsIn<Entry>(stored: Entry[] | undefined): Entry[]
 export function rowsIn<Entry = Row>(stored: unknown): Entry[]
 export function rowsIn(stored: unknown): unknown[] {

@@ -12,7 +12,7 @@ const CONTACTS = { index: 3 }
 let told: unknown[][]
 let close = () => {}
 
-/** A tab page on show, for a member with unread messages; what it does to dot and icon is in `told`. */
+/** A visible tab page of a member with unread messages. `told` records what it does to the dot and the app's icon. */
 function openPage() {
   const app = createApp({ mixins: [tabBadge], render: () => null })
   installHooks(app)

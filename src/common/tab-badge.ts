@@ -1,3 +1,4 @@
+/** The marks for unread messages, on the tab bar and on the app's icon. */
 import { defineComponent } from 'vue'
 import { $base } from '@/config/base'
 import { CONTACT_TAB } from '@/config/routes'
@@ -16,18 +17,18 @@ declare module '@/runtime/events' {
 
 const count = (value: unknown) => Math.max(0, toNumber(value) || 0)
 
-/** What a conversation adds to the badge: a group also counts its mails and notices. */
+/** How many unread items a conversation adds to the badge. Groups also count emails and notices. */
 function unread({ type, num, email, notice }: MsgListEntry): number {
   return count(num) + (type === 'group' ? count(email) + count(notice) : 0)
 }
 
-/** For tab pages: keeps the dot on the contacts' tab and the number on the app's icon in step with what is unread. */
+/** For tab pages: shows unread messages as a dot on the contacts tab and as a number on the app's icon. */
 export const tabBadge = defineComponent({
   computed: {
     total(): number {
       return this.vuex_msglist.reduce((sum, conversation) => sum + unread(conversation), 0)
     },
-    /** The contacts' tab is there for this member. */
+    /** Whether this member has a contacts tab. */
     tabshow(): boolean {
       const { tabshow, userInfo } = this.vuex_user
       return !empty(tabshow) && this.isLogin && userInfo?.uniquecode !== $base.testnick
@@ -62,13 +63,13 @@ export const tabBadge = defineComponent({
       this.setIconNumber(total)
     },
 
-    /** Elsewhere no tab bar is in sight. */
+    /** Other pages have no tab bar to put the dot on. */
     isOnTabPage(): boolean {
       return this.vuex_device.route.includes('pages/')
     },
 
     setIconNumber(total: number) {
-      // An unasked iPhone would ask for the number alone, and then count as asked for banner and sound, too.
+      // On iOS, setting the badge would ask for permission to show badges alone, and banners could never be asked for.
       if (device.facts().osName === 'ios' && permissions.state('notifications') !== 'granted') return
       device.setBadge(total).catch(() => undefined)
     },

@@ -1,4 +1,4 @@
-/** A record's stamps and date texts for display. A missing one stays empty, where `date` would give today. */
+/** Formats a record's times. A missing one gives '', where `date` would give today. */
 import { date } from '@/lib/time'
 import { empty } from '@/lib/utils'
 

@@ -1,4 +1,4 @@
-/** Where the text of unsent forms and a running sports test are stored. The App needs only this when somebody signs out. */
+/** Where unsent text and a running sports test are stored. The App needs only this part, when somebody signs out. */
 import { storage } from '@/runtime/storage'
 
 const ITEM = 'typed'
@@ -10,15 +10,15 @@ export const typedItem = (member: string, ...names: string[]): string => [ITEM, 
 export const typedItems = (member = ''): string[] =>
   storage.keys().filter((item) => item.startsWith(member ? `${ITEM}/${member}/` : `${ITEM}/`))
 
-/** Changes when somebody signs out on purpose: pages that are still closing must not store their text again. */
+/** Changes when somebody signs out on purpose, so that pages that are still closing don't store their text again. */
 export const signOutCount = () => signOuts
 
-/** For a sign-out in another tab, which has removed what was stored unless the session had only expired. */
+/** Called when the user signed out in another tab, which has already removed the stored text if it was on purpose. */
 export function stopStoringTyped(): void {
   signOuts++
 }
 
-/** For a sign-out on purpose, and for a deleted account. */
+/** Removes a member's unsent text, after signing out on purpose or deleting the account. */
 export function forgetTyped(member: string): void {
   stopStoringTyped()
   if (member) typedItems(member).forEach(storage.remove)

@@ -30,7 +30,7 @@ const startValues = () => ({
 
 type Options = Parameters<typeof keepUnsent>[2]
 
-/** A form that is opened for the record with the id. */
+/** Opens a form for the record with this id. */
 function openForm(id: number | string = 7, options: Options = {}, title = startValues().formData.title) {
   const { page, close } = mountPage({ data: startValues })
   const form = page as typeof page & ReturnType<typeof startValues>
@@ -267,7 +267,7 @@ it.each<[string, string, Reply, boolean]>([
   const { form, close } = openForm()
   await type(form, content)
   await sending(form, async () => reply)
-  // The page clears or closes after a success.
+  // As pages do, empty the form after a success.
   if (reply.status === 200) form.formData.content = ''
   await nextTick()
   close()
@@ -280,7 +280,7 @@ interface Row {
   time?: number
 }
 
-/** Sends the form to a service that has these rows when it is asked. */
+/** Sends the form, while the service's list holds these rows. */
 function send(
   form: ReturnType<typeof openForm>['form'],
   rows: Row[] | undefined,
@@ -315,7 +315,7 @@ it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
 ])('after a lost answer and a restart: %s', async (_, rows, expected, requests) => {
   const first = openForm()
   await type(first.form, '体检')
-  // The app ends while the request runs.
+  // The app is closed while the request is running.
   void send(first.form, [], () => deferred<Reply<Row>>().promise)
   await nextTick()
   first.close()

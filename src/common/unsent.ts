@@ -35,41 +35,41 @@ import { signOutCount, typedItem, typedItems } from './typed-items'
 
 type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch'>
 
-/** A request that went out and had no answer. */
+/** A request that went out and got no reply. */
 interface Lost {
   at: number
-  /** What it held, where only that tells its record from others. */
+  /** What the request contained, if the record can only be recognised by that. */
   record?: unknown
   written?: Written[]
 }
 
-/** A field's path, its JSON text, and whether that differs from the start value. */
+/** A field's path, its value as JSON, and whether that differs from the start value. */
 type Written = [path: string, text: string, isChanged: boolean]
 
 interface Entry {
   at: number
-  /** Only what differs from the start values, by its path: "formData.title". */
+  /** The fields that differ from the start values, by path, such as "formData.title". */
   changes: Record<string, unknown>
-  /** What the stored record held there, as JSON. */
+  /** The stored record's values of these fields when they were changed, as JSON. */
   against?: Record<string, string>
   answers?: string
   lost?: Lost
 }
 
 interface Options {
-  /** Tells this record from others of its kind: its id, the child's code. */
+  /** Identifies the record among others of its kind, by its id or the child's code. */
   about?: (Loose | undefined)[]
-  /** Fields of the kept records that must not be stored, such as an ID number. */
+  /** Fields that must never be stored, such as an ID number. */
   omit?: string[]
-  /** Paths such as "formData.memcode": whom the text concerns. Kept with it, also where the form chose them itself. */
+  /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
-  /** The start values are those of a record, which others may change. */
+  /** Whether the start values come from a stored record, which others may change. */
   stored?: boolean
-  /** What the text answers or judges: the letter, the work. */
+  /** What the text replies to or judges, such as the letter or the homework. */
   answers?: unknown
-  /** Going back, or closing the panel, gives up what wasn't sent. */
+  /** Whether going back, or closing the panel, discards unsent changes. */
   whileOpen?: boolean
-  /** Called when unsent changes were laid over the form, at once or later, for what has to follow them. */
+  /** Called after unsent changes were restored, immediately or later, to update what depends on them. */
   onRestored?: () => unknown
 }
 
@@ -77,15 +77,15 @@ const SAVE_DELAY = 500
 const LIFETIME = 7 * 86_400_000
 const BLANK = ['""', 'null', '[]', '{}']
 
-/** Signed out, a text lasts as long as the app runs. */
+/** Text typed while nobody is signed in. It is never written to storage. */
 const unsigned = new Map<string, Entry>()
 const forms = new Map<object, Unsent>()
 
-/** Only the page itself has `$page`; a panel finds it above. */
+/** The page that contains this component: only the page itself has `$page`. */
 export const pageOf = (part: Pick<Part, '$page' | '$parent'>): Part['$page'] =>
   part.$page ?? (part.$parent && pageOf(part.$parent))
 
-/** What was never uploaded is gone with the app, and so is the address that a file has on this phone. */
+/** Leaves out what can't be restored after the app was closed: files not yet uploaded, and local paths. */
 function storable(_name: string, value: unknown): unknown {
   if (Array.isArray(value)) return value.filter((item) => !isRecord(item) || !item.path || item.url)
   if (!isRecord(value) || !value.url || !value.path) return value
@@ -99,7 +99,7 @@ const isRecent = (entry: unknown) => isRecord(entry) && clock.now() - Number(ent
 const isCurrent = (entry: unknown): entry is Entry =>
   isRecord(entry) && isRecord(entry.changes) && isRecent(entry)
 
-/** Lays a kept value over the form, unless the record that held it is missing. */
+/** Restores one field of the form, unless the object that contains it is missing by now. */
 function fillIn(part: object, path: string, value: unknown): void {
   const [field, name] = path.split(/\.(.*)/s)
   const holder = Reflect.get(part, field)
@@ -107,24 +107,24 @@ function fillIn(part: object, path: string, value: unknown): void {
   else if (isRecord(holder)) holder[name] = value
 }
 
-/** JSON texts by their path. */
+/** JSON texts by path. */
 type Texts = Map<string, string>
 
 const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
 
-/** The unsent text of one form. */
+/** Keeps the unsent text of one form. */
 class Unsent {
-  /** The record as it was read. */
+  /** The fields as they were when the record was loaded. */
   private readonly opened: Texts
-  /** The same, with the defaults that came later. */
+  /** The same, updated with default values that were set later. */
   private start: Texts
   private readonly changes: Texts = new Map()
-  /** Changes from before that weren't laid over the form, since its record is another by now. */
+  /** Earlier changes that weren't restored automatically, as the record has changed since. The user can restore them. */
   private offered?: Entry
-  /** Paths of the changes from before that lie over the form. */
+  /** Paths of the earlier changes that were restored. */
   private restored: string[] = []
   private lastLost?: Lost
-  /** What changes before the person has touched anything, a default that comes late, belongs to the start values. */
+  /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
   private isTouched = false
   private timer?: Timer
   private readonly signOuts = signOutCount()
@@ -145,7 +145,7 @@ class Unsent {
       page: pageOf(part),
       onPanelClosed: () => void (options.whileOpen && this.giveUp()),
     })
-    // A page may read its record again under what is being typed. A panel was closed in between.
+    // If the page has reloaded its record while the user is typing, go on as before. A panel was closed in between.
     const isSame = former?.item === item && !this.kept.panel
     const entry = member ? storage.get(item) : unsigned.get(item)
     if (isCurrent(entry)) this.takeUp(entry, isSame ? former : undefined)
@@ -168,7 +168,7 @@ class Unsent {
     return [...this.read()].map(([path, text]) => [path, text, text !== this.start.get(path)])
   }
 
-  /** Whether the person has changed anything since the request that had no answer. Defaults may move by themselves. */
+  /** Whether the user has changed anything since the unanswered request. Default values may change by themselves. */
   get isCorrected(): boolean {
     const sent = new Map(this.lastLost?.written?.map(([path, ...field]) => [path, field]))
     return (
@@ -180,21 +180,21 @@ class Unsent {
     )
   }
 
-  /** The form has arrived. What its page clears afterwards isn't the person's doing. */
+  /** Called after a success. When the page then empties the form, that isn't a change by the user. */
   settle(): void {
     const { offered } = this
     const others = Object.entries(offered?.changes ?? {}).filter(([path]) => !this.changes.has(path))
     this.lastLost = undefined
-    // How the service stores it, trimmed or in other markup, is known when it is read again.
+    // The service may store the text differently, trimmed for example, so wait for the record to be read again.
     this.opened.clear()
     this.giveUp()
     if (!offered || !others.length) return
-    // Saving one field says nothing about the text that is offered for another.
+    // Keep offering the earlier text of other fields than the ones just saved.
     this.offer({ ...offered, changes: Object.fromEntries(others) })
     this.save()
   }
 
-  /** Forgets the changes. A request that had no answer is remembered, or the next one would make a second record. */
+  /** Discards the changes, but remembers an unanswered request: otherwise the next one could create a duplicate. */
   giveUp(): void {
     this.start = this.read()
     this.changes.clear()
@@ -204,7 +204,7 @@ class Unsent {
     this.save()
   }
 
-  /** The person knows what the record holds by now: it came from this form. */
+  /** Accepts whatever is stored now as known to the user, since it came from this form. */
   acknowledge(): void {
     this.opened.clear()
   }
@@ -217,12 +217,12 @@ class Unsent {
     if (!page || page.id === pageOf(this.part)?.id) this.isTouched = true
   }
 
-  /** Stores what still waits for its moment. */
+  /** Stores changes now that would otherwise be stored after a short delay. */
   flush(): void {
     if (this.timer !== undefined) this.save()
   }
 
-  /** `hasLeft`: the person went back from the page. */
+  /** Stops watching the form. `hasLeft` means that the user went back from the page. */
   end(hasLeft = false): void {
     if (hasLeft && this.options.whileOpen) this.giveUp()
     this.flush()
@@ -230,8 +230,8 @@ class Unsent {
   }
 
   /**
-   * Takes over what the stored record holds by now, and keeps what the person has changed. `ask` is given the paths that
-   * both have changed; unless it is answered with yes, the form stays as it is, and the answer is false.
+   * Takes others' changes over into the form, but keeps the user's own. Where both have changed a field, `ask` gets the
+   * paths; if it is denied, the form stays as it is and the result is false.
    */
   async update(newest: object, ask: (paths: string[]) => Promise<boolean>): Promise<boolean> {
     const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
@@ -252,7 +252,7 @@ class Unsent {
   private takeUp({ changes, lost, ...entry }: Entry, former?: Unsent): void {
     this.lastLost = lost
     const { whose = [], answers } = this.options
-    // A change whose answer got lost may have arrived. Kept, it would undo what others change later.
+    // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(changes).filter(([path, value]) => textOf(value) !== this.start.get(path))
     const rest = { ...entry, changes: Object.fromEntries(unsent) }
     const isOther = (before: string | undefined, now?: string) => before !== undefined && before !== now
@@ -270,7 +270,7 @@ class Unsent {
     if (Object.keys(changes).some((path) => !(path in rest.changes) && !whose.includes(path))) this.save()
   }
 
-  /** The page has read its record again: what it said about the text still holds. */
+  /** The page has reloaded its record: keep offering, or showing as restored, the same text as before. */
   private goOn(entry: Entry, { offered, kept }: Unsent): void {
     if (offered) this.offer(entry)
     else this.restore(entry, Boolean(kept.notice))

@@ -19,7 +19,7 @@ export type Article = {
   /** An attachment text. */
   attach?: string
   create_time?: Loose
-  /** The campus circle's word for `create_time`. */
+  /** The campus circle's name for `create_time`. */
   timestamp?: Loose
   /** When an editor sent it. */
   time?: Loose
@@ -27,7 +27,7 @@ export type Article = {
   /** The label of its type. */
   name?: string
   upfrom?: Loose
-  /** Of the unit that published it. */
+  /** The level of the school or bureau that published it. */
   level?: Loose
   schoolname?: string
   departname?: string
@@ -46,7 +46,7 @@ const MOST_PICTURES = 5
 /** The first picture of the text, else of the attachments. */
 export function getImages({ content, attach }: Article): string {
   const isImage = (path: string) => isFileType(path, 'image')
-  // A file's name can end like a picture too, so addresses come first.
+  // File names may look like pictures, too, so look at the addresses first.
   const addresses = toText(attach)
     .split('|')
     .map((item) => item.split(',')[0])
@@ -59,20 +59,20 @@ export function toRow(article: Article, time = article.create_time ?? article.ti
   return { ...article, time: dayOf(time), url: getImages(article) }
 }
 
-/** The rows whose pictures turn above the list. */
+/** The rows whose pictures are shown in the carousel above the list. */
 export const stripOf = (rows: ArticleRow[]): ArticleRow[] =>
   unique(
     rows.filter(({ url }) => url),
     'url',
   ).slice(0, MOST_PICTURES)
 
-/** Empty for a record of the reader's own level. */
+/** The publisher's level as a word; '' for the reader's own level. */
 export function levelWord({ level }: Article): string {
   const own = Number(state.vuex_user.userInfo?.level) || 0
   return (Number(level) || 0) === own ? '' : (LEVEL_WORDS[Number(level) || 0] ?? '')
 }
 
-/** What "输入日期或标题" asks the service for. A leading "#" makes a title of a date. */
+/** The query for a text in the field "输入日期或标题". A leading "#" searches titles for something that looks like a date. */
 export function dateSearch(text: string): { yearmonth?: string; year?: string; title?: string } {
   if (!text) return {}
   if (!isdatestr(text)) return { title: text.replace(/^#/, '') }

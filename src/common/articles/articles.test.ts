@@ -90,7 +90,7 @@ describe('the editor', () => {
     await page.submit()
     expect([lastToast(), page.backFlag]).toEqual(['稍后再试', false])
     close()
-    // A look at the form for a new one.
+    // Opening and closing the form for a new record in between changes nothing.
     ;(await open()).close()
     expect((await open({ id: 5 }, {})).page.title).toBe('开会')
 

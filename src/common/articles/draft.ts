@@ -9,17 +9,17 @@ import { $uStore, state, type Loose, type Open } from '@/store'
 type Stored = { id?: Loose; mem_id?: Loose; mem_code?: string }
 type Fields = Record<string, unknown>
 
-/** A choice arrives as a number or as its text, and none as 0 or as nothing. */
+/** A choice may be a number or its text, and no choice may be 0 or missing. */
 const isSame = (typed: unknown, stored: unknown) =>
   typeof typed === 'number' ? typed === Number(stored) : toText(typed) === toText(stored)
 
-/** A field that the record lacks isn't compared. */
+/** Fields that the record lacks aren't compared. */
 export const differs = (fields: Fields, record: Fields): boolean =>
   Object.entries(fields).some(([name, value]) => name in record && !isSame(value, record[name]))
 
 export const dropDraft = (): void => $uStore('vuex_draft', {})
 
-/** True when there is something to keep. A new record leaves nothing. */
+/** Keeps the draft, and returns whether there is anything to keep. Drafts of new records aren't kept here. */
 export function keepDraft(draft: Fields, record: Stored | undefined, mark: Open): boolean {
   const member = state.vuex_user.userInfo
   if (!record || !differs(draft, record)) {

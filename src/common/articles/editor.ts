@@ -28,7 +28,7 @@ import { keepUnsent } from '../unsent'
 import type { Article } from './article'
 import { differs, dropDraft, keepDraft } from './draft'
 
-/** What is chosen beside title and content. */
+/** The form's choices besides title and content. */
 type Choices = { type_id?: number; upfrom?: number; scope?: number; year?: string; semester?: Loose }
 
 export interface ArticleKind {
@@ -36,15 +36,15 @@ export interface ArticleKind {
   /** The events that tell the opener about a change. */
   events: Record<'add' | 'update' | 'delete', PageEvent>
   hasAttachments: boolean
-  /** Also for a record that has no files and had none. */
+  /** Sends the `attach` field even if there are no files and never were any. */
   alwaysSendsAttach?: boolean
-  /** The newest of its records; shows whether a new one has arrived. */
+  /** Lists the newest records, to find out whether a new one was stored although the reply got lost. */
   list(): Promise<Reply<Paged<Article>>>
-  /** Marks its drafts. */
+  /** Identifies the drafts of this kind. */
   mark: Open
-  /** What its records carry besides. */
+  /** Further fields that each record is sent with. */
   fields: Open
-  /** A type must be chosen if there are any. */
+  /** The types to choose from. If there are any, one must be chosen. */
   types: { value: number; text: string }[]
 }
 
@@ -52,7 +52,7 @@ const FIELD_NAMES = { title: '标题', content: '内容', attach: '附件', 'cho
 
 const urlsOf = (list: AttachItem[]) => list.map(({ url }) => url).join()
 
-/** The member's code decides over the id. */
+/** Whether the member wrote the record. `mem_code` takes precedence over `mem_id`. */
 export function isOwn({ mem_id, mem_code }: Article): boolean {
   const member = state.vuex_user.userInfo
   return empty(mem_code)
@@ -63,9 +63,9 @@ export function isOwn({ mem_id, mem_code }: Article): boolean {
 export const articleEditor = defineComponent({
   data: () => ({
     kind: undefined as ArticleKind | undefined,
-    /** What the record is loaded with; nothing for a new one. */
+    /** The query that loads the record; undefined for a new one. */
     params: undefined as Article | undefined,
-    /** As the service has it: the base of every comparison. */
+    /** The record as it is stored, to compare the form with. */
     detaildata: undefined as Article | undefined,
     title: '',
     content: '',
@@ -73,7 +73,7 @@ export const articleEditor = defineComponent({
     attach: [] as AttachItem[],
     isedit: false,
     noedit: true,
-    /** The page may be left without a question. */
+    /** Whether the page can be left without asking. */
     backFlag: true,
     latestView: latestOnly(),
     isLoading: false,
@@ -93,12 +93,12 @@ export const articleEditor = defineComponent({
       const { title, content, choices } = this
       return { title, content, ...('type_id' in choices && { type_id: choices.type_id }) }
     },
-    /** There is something to submit. */
+    /** Whether there are changes to submit. */
     getedit(): boolean {
       if (!this.detaildata) return !this.params && (!empty(this.draft) || this.hasOtherFiles)
       return this.hasOtherFiles || differs({ ...this.draft, ...this.choices }, this.detaildata)
     },
-    /** For the `ArticleFrame`. */
+    /** The properties of the `ArticleFrame`. */
     frame() {
       const { detaildata: record, noedit, getedit, isSending, isLoading, hasFailed } = this
       return {
@@ -115,14 +115,14 @@ export const articleEditor = defineComponent({
       if (this.isedit && this.isLogin && this.kind)
         this.backFlag = !keepDraft(draft, this.detaildata, this.kind.mark)
     },
-    // A file can be shared into the preview, but only the form shows its upload and waits for it.
+    // A file that another app shares while the preview shows needs the form, where its upload can be followed.
     hasOtherFiles(hasOtherFiles: boolean) {
       if (hasOtherFiles) this.isedit = true
     },
   },
 
   methods: {
-    /** Without `params` it is the form for a new record. Set `choices` first. */
+    /** Opens the record that `params` asks for, or without `params` a form for a new one. Set `choices` first. */
     openArticle(kind: ArticleKind, params?: Article) {
       this.kind = kind
       this.params = params
@@ -133,7 +133,7 @@ export const articleEditor = defineComponent({
 
     keepTyped() {
       const { mark, fields } = this.kind ?? {}
-      // What is begun for one type of notice or one department isn't meant for another.
+      // A text begun for one type of notice or one department must not appear in another's form.
       const target = this.params ? '' : (mark?.typeid ?? fields?.depart)
       const about = [mark?.menuid ?? fields?.evaluate, this.params?.id, target].map(toText)
       keepUnsent(this, ['title', 'content', 'choices', 'attach'], {
@@ -155,7 +155,7 @@ export const articleEditor = defineComponent({
     },
 
     getDataDeal(record: Article) {
-      // Files that are still uploading aren't among what is kept.
+      // Restoring unsent text would drop the files that are still uploading.
       const ownFiles = this.detaildata && this.hasOtherFiles ? this.attach : undefined
       this.detaildata = record
       const { choices, ...fields } = this.fieldsOf(record)
@@ -170,7 +170,7 @@ export const articleEditor = defineComponent({
       return this.kind?.hasAttachments ? getAttachList(record?.attach).filter(({ url }) => url) : []
     },
 
-    /** What the form shows of a record. */
+    /** The form's fields, filled from a record. */
     fieldsOf(record: Article) {
       const { title = '', content = '', type_id, upfrom } = record
       const stored = { type_id: Number(type_id) || 0, upfrom: Number(upfrom) || 0 }
@@ -201,7 +201,7 @@ export const articleEditor = defineComponent({
         ...{ school_id: school?.id, mem_id: userInfo?.mem_id, time: getServerUnixTime() },
         ...fields,
         ...{ title, content, ...choices },
-        // The empty text is what takes the last file off a record.
+        // The service removes a record's last file only if it gets an empty text.
         ...((alwaysSendsAttach || attach.length > 0 || this.hasOtherFiles) && {
           attach: getAttachData(attach),
         }),
@@ -261,7 +261,7 @@ export const articleEditor = defineComponent({
       toast(reply.msg)
     },
 
-    /** After a lost answer, the record may be gone already. A service that fails knows nothing about it. */
+    /** Closes the page if the record is gone, since an earlier deletion may have worked although its reply got lost. */
     async leaveDeleted(kind: ArticleKind, ids?: Loose) {
       const reply = await kind.send('view', { ...this.params, refresh: 1 })
       if (Number(reply.status) < 500 && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })

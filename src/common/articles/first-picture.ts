@@ -1,7 +1,7 @@
 import { isFileType } from '@/lib/file'
 import { getVal } from '@/lib/html'
 
-/** The first picture in a rich text; '' without one. */
+/** The address of the first picture in a rich text; '' if there is none. */
 export function firstPicture(html: unknown): string {
   return getVal(html, 'img').find((address) => isFileType(address, 'image')) ?? ''
 }

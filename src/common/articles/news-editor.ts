@@ -4,7 +4,7 @@ import { sameId } from '../list'
 import { takeSharedFile } from '../shared-file'
 import { articleEditor } from './editor'
 
-/** The editor of the news also takes files from other apps, and reloads a notice that was changed elsewhere. */
+/** An `articleEditor` that also takes files shared from other apps, and reloads a notice that was changed elsewhere. */
 export const newsEditor = defineComponent({
   mixins: [articleEditor],
   events: {

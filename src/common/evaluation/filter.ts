@@ -1,12 +1,13 @@
+/** The filter of the evaluation lists: year, semester, grade and subject. */
 import { gradeChoices, schoolYears, subjectChoices, type Choice } from '../choices'
 import { sameId } from '../list'
 import { semesterList, type EvaluateResource } from './records'
 import { isBureauPort, workbenchup2 } from './side'
 
-/** As a request carries it: what isn't chosen is absent. */
+/** A list's filter as it is sent: choices that weren't made are missing. */
 export type Filter = { year: string; semester?: number; grade_id?: number; subject_id?: number }
 
-/** A choice beside the year; `all` is its name while nothing is chosen. */
+/** A choice besides the year. `all` is shown while nothing is chosen. */
 export type FilterGroup = {
   field: Exclude<keyof Filter, 'year'>
   label: string
@@ -28,7 +29,7 @@ export function teachingGroups(): FilterGroup[] {
   ]
 }
 
-/** The filter under which a record that was just saved is listed. */
+/** Adapts the filter so that a record that was just saved appears in the list. */
 export function filterFor(filter: Filter, record: EvaluateResource): Filter {
   const shown = { ...filter, year: record.year || filter.year }
   for (const field of ['semester', 'grade_id', 'subject_id'] as const)
@@ -36,7 +37,7 @@ export function filterFor(filter: Filter, record: EvaluateResource): Filter {
   return shown
 }
 
-/** "2025-2026学年·下学期" */
+/** The filter as a text, such as "2025-2026学年·下学期". */
 export function summaryOf(filter: Filter, groups: FilterGroup[]): string {
   const names = groups.map(
     ({ field, all, choices }) => choices.find(({ value }) => value === filter[field])?.text ?? all,

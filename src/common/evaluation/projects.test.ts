@@ -22,7 +22,7 @@ test('each project gets a glyph: its own, that of its name, or the next one amon
     ['icon-moral', '#2A82E4'],
     ['bureau icon-art', '#AC33C1'],
     ['icon-own', '#123456'],
-    // The fourth of its kind; with a glyph from the palette goes its colour.
+    // The fourth project without an icon gets the fourth icon. An icon from the list gets the colour listed with it.
     ['icon-moral', '#2A82E4'],
   ])
   expect(looks(Array.from({ length: 21 }, () => project('新项目')))[20]).toEqual(['icon-danghui', '#FF5733'])

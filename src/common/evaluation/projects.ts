@@ -1,24 +1,25 @@
+/** The projects of an evaluation, with their icons and the pages that they open. */
 import { go } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import type { Loose, Open } from '@/store'
 import { rowsIn } from '../stored'
 
-/** Each kind has its section, in this order. */
+/** The kinds of evaluation, in the order of their sections. */
 export const EVALUATION_KINDS = ['督导评价', '教学评价'] as const
 export type EvaluationKind = (typeof EVALUATION_KINDS)[number]
 
-/** What a bureau evaluates; its items may hang below sub-projects. */
+/** Something that a bureau evaluates. It may be divided into sub-projects. */
 export interface EvaluationProject {
   id: Loose
   name: string
-  /** Dictionary id of the kind. */
+  /** The dictionary id of its kind. */
   type: Loose
-  /** A class list; its last word is the glyph. */
+  /** CSS classes, of which the last one names the icon. */
   icon?: string
   color?: string
-  /** Of an item. */
+  /** The maximum score, if this is an item. */
   scores?: Loose
-  /** A list or its JSON text. */
+  /** Its sub-projects or items, as an array or as JSON. */
   sub?: unknown
 }
 
@@ -53,7 +54,7 @@ export const typeArr = ['全部', '学前', '小学', '初中', '高中', '大�
 }))
 export const ALL_STAGES = -1
 
-/** The dictionary id of an evaluation kind; 0 for one that the school doesn't have. */
+/** The dictionary id of an evaluation kind; 0 if the school doesn't have it. */
 export function evaluateType(dictionary: unknown, kind: string): Loose {
   const entries = parse<unknown>(dictionary, [])
   if (!Array.isArray(entries)) return 0
@@ -75,7 +76,7 @@ function withGlyph(project: EvaluationProject, position: number): EvaluationProj
   return dressed
 }
 
-/** The projects of one kind, each with a glyph and a colour. */
+/** The projects of one kind. Those without an icon or a colour get one. */
 export function projectsOf(rows: EvaluationProject[], type: Loose): EvaluationProject[] {
   return rowsIn(rows)
     .filter((row) => String(row.type) === String(type))
@@ -87,7 +88,7 @@ const PAGES: Record<EvaluationKind, string> = {
   教学评价: '/pages_work/teaching/index',
 }
 
-/** A page's address, and what it gets on the channel once it is open. */
+/** The address of a page, and the items that are sent to it once it is open. */
 interface Opening {
   url: string
   query: Record<string, string>
@@ -99,7 +100,7 @@ function subItems({ sub }: EvaluationProject): Open[] {
   return Array.isArray(items) ? items : []
 }
 
-/** A project of the superior bureau, for the own unit. */
+/** Opens the member's own work on a project of the superior bureau. */
 export function ownWork(kind: EvaluationKind, project: EvaluationProject): Opening {
   const [id, title] = [toText(project.id), toText(project.name)]
   const subEvaluate = subItems(project)
@@ -108,7 +109,7 @@ export function ownWork(kind: EvaluationKind, project: EvaluationProject): Openi
   return { url, query: { evaluate: id, title } }
 }
 
-/** A project of the own bureau, for one of its schools. */
+/** Opens a school's work on a project of the member's bureau. */
 export function schoolWork(kind: EvaluationKind, project: EvaluationProject, school: Open): Opening {
   const query = {
     title: toText(project.name),
@@ -119,7 +120,7 @@ export function schoolWork(kind: EvaluationKind, project: EvaluationProject, sch
   return { url: PAGES[kind], query, subEvaluate: subItems(project) }
 }
 
-/** A project in a grid. Only a school has the plain list for an undivided teaching project. */
+/** Opens a project from the grid. Only schools have a simple list for teaching projects without sub-projects. */
 export function gridWork(kind: EvaluationKind, project: EvaluationProject, port?: string): Opening {
   if (kind === '督导评价' || port === 'school') return ownWork(kind, project)
   return {

@@ -1,12 +1,13 @@
+/** Criteria and evidence of an evaluation. */
 import type { AttachItem } from '@/kit/attach/item'
 import { empty, toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import { getAttachData, getAttachList, joinMedia } from '../attachments'
 
-/** The criteria that a bureau publishes for a project or an item. */
+/** The criteria that a bureau publishes for a project or one of its items. */
 export type EvaluateRule = {
   id?: Loose
-  /** The project, sub-project or item that it is filed under. */
+  /** The id of the project, sub-project or item that it belongs to. */
   evaluate?: Loose
   title?: string
   content?: string
@@ -15,7 +16,7 @@ export type EvaluateRule = {
   schoolname?: string
 }
 
-/** A piece of evidence. */
+/** A piece of evidence that a school or bureau has filed. */
 export type EvaluateResource = EvaluateRule & {
   pid?: Loose
   year?: string
@@ -24,16 +25,16 @@ export type EvaluateResource = EvaluateRule & {
   gradename?: string
   subject_id?: Loose
   version_id?: Loose
-  /** The textbook's chapter, and the module that it stands in. */
+  /** The chapter of the textbook, and the module that contains it. */
   title_id?: Loose
   modulename?: string
-  /** What it was taken over from. */
+  /** The task or lesson plan that it was copied from. */
   homeworkid?: Loose
   plan_id?: Loose
   planres_ids?: string
 }
 
-/** For the question about what somebody else has changed. */
+/** Field names for the question that appears when somebody else has changed the record, too. */
 export const WRITING_NAMES = { title: '标题', content: '内容', attach: '附件' }
 
 export const semesterList = [
@@ -41,7 +42,7 @@ export const semesterList = [
   { value: 1, text: '下学期' },
 ]
 
-/** What a new record starts with. */
+/** The school year and semester that a new record starts with. */
 export function currentTerm(): { year: string; semester: Loose } {
   const { year, semester } = state.vuex_user.userInfo ?? {}
   return { year: toText(year), semester: Number(semester) || 0 }
@@ -50,14 +51,14 @@ export function currentTerm(): { year: string; semester: Loose } {
 export const htmlOf = ({ content, attach }: EvaluateRule): string =>
   joinMedia({ text: content ?? '', list: getAttachList(attach) })
 
-/** An update changes only the fields it carries, so the last file leaves as an empty text. */
+/** The service only updates the fields that it is sent, so removing the last file takes an empty text. */
 export const attachField = (list: AttachItem[], stored?: string) =>
   list.length || !empty(stored) ? { attach: getAttachData(list) } : {}
 
 const TEXTS = ['title', 'content', 'attach', 'year'] as const
 const CHOICES = ['semester', 'grade_id', 'subject_id', 'version_id', 'title_id'] as const
 
-/** Whether a stored record holds what a form sends. The service writes 0 for a choice that wasn't made. */
+/** Whether a stored record matches what a form sends. The service stores 0 for a choice that wasn't made. */
 export const isSameRecord = (sent: EvaluateResource, stored: EvaluateResource): boolean =>
   [...TEXTS, ...CHOICES].every(
     (name) => !(name in sent) || toText(sent[name] || '').trim() === toText(stored[name] || ''),

@@ -1,4 +1,4 @@
-/** Keeps the newest rule of a page's project in `ruleData`, for its `RuleBanner`. The page overrides `ruleQuery`. */
+/** Loads a project's newest rule into `ruleData`, to be shown by `RuleBanner`. The page overrides `ruleQuery`. */
 import { defineComponent } from 'vue'
 import { succeeded, type Paged } from '@/lib/http'
 import type { Loose } from '@/store'
@@ -7,7 +7,7 @@ import { hasUnit } from './side'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** The rule list was left after a change. */
+    /** Emitted when the user leaves the list of rules after a change. */
     refreshRule: [isChanged: boolean]
   }
 }
@@ -37,7 +37,7 @@ export const ruleMixin = defineComponent({
       else if (this.toastsRuleFailure) this.$fn.toast(reply.msg)
     },
 
-    /** For the list below the banner: its retry brings back the rule as well. */
+    /** Called when the user retries the list below the banner, so that the banner is reloaded as well. */
     retryRule() {
       if (this.ruleFailed) void this.getRuleList()
     },

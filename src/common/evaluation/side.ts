@@ -7,7 +7,7 @@ import { empty } from '@/lib/utils'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type Loose } from '@/store'
 
-/** The `school_id` of a bureau's lists until it has chosen a school, and the name shown meanwhile. */
+/** The `school_id` that a bureau's lists are loaded with until it has chosen a school, and the name shown until then. */
 export const NO_SCHOOL = '-1'
 export const NO_SCHOOL_NAME: string = import.meta.env.VITE_DEFAULT_SCHOOL || '请选择学校'
 
@@ -17,7 +17,7 @@ export const isBureauPort = (): boolean => state.vuex_user.port === 'bureau'
 
 export const isBureauSide = (): boolean => isBureauPort() && empty(state.vuex_device.workbenchup)
 
-/** For pages that depend on the side. Their query keeps it, as a start knows only the own work. */
+/** For pages that differ between the two sides. It keeps the side in the page's query, so that it survives a reload. */
 export const sideMixin = defineComponent({
   onLoad({ workbenchup }) {
     if (!isBureauPort()) return
@@ -27,13 +27,13 @@ export const sideMixin = defineComponent({
   },
 })
 
-/** 0 a school, 1 a bureau with schools below it, above that one with other units. */
+/** The unit's level: 0 for a school, 1 for a bureau with schools below it, higher for a bureau above other bureaus. */
 export function unitlevel(): number {
   const { userInfo, school } = state.vuex_user
   return userInfo?.uniquecode?.startsWith('usr') ? Number(school?.level) || 0 : 0
 }
 
-/** Between two bureaus there are no semesters, grades or subjects to choose. */
+/** Whether both units are bureaus: then there are no semesters, grades or subjects to choose. */
 export const workbenchup2 = (): boolean =>
   unitlevel() > 1 || (unitlevel() === 1 && !empty(state.vuex_device.workbenchup))
 
@@ -47,16 +47,16 @@ export const superior = (): number => unitId(false)
 /** The bureau whose projects, items and rules are shown. */
 export const evaluatorBySide = (): number => unitId(isBureauSide())
 
-/** The same for the supervision list and the rule list, where a bureau always sees its own rules. */
+/** The bureau whose rules are shown in the supervision and rule lists, where a bureau always sees its own. */
 export const evaluatorByPort = (): number => unitId(isBureauPort())
 
-/** Whose evidence a list asks for. */
+/** The query fields that select whose evidence is listed. */
 export const unitFields = (chosenSchool: Loose) => ({
   bureau: evaluatorBySide(),
   school_id: isBureauSide() ? chosenSchool : unitId(true),
 })
 
-/** What every record that the member writes carries. */
+/** The author's fields, sent with every new record. */
 export const ownerFields = () => ({
   school_id: state.vuex_user.school?.id,
   mem_id: state.vuex_user.userInfo?.mem_id,

@@ -1,10 +1,11 @@
+/** The addresses of a lesson's video, cover and author's picture. */
 import { $base } from '@/config/base'
 import { getFileName } from '@/lib/file'
 import type { Lesson } from './record'
 
 const DEFAULT_AVATAR = '/static/images/logo.png'
 
-/** '' for any other extension, "MP4" included. */
+/** The file's name without its extension; '' unless that is "mp4" in lower case. */
 function mp4Name(address: string): string {
   const [, , extension, name] = getFileName(address) || []
   return extension === 'mp4' ? name : ''
@@ -15,7 +16,7 @@ export function withDomain(path?: string): string {
   return path.startsWith('http') ? path : $base.baseUrl + path
 }
 
-/** An mp4 plays from the object store or the CDN; everything else stays on the service's domain. */
+/** MP4 files are played from the object store or the CDN, others from the service. */
 function getUrl(path?: string): string {
   const { baseUrl, obsUrl, cdnUrl } = $base
   const address = withDomain(path)
@@ -24,7 +25,7 @@ function getUrl(path?: string): string {
   return address.startsWith(store) ? obsUrl + address.slice(store.length) : address.replace(baseUrl, cdnUrl)
 }
 
-/** The cover that the service cuts from an mp4. */
+/** The cover picture that the service creates for an MP4 file. */
 export function screenshotOf(video = ''): string {
   const name = mp4Name(video)
   return name && withDomain(`/uploads/screenshot/${name}-1.jpg`)
@@ -34,7 +35,7 @@ export const getPoster = ({ poster, url }: Lesson) => withDomain(poster) || scre
 
 export const getAvatar = (path?: string) => withDomain(path) || DEFAULT_AVATAR
 
-/** A copy of the row with the addresses that the swiper loads. */
+/** A copy of the lesson with full addresses of its video and cover. */
 export function playable(row: Lesson): Lesson {
   const url = getUrl(row.video || row.url)
   return { ...row, url, poster: getPoster({ ...row, url }) }

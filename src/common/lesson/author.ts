@@ -10,7 +10,7 @@ import { entriesOf, type Author } from './record'
 
 export interface Follow {
   lectureid: Loose
-  /** The follower's own author id. */
+  /** The author id of the follower. */
   focusid: Loose
 }
 
@@ -40,12 +40,12 @@ export async function getLecturer(): Promise<Reply<Author>> {
   return reply
 }
 
-/** The store doesn't keep the record, so it is missing after a sign-in or a reload of the browser. */
+/** The member's author record. It isn't kept in storage, so it is loaded again after a sign-in or a reload. */
 export async function ensureLecturer(): Promise<Reply<Author>> {
   return empty(ownAuthor()) ? getLecturer() : { status: 200, data: ownAuthor() }
 }
 
-/** Saves fields of the profile, and on success puts them into the store. */
+/** Saves fields of the profile on the service, then in the store. */
 export async function saveProfile(id: Loose, changes: Author): Promise<Reply> {
   const reply = await api.lecturerUpdate({ id, ...changes })
   if (hasData(reply)) changeOwnAuthor(changes)
@@ -58,7 +58,7 @@ export function warnWithoutAuthor(id: Loose): void {
 
 export const getFocus = (lectureid?: Loose) => entriesOf(ownAuthor().focus).includes(toText(lectureid))
 
-/** Nothing when it failed, or while the own record isn't loaded. */
+/** Returns undefined if it failed, or while the member's own author record isn't loaded. */
 export async function follow(lectureid?: Loose): Promise<Follow | undefined> {
   const memcode = currentMember()
   if (!memcode || !lectureid) return undefined
@@ -70,7 +70,7 @@ export async function follow(lectureid?: Loose): Promise<Follow | undefined> {
   return { lectureid, focusid }
 }
 
-/** Asks first. True when the author is no longer followed. */
+/** Asks for confirmation. Returns whether the author is no longer followed. */
 export async function unfollow(lectureid?: Loose): Promise<boolean> {
   const memcode = currentMember()
   if (!memcode || !lectureid || !(await confirm('不再关注吗?'))) return false

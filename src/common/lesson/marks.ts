@@ -1,4 +1,4 @@
-// The viewer's favourites and follows, as the rows of a playing list show them.
+// Favourites and follows of the signed-in member, updated in the rows of a list.
 import { api } from '@/lib/api'
 import { currentMember } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
@@ -23,7 +23,7 @@ declare module '@/runtime/events' {
 
 export const isOwn = (lesson: Lesson) => sameId(lesson.memcode, currentMember())
 
-/** `collectid` 0 takes the favourite back. The count moves only when the star does. */
+/** Updates a lesson's star and count. A `collectid` of 0 removes the favourite. */
 export function markFavourite(list: Lesson[], { lessonid, collectid }: Favourite): void {
   const entry = findLesson(list, lessonid)
   if (!entry) return
@@ -36,7 +36,7 @@ export function markFollow(list: Lesson[], { lectureid, focusid }: Follow): void
   for (const entry of list) if (sameId(entry.lectureid, lectureid)) entry.focusid = focusid
 }
 
-/** Adds or removes the favourite, and gives its new state; nothing when it stays as it was. */
+/** Adds or removes the favourite. Returns its new state, or undefined if nothing changed. */
 export async function toggleFavourite(lesson: Lesson): Promise<Favourite | undefined> {
   const memcode = currentMember()
   const lessonid = lessonIdOf(lesson)

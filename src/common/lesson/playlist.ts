@@ -1,3 +1,4 @@
+/** The lessons to swipe through, and opening them in the player. */
 import type { ComponentPublicInstance } from 'vue'
 import { currentMember, type Reply } from '@/lib/http'
 import { parse, stringify, type Row } from '@/lib/utils'
@@ -7,7 +8,7 @@ import { rowsIn } from '../stored'
 import { playable } from './address'
 import { count, findLesson, lessonIdOf, type Lesson, type LessonList } from './record'
 
-/** The next page is asked for when the current lesson is within this many of the end. */
+/** Load the next page once the current lesson is this close to the end of the list. */
 const LOAD_AHEAD = 2
 
 export const isNearEnd = (index: number, list: Lesson[]) => index >= list.length - LOAD_AHEAD
@@ -20,10 +21,10 @@ export function pageQuery(page: number, limit: number) {
 /** The lessons of a swiper, loaded page by page with one request at a time. */
 export class Playlist {
   list: Lesson[] = []
-  /** There is something to show, even if it is that there are no lessons. */
+  /** Whether the first reply has arrived, even if it held no lessons. */
   inited = false
   hasFailed = false
-  /** The last page that arrived. */
+  /** The number of the last page loaded. */
   private page = 0
   private total = 0
   private params: Row = {}
@@ -32,7 +33,7 @@ export class Playlist {
 
   constructor(private limit: number) {}
 
-  /** Goes on where another page's list stopped; `params` is the text that `openPlayer` sends. */
+  /** Continues another page's list. `params` is the query that `openPlayer` passed on. */
   resume(params?: string): void {
     const { page, limit, ...others } = parse<Row>(params, {})
     this.page = Number(page) || this.page
@@ -41,7 +42,7 @@ export class Playlist {
     this.params = others
   }
 
-  /** Drops the rows, and any reply that is still on its way. */
+  /** Empties the list, and ignores any reply that is still to come. */
   reset(): void {
     this.reloads++
     this.list = []
@@ -49,14 +50,14 @@ export class Playlist {
     this.inited = this.isLoading = this.hasFailed = false
   }
 
-  /** Adds a page; the first takes the place of what was there. New lessons may have shifted rows from page to page. */
+  /** Adds a page of rows; page 1 replaces the list. New lessons may have moved a row to the next page, too. */
   setList(rows: Lesson[]): void {
     if (!rows.length) return
     const loaded = this.page > 1 ? this.list : []
     this.list = [...loaded, ...rows.filter((row) => !findLesson(loaded, lessonIdOf(row))).map(playable)]
   }
 
-  /** Gives the data of the page that was added, if any. */
+  /** Loads the next page, and returns the reply's data if there was any. */
   async loadMore<Data extends LessonList>(
     request: (query: Row) => Promise<Reply<Data>>,
   ): Promise<Data | undefined> {
@@ -83,7 +84,7 @@ interface HandOver {
   act: 'search' | 'hot' | 'lesson' | 'look' | 'collect'
   rows: Lesson[]
   index: number
-  /** The last answered query of the list, with its `total`. */
+  /** The query that the list was last loaded with, and its `total`. */
   params: Row
   events?: PageListeners
 }

@@ -1,3 +1,4 @@
+/** Lessons and their authors: records, states and the texts for them. */
 import { empty, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
@@ -11,7 +12,7 @@ export type Author = {
   background?: string
   note?: string
   label?: string
-  /** The ids of the followed authors, as a comma list; in one's own record only. */
+  /** The ids of the followed authors, as a comma list. Only the member's own record has it. */
   focus?: Loose
   status?: Loose
   reason?: string
@@ -19,12 +20,12 @@ export type Author = {
   looknum?: Loose
   collectnum?: Loose
   focusnum?: Loose
-  /** Set while the viewer follows this author. */
+  /** Set if the signed-in member follows this author. */
   focusid?: Loose
 }
 
 export type Lesson = {
-  /** In favourites and history this is the record's own id, and `lesson_id` the lesson's. */
+  /** The lesson's id. In favourites and history it is the id of that entry, and `lesson_id` is the lesson's. */
   id?: Loose
   lesson_id?: Loose
   url?: string
@@ -35,7 +36,7 @@ export type Lesson = {
   subject_id?: Loose
   label?: string
   groupname?: string
-  /** Despite its name, 1 is submitted for publication and an empty value is a draft. */
+  /** Despite its name, 1 means submitted for publication, and an empty value means draft. */
   draft?: Loose
   status?: Loose
   topstatus?: Loose
@@ -47,7 +48,7 @@ export type Lesson = {
   nick?: string
   lectureid?: Loose
   memcode?: string
-  /** The viewer's watch record and favourite; empty without one. */
+  /** The ids of the member's watch record and favourite; empty if there is none. */
   lookid?: Loose
   collectid?: Loose
   focusid?: Loose
@@ -62,7 +63,7 @@ export interface LessonList {
 
 export const count = (value?: Loose) => Number(value) || 0
 
-/** "1.2万" from ten thousand on, since three tiles or counters share a line. */
+/** A count, shortened from ten thousand on, such as "1.2万", to fit beside others. */
 export function countText(value?: Loose): string {
   const number = count(value)
   return number < 10_000 ? `${number}` : `${Math.floor(number / 1000) / 10}万`
@@ -72,7 +73,7 @@ export const statusOf = ({ status }: Author | Lesson) => count(status)
 export const isActive = (author: Author) => statusOf(author) === AUTHOR.active
 export const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON.live
 
-/** A draft keeps the state of its review, but nobody else sees it. */
+/** Whether others can see the lesson. A draft that was published before keeps its status, but is hidden. */
 export const isPublic = (lesson: Lesson) => isLive(lesson) && !empty(lesson.draft)
 
 /** The entries of a comma list, such as tags or followed ids. */
@@ -80,7 +81,7 @@ export const entriesOf = (list?: Loose) => (empty(list) ? [] : toText(list).spli
 
 export const withoutLastComma = (label: string) => label.replace(/,$/, '')
 
-/** '' when the row names no lesson. */
+/** The lesson's id, also for a row of favourites or history; '' if it has none. */
 export function lessonIdOf({ lesson_id, id }: Lesson): Loose {
   return [lesson_id, id].find((value) => !empty(value)) ?? ''
 }
@@ -89,7 +90,7 @@ export function findLesson(list: Lesson[], lessonid?: Loose): Lesson | undefined
   return empty(lessonid) ? undefined : list.find((row) => toText(lessonIdOf(row)) === toText(lessonid))
 }
 
-/** Empty for an active author. */
+/** Why an author can't publish; '' if they can. */
 export function getLecStatus(author: Author): string {
   const status = statusOf(author)
   if (status === AUTHOR.active) return ''
@@ -98,14 +99,14 @@ export function getLecStatus(author: Author): string {
   return empty(author.reason) ? '封杀中' : `因${author.reason}被封杀`
 }
 
-/** The badge on the cover of one's own lesson. */
+/** The badge on the cover of one's own lesson; '' if there is none. */
 export function getStatus(lesson: Lesson): string {
   if (empty(lesson.draft)) return '草稿'
   if (isLive(lesson)) return empty(lesson.topstatus) ? '' : '置顶'
   return ['审核中', '申诉中', '未通过'][statusOf(lesson)] ?? ''
 }
 
-/** The line of the review tab. */
+/** The state of a lesson's review, with the reason for a rejection. */
 export function getReason(lesson: Lesson): string {
   const rejection = empty(lesson.reason) ? '未通过' : `未通过,${lesson.reason}`
   return ['审核中...', '申诉中...', rejection][statusOf(lesson)] ?? ''

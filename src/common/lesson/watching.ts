@@ -1,3 +1,4 @@
+/** Reporting which lessons a member has watched, and how far. */
 import { api } from '@/lib/api'
 import { currentMember } from '@/lib/http'
 import { empty, toText } from '@/lib/utils'
@@ -9,7 +10,7 @@ import { count, findLesson, lessonIdOf, type Lesson } from './record'
 /** A lesson counts as watched once it has played past this many seconds. */
 const WATCHED_AFTER = 3
 
-/** `looktime` is the position reached and `total` the duration, in whole seconds. */
+/** How far a lesson was watched: `looktime` of `total`, in whole seconds. */
 interface Progress {
   lesson_id: Loose
   looktime: number
@@ -18,10 +19,10 @@ interface Progress {
 
 /** Reports to the service how far the lessons of a list were watched. */
 export class WatchRecords {
-  /** The lesson being watched. */
+  /** The lesson being watched, with its progress. */
   private videonew?: Progress
   private hasCounted = false
-  /** By lesson, while its first report is unanswered: the latest progress, which follows as an update. */
+  /** Lessons whose first report has no reply yet, each with newer progress to send afterwards. */
   private readonly waiting = new Map<string, Progress | undefined>()
 
   constructor(private readonly list: () => Lesson[]) {}
@@ -43,7 +44,7 @@ export class WatchRecords {
     if (empty(findLesson(this.list(), this.videonew.lesson_id)?.lookid)) this.report()
   }
 
-  /** Sends the position of the current lesson. */
+  /** Reports how far the current lesson was watched. */
   report(): void {
     const { videonew } = this
     const entry = findLesson(this.list(), videonew?.lesson_id)
@@ -63,7 +64,7 @@ export class WatchRecords {
     this.waiting.delete(key)
     if (memcode !== currentMember()) return
     const added = hasData(reply) ? reply.data : undefined
-    // The list may have been reloaded meanwhile, with the new record already counted.
+    // If the list was reloaded meanwhile, the lesson's count already includes this view.
     const entry = findLesson(this.list(), key)
     if (added && entry && empty(entry.lookid))
       Object.assign(entry, { lookid: added, looknum: count(entry.looknum) + 1 })

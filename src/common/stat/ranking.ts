@@ -1,4 +1,4 @@
-// From a statistic's reply to its ring and its ranking.
+// Turns a statistic's reply into a ring chart and a ranking.
 import { groupBy } from '@/lib/arr'
 import type { Reply } from '@/lib/http'
 import { split } from '@/lib/text'
@@ -10,7 +10,7 @@ import { rowsIn } from '../stored'
 export type StatRow = {
   memname?: string
   total?: Loose
-  /** So many of `total` were used. */
+  /** How many of `total` were used. */
   totaled?: Loose
   memid?: Loose
   memcode?: string
@@ -23,30 +23,30 @@ export type StatRow = {
 
 export type RankedRow = StatRow & { total: number; totaled: number }
 
-/** What a segment stands for. */
+/** What a segment of the ring stands for. */
 export type Label = { key: Loose; name: string }
 type Category = Label & { value: number }
 
 export interface Figures {
-  /** The ring's segments. */
+  /** The segments of the ring. */
   dataArr: Category[]
-  /** The ranking's rows, before they are narrowed and merged. */
+  /** The rows of the ranking, before filtering and merging. */
   teachArr: StatRow[]
-  /** Without it a tapped segment narrows nothing. */
+  /** Whether a row belongs to a segment. Without it, tapping a segment doesn't filter the ranking. */
   belongs?: (row: StatRow, category: Label) => boolean
   mergeBy?: keyof StatRow
 }
 
 export interface StatTab {
   name: string
-  /** Its sub-tabs; `STAGE_KEY` is the choice of a school stage. */
+  /** The sub-tabs. The one named `STAGE_KEY` lets the user choose a school stage. */
   keys?: string[]
-  /** "本次" is offered, the running round of enrolment. */
+  /** Whether the time range "本次", the current round of enrolment, is offered. */
   hasRound?: boolean
-  /** Its rows tell how many were used, and rank by that first. */
+  /** Whether rows also state how many were used, and are ranked by that first. */
   countsUse?: boolean
   load(params: object, optIndex: number): Promise<Reply<unknown>>
-  /** Of a reply's `data` that isn't empty. */
+  /** Converts the reply's `data`. Not called if that is empty. */
   read(data: never, optIndex: number): Figures
 }
 
@@ -61,7 +61,7 @@ export const LIMITS = [
   { value: 0, text: '全部' },
 ]
 
-/** The limits that a ranking of so many rows can use. */
+/** The lengths to choose from for a ranking with this number of rows. */
 export const limitsFor = (rows: number) =>
   LIMITS.filter(({ value }) => value <= Math.max(rows, LIMITS[0].value))
 
@@ -77,13 +77,13 @@ export const has =
   (row: StatRow, { key }: Label) =>
     sameId(row[field], key)
 
-/** For comma lists: one id in common is enough. */
+/** Whether two comma lists have an id in common. */
 export const shares =
   (field: keyof StatRow) =>
   (row: StatRow, { key }: Label) =>
     split(toText(row[field])).some((id) => split(toText(key)).some((wanted) => sameId(id, wanted)))
 
-/** A segment for each label that has something to count. */
+/** Makes a segment for each label with a count above 0. */
 export function tally(labels: Label[], rows: StatRow[], belongs: NonNullable<Figures['belongs']>): Figures {
   const teachArr = rowsIn(rows)
   const dataArr = labels
@@ -92,7 +92,7 @@ export function tally(labels: Label[], rows: StatRow[], belongs: NonNullable<Fig
   return { dataArr, teachArr, belongs }
 }
 
-/** Ranks these labels in place of people. */
+/** Names the rows after these labels rather than after people. */
 export const namedBy = (field: keyof StatRow, labels: Label[], rows: StatRow[]): StatRow[] =>
   rowsIn(rows).map((row) => ({
     ...row,
@@ -102,7 +102,7 @@ export const namedBy = (field: keyof StatRow, labels: Label[], rows: StatRow[]):
 export const merged = (rows: StatRow[], field: keyof StatRow): StatRow[] =>
   Object.values(groupBy(rows, field)).map((group) => ({ ...group[0], total: sumOf(group) }))
 
-/** `limit` 0 keeps all. */
+/** The rows to show. A `limit` of 0 shows all of them. */
 export function rank(
   { teachArr, belongs, mergeBy }: Figures,
   segment: Label | undefined,

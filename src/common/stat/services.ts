@@ -1,4 +1,4 @@
-// The statistics of repairs, the mailbox and enrolment, which two data centres show.
+// The statistics of repairs, the mailbox and enrolment, shared by two data centres.
 import { api } from '@/lib/api'
 import { empty } from '@/lib/utils'
 import { rowsIn } from '../stored'

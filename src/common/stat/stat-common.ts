@@ -1,3 +1,4 @@
+/** Loads the figures of a statistics screen and keeps its choices. */
 import { defineComponent, type PropType } from 'vue'
 import { api } from '@/lib/api'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
@@ -51,16 +52,16 @@ export const statCommon = defineComponent({
       semesterData: [] as Semester[],
       limititem: LIMITS[0],
       figures: NO_FIGURES,
-      /** What `figures` were asked for. */
+      /** The range, sub-tab and stage that `figures` belong to. */
       shown: {} as { timeitem?: string | Semester; optIndex?: number; stageIndex?: number },
       hasFailed: false,
-      /** The school's own state, which another try wouldn't change. */
+      /** Shown in place of figures if the school hasn't set up something, so that retrying wouldn't help. */
       notice: '',
-      /** The tapped segment. */
+      /** The tapped segment, by which the ranking is filtered. */
       chartitem: undefined as Label | undefined,
       searchValue: '',
       searchShow: false,
-      /** The tab's first reply is in. */
+      /** Whether the first reply for this tab has arrived. */
       inited: false,
       latest: latestOnly(),
       lastGuarded: -Infinity,
@@ -90,7 +91,7 @@ export const statCommon = defineComponent({
   },
 
   methods: {
-    /** Loads come at least 3 s apart; one that is too early waits, and takes the place of another that does. */
+    /** Limits loads to one every 3 s. An earlier one is delayed, and replaces another that is still waiting. */
     isHeld(load: () => void): boolean {
       this.cancelHeld()
       if (!this.inited) return false
@@ -119,7 +120,7 @@ export const statCommon = defineComponent({
       if (optIndex !== this.shown.optIndex) this.chartitem = undefined
       this.shown = { timeitem, optIndex, stageIndex }
       this.figures = empty(reply.data) ? NO_FIGURES : tab.read(reply.data as never, optIndex)
-      // Few schools have the first stage, the kindergarten.
+      // The first stage is the kindergarten, which few schools have, so show the second one if there are no figures.
       if (
         !isFirstLoad ||
         !tab.keys?.includes(STAGE_KEY) ||
@@ -142,7 +143,7 @@ export const statCommon = defineComponent({
     },
 
     async showFailure({ msg }: Reply<unknown>) {
-      // The figures stay, and with them what they were asked for.
+      // The old figures stay on screen, so go back to the choices that they belong to.
       if (this.figures.dataArr.length) Object.assign(this, this.shown)
       else if (this.notice) return
       if (msg !== '未设置学期时间') return toast(msg)

@@ -1,4 +1,4 @@
-// The time that a statistic counts, and the stages that it tells apart.
+// Time ranges of a statistic, and the school stages.
 import { groupBy } from '@/lib/arr'
 import { date } from '@/lib/time'
 import { toText } from '@/lib/utils'
@@ -21,7 +21,7 @@ const between = (start: unknown, end: unknown) => ({
   time_end: date('yy-mm-dd hh:ii', end),
 })
 
-/** The request's fields for one of `RANGES`, or for a chosen semester. */
+/** The request's time fields for one of `RANGES` or for a semester. */
 export function getStarttime(range: string | Semester) {
   if (typeof range !== 'string') return between(range.starttime, range.endtime)
   const now = new Date(clock.now())
@@ -40,7 +40,7 @@ const gradeAll = () => (Array.isArray(state.vuex_user.grade) ? state.vuex_user.g
 export const gradeLabels = (): Label[] =>
   gradeAll().map(({ value, text }) => ({ key: toText(value), name: toText(text) }))
 
-/** A stage's key is the comma list of its grades. */
+/** The school's stages. The key of each is a comma list of its grades. */
 export const stageLabels = (): Label[] =>
   Object.values(groupBy(gradeAll(), 'stage')).map((grades) => ({
     key: grades.map(({ value }) => value).join(),
