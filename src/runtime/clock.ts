@@ -1,7 +1,7 @@
-/** A test's own clock may name its timers by plain numbers. */
+/** A timer's handle; a test's own clock may use plain numbers. */
 export type Timer = ReturnType<typeof setTimeout> | number
 
-/** Passed to code that waits or retries, so that tests can advance it by hand. */
+/** The time and timers, passed to code that waits or retries, so that tests can advance them by hand. */
 export interface Clock {
   now(): number
   setTimeout(fn: () => void, ms: number): Timer
@@ -10,7 +10,7 @@ export interface Clock {
   clearInterval(timer?: Timer): void
 }
 
-// The globals are looked up at each call: fake timers put in their place later count too.
+// Look the globals up at each call, so that fake timers installed later work, too.
 export const clock: Clock = {
   now: () => Date.now(),
   setTimeout: (fn, ms) => setTimeout(fn, ms),

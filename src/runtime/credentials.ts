@@ -6,7 +6,7 @@ interface Vault {
   removeItem(key: string): Promise<void>
 }
 
-/** A browser has no safe place for a secret, so there it ends with the page. */
+/** In a browser, which has no safe place for secrets, they are only kept until the page is closed. */
 const memory = new Map<string, string>()
 const memoryVault: Vault = {
   getItem: async (key) => memory.get(key) ?? null,
@@ -17,9 +17,9 @@ const memoryVault: Vault = {
 async function openVault(): Promise<Vault> {
   if (!shell.isNative) return memoryVault
   const { SecureStorage, KeychainAccess } = await import('@aparajita/capacitor-secure-storage')
-  // Otherwise an iPhone's backup carries the secrets to another phone.
+  // Without this, an iPhone's backup would copy the secrets to other phones.
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.whenUnlockedThisDeviceOnly)
-  // A plugin answers to every name, "then" included, so it can't be what a promise resolves with.
+  // Don't return the plugin itself: it answers to every name, so a promise would take it for another promise.
   return {
     getItem: (key) => SecureStorage.getItem(key),
     setItem: (key, value) => SecureStorage.setItem(key, value),
@@ -30,7 +30,7 @@ async function openVault(): Promise<Vault> {
 let vault: Promise<Vault> | undefined
 let lastWrite: Promise<unknown> = Promise.resolve()
 
-/** The secrets that are there; one that can't be read counts as missing. */
+/** Reads the stored secrets. One that can't be read counts as missing. */
 async function read(keys: string[]): Promise<Record<string, string>> {
   await lastWrite
   const found: Record<string, string> = {}
@@ -41,12 +41,12 @@ async function read(keys: string[]): Promise<Record<string, string>> {
       if (value) found[key] = value
     }
   } catch {
-    // A locked or broken key store: the person signs in again by hand.
+    // The key store is locked or broken: the user has to sign in by hand.
   }
   return found
 }
 
-/** Writes land in the order of the calls; an empty value removes the secret. */
+/** Stores a secret, or removes it if the value is empty. Writes finish in the order of the calls. */
 function write(key: string, value: string): Promise<void> {
   const writing = lastWrite.then(async () => {
     const store = await (vault ??= openVault())
@@ -56,7 +56,7 @@ function write(key: string, value: string): Promise<void> {
   return writing
 }
 
-/** Over once all that was written has landed, or failed to. */
+/** Resolves once all writes have finished, successfully or not. */
 const written = (): Promise<unknown> => lastWrite
 
 export const credentials = { read, write, written }

@@ -1,4 +1,4 @@
-/** What an address spells; a text that was never encoded ("50%") stays as it is. */
+/** Decodes a URI component. A text that was never encoded, such as "50%", is returned as it is. */
 export function decode(text: string): string {
   try {
     return decodeURIComponent(text)

@@ -23,13 +23,13 @@ export interface SystemFacts extends Omit<UserAgentFacts, 'osName' | 'deviceType
   brand: string
   model: string
   deviceId: string
-  /** The number that Android gives its version; 0 elsewhere and in a browser. */
+  /** Android's API level; 0 on other systems and in a browser. */
   osAndroidAPILevel: number
   appId: string
   appName: string
-  /** Of the installed app; in a browser that of the pages. */
+  /** The version of the installed app; in a browser, that of the pages. */
   appVersion: string
-  /** Of the pages, which may be newer than the app around them. */
+  /** The version of the pages, which may be newer than the app that contains them. */
   appWgtVersion: string
   screenWidth: number
   screenHeight: number
@@ -55,7 +55,7 @@ const { isNative } = shell
 
 const acts = late(() => import('./device/acts'))
 
-// Modules are handed on, not plugins: a plugin answers to every name, "then" included.
+// Return modules rather than plugins: a plugin answers to every name, so a promise would take it for another promise.
 const nativeApp = () => import('@capacitor/app')
 
 type StableFacts = Omit<SystemFacts, keyof ReturnType<typeof measure>>
@@ -80,7 +80,7 @@ function readStableFacts(): StableFacts {
   }
 }
 
-/** Lasts as long as the app's storage. The phone's own id would need the person's consent. */
+/** An id for this device, kept in the app's storage. Reading the phone's own id would need the user's consent. */
 function ownId(): string {
   const known = storage.getText(DEVICE_ID_KEY)
   if (known) return known
@@ -109,7 +109,7 @@ async function askShell(): Promise<void> {
 
 let insets: { size: string; value: Insets } | undefined
 
-/** Measured once for each size of the window, since components ask for the facts while they are made. */
+/** The safe areas, measured once per window size, as every new component may ask for them. */
 function safeInsets(): Insets {
   const size = `${innerWidth}x${innerHeight}`
   if (insets?.size === size) return insets.value
@@ -149,18 +149,18 @@ function measure() {
   }
 }
 
-/** Each reading of the tilt in degrees. Gives the function that ends the watch. */
+/** Reports every reading of the device's tilt, in degrees. Returns the function that stops it. */
 function onMotion(fn: (reading: MotionReading) => void): () => void {
   const read = ({ alpha, beta, gamma }: DeviceOrientationEvent) =>
     fn({ alpha: alpha ?? 0, beta: beta ?? 0, gamma: gamma ?? 0 })
   addEventListener('deviceorientation', read)
-  // An iPhone asks the person first; refused, no reading comes.
+  // iPhones ask the user first. If they refuse, there are no readings.
   const source = globalThis.DeviceOrientationEvent as { requestPermission?(): Promise<string> } | undefined
   void source?.requestPermission?.().catch(() => undefined)
   return () => removeEventListener('deviceorientation', read)
 }
 
-/** Starts over at the first page. */
+/** Restarts the app at its first page. */
 function restart(): void {
   history.replaceState(null, '', location.pathname + location.search)
   location.reload()
@@ -177,7 +177,7 @@ function onVisibility(state: DocumentVisibilityState, fn: () => void): () => voi
 const BACK_KEY = 4
 const MENU_KEY = 82
 
-/** The phone's own keys, by Android's numbers: 4 back, 82 menu. */
+/** Reports the phone's keys by Android's key codes: 4 for back, 82 for menu. */
 function onKey(fn: (press: { keyCode: number }) => void): void {
   addEventListener('keydown', ({ key }) => {
     if (key === 'ContextMenu') fn({ keyCode: MENU_KEY })
@@ -185,7 +185,7 @@ function onKey(fn: (press: { keyCode: number }) => void): void {
   onBackKey(() => fn({ keyCode: BACK_KEY }))
 }
 
-/** Only a phone has one. */
+/** Reports the back key, which only Android phones have. */
 function onBackKey(fn: () => void): void {
   if (isNative) void nativeApp().then(({ App }) => App.addListener('backButton', fn))
 }
@@ -196,7 +196,10 @@ const isInBackground = () => document.visibilityState === 'hidden'
 
 export const device = {
   isNative,
-  /** The shell's own facts (model, id, app version) and plugins are in place; awaited once, before the app is mounted. */
+  /**
+   * Resolves once the native shell's facts (model, id, version) and plugins are loaded. Awaited before the app is
+   * mounted.
+   */
   ready: () => Promise.all([nativeFacts, loadPlugins()]).catch(() => undefined),
   facts: (): SystemFacts => ({ ...stable, ...measure() }),
   vibrate: acts.vibrate,

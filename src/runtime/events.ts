@@ -1,4 +1,4 @@
-// An untyped bus leaves the payload to the emitter and its listeners.
+// On an untyped bus, the emitter and its listeners agree on the arguments.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type Listener = (...values: any[]) => void
 
@@ -17,7 +17,7 @@ export interface GlobalEvents {}
 /** A component's `events` option. */
 export type GlobalListeners = { [Name in keyof GlobalEvents]?: (...values: GlobalEvents[Name]) => void }
 
-/** An `EventBus` that takes declared events only. */
+/** An `EventBus` restricted to declared events. */
 interface GlobalBus {
   on<Name extends keyof GlobalEvents>(name: Name, fn: (...values: GlobalEvents[Name]) => void): () => void
   once<Name extends keyof GlobalEvents>(name: Name, fn: (...values: GlobalEvents[Name]) => void): () => void
@@ -36,7 +36,7 @@ interface Entry {
 export class EventBus {
   private readonly entries = new Map<string, Entry[]>()
 
-  /** Gives the function that ends this one listening, and no other. */
+  /** Adds a listener. Returns the function that removes this one only. */
   on(name: string, fn: Listener): () => void {
     return this.add(name, fn, false)
   }
@@ -45,7 +45,7 @@ export class EventBus {
     return this.add(name, fn, true)
   }
 
-  /** Without a function every listener of that name goes. */
+  /** Removes a listener, or all listeners of the event if none is given. */
   off(name: string, fn?: Listener): void {
     this.remove(name, (entry) => !fn || entry.fn === fn)
   }
@@ -55,14 +55,14 @@ export class EventBus {
   }
 
   emit(name: string, ...values: unknown[]): void {
-    // A copy, since listeners come and go while they run; one that was ended meanwhile stays silent.
+    // Iterate over a copy, since listeners may be added and removed meanwhile. Removed ones aren't called any more.
     for (const entry of [...(this.entries.get(name) ?? [])]) {
       if (entry.ended) continue
       if (entry.once) this.remove(name, (other) => other === entry)
       try {
         entry.fn(...values)
       } catch (error) {
-        // One broken listener must not keep the news from the others.
+        // A listener that fails must not keep the event from the others.
         console.error(`listener of "${name}" failed`, error)
       }
     }

@@ -6,7 +6,7 @@ import { pages } from './pages'
 vi.mock('./pages', () => ({ pages: { onClose: vi.fn() } }))
 
 const stopClose = vi.fn()
-/** What the phone's back key would do: the newest close that is still registered. */
+/** Acts as the phone's back key: closes what was opened last. */
 let pressBack = () => {}
 
 beforeEach(() => {
@@ -26,7 +26,7 @@ afterEach(() => {
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
-/** Looks for a button as a person does, through the moments in which one dialog makes way for the next. */
+/** Taps a button, and waits for it if one dialog is just replacing another. */
 async function press(name: string): Promise<void> {
   for (let tries = 0; tries < 20; tries++) {
     const button = [...document.querySelectorAll('button')].find(

@@ -12,18 +12,18 @@ export interface ToastOptions extends Partial<ToastLook> {
 
 interface LoadingOptions {
   title?: string
-  /** Keeps taps from the page below. */
+  /** Blocks taps on the page below. */
   mask?: boolean
-  /** Hides this indicator, and no later one, after so many ms. */
+  /** Hides this indicator after this time, in ms. A newer one stays. */
   duration?: number
-  /** Hides it when another page comes on top: what loads was only wanted here. */
+  /** Hides the indicator when another page opens, as only this page was waiting. */
   ofPage?: boolean
 }
 
 export interface ModalOptions extends Partial<Omit<ModalLook, 'kind'>> {
-  /** Cancels the dialog when what it asks about no longer holds. */
+  /** Cancels the dialog, for example when its question no longer applies. */
   signal?: AbortSignal
-  /** The app asks, and not a page: the question stays when another page opens, which cancels all others. */
+  /** For questions of the app rather than of a page: the dialog stays open when another page opens. */
   ofApp?: boolean
 }
 
@@ -31,7 +31,7 @@ export interface ModalResult {
   errMsg: string
   confirm: boolean
   cancel: boolean
-  /** What was typed, when the modal was editable and confirmed. */
+  /** The text entered, if the modal is editable and was confirmed. */
   content?: string
 }
 
@@ -60,12 +60,12 @@ let stopLoadingWatch = () => {}
 let lastDialog = 0
 let stopDialogClose = () => {}
 let stopPreviewClose = () => {}
-/** Loaded with the first picture. */
+/** The picture viewer, loaded when the first picture is opened. */
 let viewer: Component | undefined
 let previewActions: LongPressActions | undefined
 let usualPreviewActions: LongPressActions | undefined
 
-/** The host mounts itself with the first dialog or toast. */
+/** Mounts the component that shows dialogs and toasts, with the first of them. */
 function needHost(): void {
   if (hostPlace?.isConnected) return
   hostPlace = document.body.appendChild(document.createElement('div'))
@@ -114,7 +114,7 @@ function ask(
   })
 }
 
-/** Also one that still waits behind another. */
+/** Cancels a dialog, even if it is still waiting behind another one. */
 function withdraw(id: number): void {
   const place = board.dialogs.findIndex((dialog) => dialog.id === id)
   if (place > 0) board.dialogs.splice(place, 1)[0].settle({ chosen: -1 })
@@ -127,7 +127,7 @@ function openFirstDialog(): void {
   stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }), first.ofApp ? 'app' : true)
 }
 
-/** The second of two quick taps may still come from a dialog that is on its way out: it counts for nobody. */
+/** Closes a dialog with its answer. Ignores a second tap on one that is already closing. */
 function answer(id: number, given: DialogAnswer): void {
   if (board.dialogs[0]?.id !== id) return
   const settled = board.dialogs.shift()
@@ -168,12 +168,15 @@ async function actionSheet(options: ActionSheetOptions): Promise<{ errMsg: strin
   return { errMsg: 'showActionSheet:ok', tapIndex: chosen }
 }
 
-/** What a long press offers in previews that bring nothing of their own; without any the browser's own menu serves. */
+/** Sets the default actions for a long press on a picture. Without any, the browser's own menu opens. */
 function setPreviewActions(actions?: LongPressActions): void {
   usualPreviewActions = actions
 }
 
-/** Loads what a tap is to open. Nothing when the user has gone on, as one does on a slow line, even if back by then. */
+/**
+ * Loads what a tap should open. Returns undefined if the user has opened another page meanwhile, even if they came
+ * back.
+ */
 async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | undefined> {
   let isHere = true
   const leave = () => (isHere = false)
@@ -188,7 +191,7 @@ async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | u
     return undefined
   } finally {
     stopWatch()
-    // A form may be on its way by now.
+    // Another indicator may be showing by now, such as that of a form being sent.
     if (board.loading === own) hideLoading()
   }
 }

@@ -1,16 +1,16 @@
-/** What a person can stand on with a keyboard or a screen reader. */
+/** Elements that can have the focus. */
 const CONTROL = 'a[href], button, input, textarea, select, [tabindex="0"], [contenteditable="true"]'
 const TYPED = 'input, textarea, [contenteditable="true"]'
 
-/** Until a layer or a page that opens or closes has taken the focus, in ms. */
+/** In ms. How long a page or layer that opens or closes may need to take the focus. */
 const SETTLE_TIME = 100
 
 let used: HTMLElement | undefined
-/** Where the controls were when they were used: by then they may be gone. */
+/** The last known positions of controls, since a control may have been removed when its position is needed. */
 const places = new WeakMap<HTMLElement, DOMRect>()
-/** What is out of reach below each open layer. */
+/** The elements below each open layer, which can't be reached. */
 const covers = new Set<HTMLElement[]>()
-/** Speaks over everything, such as the place of the toasts. */
+/** Elements that stay accessible below a layer, such as the toasts for screen readers. */
 const uncovered = new WeakSet<Element>()
 
 function note({ target }: Event): void {
@@ -19,17 +19,19 @@ function note({ target }: Event): void {
   used = control
   places.set(control, control.getBoundingClientRect())
 }
-// Safari gives a tapped button no focus, so that alone doesn't tell.
+// Safari doesn't focus a tapped button, so listen to taps, too.
 for (const type of ['focusin', 'pointerdown', 'click']) addEventListener(type, note, true)
 
 const isOutOfUse = (control: HTMLElement) =>
   !control.isConnected || control.matches(':disabled, [inert] *') || !control.getClientRects().length
 
-/** A control that goes or is switched off takes the focus with it. In Safari no event tells. */
+/**
+ * When the focused control is removed or disabled, moves the focus to one nearby. Safari sends no other event for it.
+ */
 addEventListener('focusout', ({ target, relatedTarget }) => {
   if (relatedTarget || !(target instanceof HTMLElement)) return
   const place = target.getBoundingClientRect()
-  // A long list drops the rows that were scrolled away: whoever reads on must not be called back.
+  // The control was scrolled out of view, and the list removed its row: don't scroll back to it.
   if (place.bottom < 0 || place.top > innerHeight) return
   if (place.height) places.set(target, place)
   setTimeout(() => {
@@ -38,13 +40,13 @@ addEventListener('focusout', ({ target, relatedTarget }) => {
   }, SETTLE_TIME)
 })
 
-/** How far apart two boxes are. */
+/** The distance between two boxes. */
 function gapBetween(a: DOMRect, b: DOMRect): number {
   const across = Math.max(a.left - b.right, b.left - a.right, 0)
   return Math.hypot(across, Math.max(a.top - b.bottom, b.top - a.bottom, 0))
 }
 
-/** Focuses what is nearest to where a control was. A field might bring up the keyboard, or a list of suggestions. */
+/** Focuses the control nearest to where this one was, except text fields, which would open the keyboard. */
 function focusNear(gone: HTMLElement): void {
   const place = places.get(gone)
   if (!place) return
@@ -69,19 +71,19 @@ export function firstControl(within: Element): HTMLElement | undefined {
   return within.querySelector<HTMLElement>(CONTROL) ?? undefined
 }
 
-/** The phone's keyboard is up, and goes away with the focus. */
+/** Whether the phone's keyboard is open. It closes when the field loses the focus. */
 export function isTyping(): boolean {
   return Boolean(document.activeElement?.matches(TYPED)) && matchMedia('(pointer: coarse)').matches
 }
 
 /**
- * Leads from what closes back to the control that had opened it, or to what is nearest to its place, unless the focus
- * has gone elsewhere already.
+ * After something has closed, returns the focus to the control that had opened it, or to one nearby. Does nothing if
+ * the focus has already moved elsewhere.
  */
 export function returnTo(control: HTMLElement | undefined, closing?: Element | null): void {
   const { activeElement: now, body } = document
   if (!control || (now && now !== body && !closing?.contains(now))) return
-  // A field would bring the phone's keyboard back up.
+  // Focusing a text field would open the phone's keyboard.
   if (control.matches(TYPED) && matchMedia('(pointer: coarse)').matches) return
   if (!hasTaken(control)) focusNear(control)
 }
@@ -96,8 +98,8 @@ function refresh(elements: HTMLElement[]): void {
 }
 
 /**
- * Puts what lies below a layer out of reach for taps, keyboards and screen readers, until the returned function is
- * called. What the layer itself opens over it stays in reach.
+ * Makes everything below a layer inaccessible to taps, keyboards and screen readers, until the returned function is
+ * called. What the layer opens above itself remains accessible.
  */
 export function cover(layer: Element): () => void {
   const below = [...document.body.children].filter(isLower).filter((element) => !element.contains(layer))

@@ -36,7 +36,7 @@ test('the file that started the app is kept, and told until it is cleared; links
   fileReceiver.clear()
   expect(await fileReceiver.pending()).toEqual({})
 
-  // Android tells of a file before it has copied it.
+  // Android announces a file before it has finished copying it.
   open('content://coming')
   const slow = fileReceiver.pending()
   open('file:///data/cache/shared/1/film.mp4')

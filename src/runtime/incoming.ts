@@ -6,24 +6,24 @@ import { shell } from './shell'
 interface Incoming {
   fileName?: string
   filePath?: string
-  /** What came is a text or a link to another app's content, and no file. */
+  /** Set if a text or a link to another app's content was shared, rather than a file. */
   isLink?: boolean
 }
 
-/** Holds a folder for each file, named by the time when it came: two files of one name are two files. */
+/** Received files, each in a folder named after the time of its arrival, so that equal names don't clash. */
 const KEPT = '_doc/shared'
-/** By then it has been sent, or never will be. */
+/** In ms. Received files are deleted after 30 days: by then they were uploaded or aren't needed. */
 const KEPT_FOR = 30 * 24 * 3600 * 1000
-/** Android is still copying a file, whose address follows. */
+/** Announces a file that Android is still copying. Its address follows. */
 const COMING = 'content://coming'
 
 let arrive: ((file: Promise<Incoming>) => void) | undefined
 let latest: Promise<Incoming> | undefined
 let listening: Promise<unknown> | undefined
 
-/** The shell's copy lies outside the app's folders, where no page can show or upload it. */
+/** Moves a received file into the app's folders, since pages can't show or upload it from where the shell puts it. */
 async function keep(url: string): Promise<Incoming> {
-  // On iOS /var and /private/var are one folder.
+  // On iOS, /var and /private/var are the same folder.
   const place = withoutScheme(url).replace(/^\/private(?=\/var\/)/, '')
   const fileName = plainName(nameOf(place))
   if (!fileName) return {}
@@ -47,20 +47,20 @@ function take(file: Promise<Incoming>): void {
 
 async function listen(): Promise<void> {
   const { App } = await import('@capacitor/app')
-  // An edition's own address ("dorrimel://") only brings the app to the front.
+  // Ignore the app's own addresses, such as "dorrimel://": they only bring it to the front.
   await App.addListener('appUrlOpen', ({ url }) => {
     if (url === COMING) latest = new Promise((resolve) => (arrive = resolve))
     else if (url.startsWith('file://')) take(keep(url).catch(() => ({})))
     else if (url.startsWith('content://')) take(Promise.resolve({ isLink: true }))
   })
   void removeOld().catch(() => undefined)
-  // The shell answers in order, so by now it has reported the file that started the app.
+  // The shell answers in order: once this returns, it has reported the file that the app was opened with.
   await App.getState()
 }
 
-/** Files from other apps. Both shells copy such a file and open the app with the copy's address. */
+/** Files shared by other apps. The shell copies each file, and opens the app with the copy's address. */
 export const fileReceiver = {
-  /** The last file received; each return to the app reports it again until it is cleared. */
+  /** The last file received. It is reported at each return to the app, until it is cleared. */
   async pending(): Promise<Incoming> {
     if (shell.hasPlugins) await (listening ??= listen())
     return latest ?? {}

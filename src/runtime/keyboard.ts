@@ -1,4 +1,4 @@
-/** Enter and Space press an element with `role="button"`, as they do a real button. It needs a `tabindex`. */
+/** Lets Enter and Space press an element with `role="button"`, as they press a real button. It needs a `tabindex`. */
 export function pressByKey(event: KeyboardEvent): void {
   const { target, key } = event
   if (event.defaultPrevented || (key !== 'Enter' && key !== ' ')) return

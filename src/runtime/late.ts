@@ -1,7 +1,7 @@
 type Load = () => Promise<unknown>
 type Call = (this: unknown, ...values: unknown[]) => unknown
 
-/** Only what answers later anyway can be fetched first. */
+/** Only asynchronous functions can be loaded on demand. */
 type Late<Part> = {
   [
     Name in keyof Part as Part[Name] extends (...values: never[]) => Promise<unknown> ? Name : never
@@ -17,7 +17,7 @@ const waiting = new Set<Load>()
 export function late<Part extends object>(load: () => Promise<Part>): Late<Part> {
   waiting.add(load)
   let loading: Promise<Part> | undefined
-  // A second import may be done before the first, and the calls must keep their order.
+  // Calls share one import, so that they run in the order in which they were made.
   const fetchPart = () =>
     (loading ??= load().catch((error) => {
       loading = undefined
@@ -33,12 +33,12 @@ export function late<Part extends object>(load: () => Promise<Part>): Late<Part>
   return new Proxy({} as Late<Part>, { get: (_, name) => caller(String(name)) })
 }
 
-/** Something else that the first screen does without and every other one may need. */
+/** Registers other code to be loaded once the first screen is open, as most other screens need it. */
 export function ahead(load: () => Promise<unknown>): void {
   waiting.add(load)
 }
 
-/** Fetches all of them while there is a network, so that they work offline later. */
+/** Loads all code that was left out of the first screen, so that it works offline later. */
 export async function fetchAhead(): Promise<void> {
   for (const load of waiting) await load().catch(() => undefined)
 }

@@ -1,7 +1,7 @@
 import { device } from './device'
 import { plugins } from './plugins'
 
-/** How a phone knows another app: Android by its package, an iPhone by its address ("dorrimel://"). */
+/** Identifies another app: on Android by its package, on iPhones by its address, such as "dorrimel://". */
 export interface Neighbour {
   android: string
   ios: string
@@ -9,7 +9,7 @@ export interface Neighbour {
 
 const addressOf = ({ android, ios }: Neighbour) => (device.facts().osName === 'ios' ? ios : android)
 
-/** The other apps on this phone. A browser sees none of them. */
+/** Other apps on this phone. In a browser, none are found. */
 export const neighbours = {
   async isInstalled(app: Neighbour): Promise<boolean> {
     return (await plugins.appLauncher()?.canOpenUrl({ url: addressOf(app) }))?.value ?? false

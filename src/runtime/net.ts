@@ -3,10 +3,10 @@ import { files } from './files'
 
 type HeaderRecord = Record<string, string>
 
-/** In characters. */
+/** In characters. Parsing a longer text gets its own turn, see below. */
 const LONG_TEXT = 500_000
 
-/** What came of a request: a complete answer with its `statusCode`, or only why there is none. */
+/** The outcome of a request: a complete reply with its `statusCode`, or the reason why there is none. */
 export interface NetReply {
   statusCode?: number
   data?: unknown
@@ -16,7 +16,7 @@ export interface NetReply {
 }
 
 interface DownloadReply extends NetReply {
-  /** The whole file; only with status 200. */
+  /** The whole file, if the status is 200. */
   blob?: Blob
 }
 
@@ -24,11 +24,11 @@ interface RequestOptions {
   url: string
   method?: string
   header?: HeaderRecord
-  /** Goes into the query of a GET and into the body of anything else. */
+  /** Sent as the query of a GET, or as the body of other requests. */
   data?: unknown
   timeout?: number
   signal?: AbortSignal
-  /** 'json' leaves a text that isn't JSON as it came. */
+  /** With 'json', a text that isn't JSON is returned as it is. */
   responseType?: 'json' | 'text'
 }
 
@@ -49,7 +49,7 @@ interface DownloadOptions {
 }
 
 export interface Progress {
-  /** 0 to 100; 0 while the size isn't known. */
+  /** In percent; 0 while the size isn't known. */
   progress: number
   sent?: number
   received?: number
@@ -57,7 +57,7 @@ export interface Progress {
 }
 
 interface Transfer<T> {
-  /** Never rejects. */
+  /** The outcome. This promise never rejects. */
   done: Promise<T>
   abort(): void
 }
@@ -67,14 +67,14 @@ export interface NetworkReport {
   networkType: string
 }
 
-/** The browser's own record, which only some browsers have. */
+/** The browser's information about its connection, which not all browsers provide. */
 interface Connection extends EventTarget {
   type?: string
   effectiveType?: string
 }
 
 const DEFAULT_TIMEOUT = 60000
-/** A longer wait would make a browser's timer fire at once. */
+/** With a longer delay, a browser's timer would fire immediately. */
 const LONGEST_TIMEOUT = 2 ** 31 - 1
 
 function failure(reason: unknown): NetReply {
@@ -84,11 +84,11 @@ function failure(reason: unknown): NetReply {
 
 interface Exchange {
   signal: AbortSignal
-  /** Something moved: the time-out counts from here again. */
+  /** Restarts the time-out, whenever data was transferred. */
   alive(): void
 }
 
-/** Settles with whatever comes first: the answer, the time-out or an abort, even if `work` never ends. */
+/** Returns the reply, or a failure after a time-out or an abort, even if `work` never finishes. */
 function exchange(
   timeout: number | undefined,
   work: (exchange: Exchange) => Promise<DownloadReply>,
@@ -146,11 +146,11 @@ function isRawBody(data: unknown): data is BodyInit {
 
 function requestInit(method: string, options: RequestOptions): RequestInit {
   const headers = new Headers(options.header)
-  // The network is asked each time: a kept answer would tell a probe that the service is there.
+  // Don't use the browser's cache, or a check whether the service can be reached might succeed offline.
   const init: RequestInit = { method, headers, cache: 'no-store' }
   const { data } = options
   if (method === 'GET' || method === 'HEAD' || data === undefined || data === null) return init
-  // The browser adds the boundary between the parts, and only when nobody names a type.
+  // Remove the content type, so that the browser sets it together with the boundary between the parts.
   if (data instanceof FormData) headers.delete('content-type')
   if (isRawBody(data)) return { ...init, body: data }
   if (headers.get('content-type')?.includes('x-www-form-urlencoded')) {
@@ -168,7 +168,7 @@ function jsonOrText(text: string): unknown {
   }
 }
 
-/** Decoded as it comes in: a large school's address book would hold up a slow phone at its end. */
+/** Reads and decodes the text as it arrives: decoding a large address book at the end would block slow phones. */
 async function readText({ body }: Response, alive: () => void): Promise<string> {
   const reader = body?.getReader()
   const decoder = new TextDecoder()
@@ -188,7 +188,7 @@ async function readBody(
   const text = await readText(response, alive)
   if (type === 'text') return text
   const data = jsonOrText(text)
-  // Whoever waits for a long answer has as much to do with it.
+  // After a long text, let the phone answer taps first, since processing the reply will take as long again.
   if (text.length > LONG_TEXT) await new Promise<void>((resolve) => clock.setTimeout(resolve, 0))
   return data
 }
@@ -228,7 +228,7 @@ function headersOf(xhr: XMLHttpRequest): HeaderRecord {
   )
 }
 
-/** XMLHttpRequest, since `fetch` tells nothing about what was sent, and keeps a large download in memory. */
+/** Sends with XMLHttpRequest: `fetch` reports no upload progress, and keeps large downloads in memory. */
 function send(
   xhr: XMLHttpRequest,
   header: HeaderRecord | undefined,
@@ -259,7 +259,7 @@ function formOf(options: UploadOptions, file: Blob): FormData {
   for (const [name, value] of Object.entries(options.formData ?? {})) {
     if (value !== undefined && value !== null) form.append(name, String(value))
   }
-  // The fields come first: a service that reads the parts as they arrive knows them when the file begins.
+  // Put the fields before the file, so that a service that reads the parts as they arrive knows them by then.
   const fileName = options.fileName || (file instanceof File ? file.name : 'file')
   form.append(options.name || 'file', new File([file], fileName, { type: file.type }))
   return form
@@ -289,7 +289,7 @@ function download(
     xhr.responseType = 'blob'
     xhr.onprogress = (event) => {
       alive()
-      // An error page isn't the file.
+      // The body of an error page isn't the file.
       if (xhr.status === 200 && !signal.aborted)
         onProgress?.({ ...progressOf(event), received: event.loaded })
     }
@@ -306,7 +306,7 @@ function currentType(): string {
   if (!navigator.onLine) return 'none'
   const { type, effectiveType } = connection() ?? {}
   if (type === 'cellular') return effectiveType === 'slow-2g' ? '2g' : effectiveType || 'unknown'
-  // 'none' beside a browser that is online is a report that lags behind.
+  // If the browser is online, a connection type of 'none' is outdated.
   return type && type !== 'none' ? type : 'unknown'
 }
 
@@ -314,7 +314,7 @@ function onNetworkChange(fn: (report: NetworkReport) => void): () => void {
   let last = currentType()
   const check = () => {
     const networkType = currentType()
-    // The browser also reports every change of speed.
+    // Browsers also fire this event when only the speed has changed.
     if (networkType === last) return
     last = networkType
     fn({ isConnected: networkType !== 'none', networkType })
@@ -327,9 +327,9 @@ function onNetworkChange(fn: (report: NetworkReport) => void): () => void {
 }
 
 export const net = {
-  /** None of these rejects. The time-out counts from the last bytes that moved. */
+  /** None of these functions reject. The time-out restarts whenever data is transferred. */
   request,
-  /** `data` is the answer's text. */
+  /** `data` is the reply's text. */
   upload,
   download,
   networkType: async (): Promise<string> => currentType(),

@@ -48,7 +48,7 @@ export function installPages(app: App, setup: PagesSetup): void {
   device.onBackKey(() => void stack.back())
 }
 
-/** Answers through the callbacks and the promise alike; a call with `fail` needs no catch. */
+/** Reports the outcome by callback and by promise. Calls with a `fail` callback don't have to catch the promise. */
 function answered<T extends Outcome>(options: NavigateOptions<T>, work: Promise<T>): Promise<T> {
   const told = work.then(
     (result) => {

@@ -12,7 +12,7 @@ vi.mock('@capacitor/geolocation', () => ({
   Geolocation: { checkPermissions: () => Promise.reject(new Error('location services are off')) },
 }))
 
-/** What the browser would answer, by its own names. */
+/** The browser's permission states, by its own names. */
 let browser: Record<string, string>
 const getUserMedia = vi.fn()
 const stop = vi.fn()
@@ -112,7 +112,7 @@ it('keeps a yes to camera and microphone, which a shell’s web view calls open 
   const nextRun = await fresh()
   ;(await import('./device')).device.isNative = true
   expect(await nextRun.check('camera')).toBe('granted')
-  // It may have been withdrawn in the phone's settings.
+  // The user may have withdrawn the permission in the phone's settings.
   getUserMedia.mockRejectedValue(new DOMException('', 'NotAllowedError'))
   expect(await nextRun.request('camera')).toBe('prompt')
   expect(await (await fresh()).check('camera')).toBe('prompt')

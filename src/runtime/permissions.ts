@@ -6,7 +6,7 @@ import { storage } from './storage'
 export { canAsk } from './permissions/sources'
 export type { PermissionKind, PermissionState }
 
-/** What a phone switches on and off for all its apps together. */
+/** Services that the phone switches on and off for all apps. */
 type SystemSwitch = 'location' | 'bluetooth'
 
 const snapshot = new Map<PermissionKind, PermissionState>()
@@ -17,7 +17,7 @@ const native = () => import('./permissions/native')
 
 const sources = async () => (device.isNative ? (await native()).nativeSources : browserSources)
 
-/** Where a phone keeps a state to itself, the yes of an earlier run is remembered. */
+/** The storage key under which a permission is remembered, as some systems don't reveal its state. */
 const memoryOf = (kind: PermissionKind) => `allowed-${kind}`
 
 /** The last known state, for callers that can't wait. */
@@ -27,7 +27,7 @@ function state(kind: PermissionKind): PermissionState {
 
 let lastQuestion: Promise<unknown> = Promise.resolve()
 
-/** A phone answers the second of two questions that come together with no. A browser lets them stand side by side. */
+/** Asks one question at a time, since phones answer the second of two simultaneous ones with no. */
 function inTurn(question: () => Promise<PermissionState>): Promise<PermissionState> {
   if (!device.isNative) return question()
   const answer = lastQuestion.then(question)
@@ -35,21 +35,21 @@ function inTurn(question: () => Promise<PermissionState>): Promise<PermissionSta
   return answer
 }
 
-/** Puts the question to the person, unless the answer is known to be yes. */
+/** Asks the user for a permission, unless it is known to be granted. */
 async function request(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
   await check(kind)
-  // A yes of an earlier run may have been withdrawn since.
+  // Only trust an answer from this run: the permission may have been withdrawn since the last one.
   const known = snapshot.get(kind)
   if (known === 'granted' || known === 'unsupported') return known
-  // A plugin that can't ask (positioning is off, say) leaves the question open.
+  // If a plugin can't ask, as while the location service is off, the question remains open.
   const answer = await inTurn(() => source.ask().catch((): PermissionState => 'prompt'))
   snapshot.set(kind, answer)
   if (device.isNative) storage.setText(memoryOf(kind), answer === 'granted' ? '1' : '')
   return answer
 }
 
-/** Reads the states again without a prompt. Those that the system doesn't reveal keep their last answer. */
+/** Reads the state without asking the user. If the system doesn't reveal it, the last answer is kept. */
 async function check(kind: PermissionKind): Promise<PermissionState> {
   const source = (await sources())[kind]
   const found = await source.read().catch(() => undefined)
@@ -64,12 +64,12 @@ async function lookAtSwitches(): Promise<void> {
     Object.assign(switches, { bluetooth, location })
     return
   }
-  // A browser doesn't reveal the location switch: there a search that finds no position tells.
+  // Browsers don't reveal whether the location service is on. That only shows when a position is requested.
   const { bluetooth } = navigator as Navigator & { bluetooth?: { getAvailability(): Promise<boolean> } }
   switches.bluetooth = (await bluetooth?.getAvailability().catch(() => false)) ?? false
 }
 
-/** Called at launch; from then on every return to the app looks again, since people come back from the settings. */
+/** Reads the states at launch, and at every return to the app, as users may have changed them in the settings. */
 async function refresh(): Promise<void> {
   if (!watching) {
     watching = true
@@ -80,7 +80,7 @@ async function refresh(): Promise<void> {
   if (device.isNative) void (await native()).completeNotifications().catch(() => undefined)
 }
 
-/** The app's own page in the system's settings, or the page that Android knows by this name. */
+/** Opens the app's page in the system's settings, or on Android the page with this name. */
 async function openSettings(action = ''): Promise<void> {
   if (!device.isNative) throw { errMsg: 'openSettings:fail a browser has no settings page for an app' }
   await (await native()).openSettingsPage(action)
@@ -93,7 +93,7 @@ export const permissions = {
   refresh,
   openSettings,
   isSwitchedOn: (name: SystemSwitch): boolean => switches[name],
-  /** For a group that learns of a change while the app is in front. */
+  /** Reports a change that happened while the app was in the foreground. */
   noteSwitch(name: SystemSwitch, isOn: boolean): void {
     switches[name] = isOn
   },

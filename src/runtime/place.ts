@@ -1,5 +1,5 @@
 /**
- * Where the phone is. Coordinates are WGS-84; ask for the "location" permission first.
+ * The phone's position. Coordinates are WGS-84; ask for the "location" permission first.
  *
  *   const { latitude, longitude } = await place.fix()
  *   const stop = place.watch(onFix, onError, { maximumAge: 10000 })
@@ -9,7 +9,7 @@ import { shell } from './shell'
 export interface Fix {
   latitude: number
   longitude: number
-  /** Metres. */
+  /** In metres. */
   accuracy: number
   altitude?: number
 }
@@ -32,7 +32,7 @@ type Degrees = number | string
 
 const DEFAULTS = { enableHighAccuracy: true, maximumAge: 1000, timeout: 20000 }
 const EARTH_RADIUS = 6371000
-/** Metres. A phone that may tell only the approximate position blurs it by thousands. */
+/** In metres. If only the approximate position is allowed, phones make it inaccurate by kilometres. */
 const APPROXIMATE = 1000
 
 function fixOf({ coords: { latitude, longitude, accuracy, altitude } }: Position): Fix {
@@ -44,12 +44,14 @@ function failure(error: unknown): PlaceError {
   return { errMsg: `getLocation:fail ${String(reason)}` }
 }
 
-/** After these codes of the plugin the web view would only put the question again: refused, or switched off. */
+/**
+ * Error codes of the plugin after which the web view would fail as well: permission refused, or location service off.
+ */
 const REFUSALS = ['OS-PLUG-GLOC-0003', 'OS-PLUG-GLOC-0007', 'OS-PLUG-GLOC-0009']
 
 /**
- * Without Google's services an Android phone may find a position for its web view only. That asks for the exact one,
- * so it isn't tried where only the approximate one is allowed.
+ * Whether the web view may find a position where the plugin failed, as on Android phones without Google's services. It
+ * always asks for the exact position, so it isn't used if only the approximate one is allowed.
  */
 function mayWebViewKnow(error: unknown): boolean {
   return shell.platform === 'android' && !REFUSALS.includes(String(Reflect.get(Object(error), 'code')))
@@ -70,7 +72,7 @@ function followInWebView(
 
 const plugin = () => import('@capacitor/geolocation')
 
-/** Asked for more than the person allows, Android would put its question again with every fix. */
+/** Whether the user allows the exact position. If not, requesting it would make Android ask again each time. */
 async function isExactAllowed(): Promise<boolean> {
   const { Geolocation } = await plugin()
   const states = await Geolocation.checkPermissions().catch(() => undefined)
@@ -108,12 +110,12 @@ async function follow(
   }
 }
 
-/** One position. Rejects with a `PlaceError`. */
+/** Reads the position once. Rejects with a `PlaceError`. */
 function fix(options: FixOptions = {}): Promise<Fix> {
   return locate({ ...DEFAULTS, ...options }).then(fixOf, (error) => Promise.reject(failure(error)))
 }
 
-/** Reports every new position. Returns the function that stops it, which also works while the watch is starting. */
+/** Reports every new position. Returns the function that stops it, which also works before the first position. */
 function watch(
   onFix: (fix: Fix) => void,
   onError?: (error: PlaceError) => void,
@@ -136,11 +138,11 @@ function watch(
 
 const radians = (degrees: Degrees) => (Number(degrees) * Math.PI) / 180
 
-/** Metres along the earth's surface, by the haversine formula. */
+/** The distance in metres along the earth's surface, by the haversine formula. */
 function getDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees): number {
   const haversine = (from: Degrees, to: Degrees) => Math.sin((radians(to) - radians(from)) / 2) ** 2
   const narrowing = Math.cos(radians(lat1)) * Math.cos(radians(lat2))
-  // Rounding can take opposite points just past 1.
+  // For opposite points, rounding may give slightly more than 1.
   const a = Math.min(1, haversine(lat1, lat2) + narrowing * haversine(lng1, lng2))
   return EARTH_RADIUS * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))
 }

@@ -4,7 +4,7 @@ import type { SplashScreenPlugin } from '@capacitor/splash-screen'
 import type { AppShortcutsPlugin } from '@capawesome/capacitor-app-shortcuts'
 import { shell } from './shell'
 
-/** One step of an object-store transfer: 1 progress, 2 the upload's id, 0 stored, -1 failed. */
+/** A report about an upload to the object store. Codes: 1 progress, 2 the upload's id, 0 stored, -1 failed. */
 export interface StoreReport {
   code: number
   data?: unknown
@@ -20,10 +20,10 @@ export interface ObjectStoreUploader {
       secretKey: string
       sessionToken: string
       objectKey: string
-      /** An absolute place in the phone's file system. */
+      /** The absolute path on the phone. */
       filePath: string
     },
-    /** A refused call comes with null. */
+    /** Called with null if the upload was refused. */
     onReport: (report: StoreReport | null) => void,
   ): Promise<unknown>
 }
@@ -38,13 +38,13 @@ export interface PickedEntry {
 }
 
 export interface NativeFilePicker {
-  /** `result` "yes": the app may read what its own picker shows. */
+  /** `result` is "yes" if the app may read the files chosen in its own picker. */
   isHaveSecurityScopeGrant(options: { type: string }): Promise<{ result?: string }>
-  /** `code` 0: allowed. */
+  /** `code` is 0 if it is allowed. */
   reqCustomPickerPermission(options: object): Promise<{ code: number; detail?: string }>
-  /** The system's picker. */
+  /** Opens the system's file picker. */
   showNativePicker(options: object): Promise<{ code: number; files?: PickedEntry[] }>
-  /** The plugin's own. */
+  /** Opens the plugin's own file picker. */
   showPicker(options: object): Promise<{ code: number; files?: PickedEntry[] }>
 }
 
@@ -61,25 +61,25 @@ interface AppleSignIn {
 }
 
 export interface AppleAccount {
-  /** Who it is, the same at each sign-in. */
+  /** The account's id, the same at each sign-in. */
   user: string | null
 }
 
-/** Android: reports the hardware, and offers the classic Bluetooth search on a phone without location hardware. */
+/** Android only: reports the Bluetooth hardware, and searches for classic Bluetooth devices on phones without GPS. */
 export interface ClassicBluetooth {
   initBleByJs(): Promise<void>
   releaseBleByJs(): Promise<void>
   hasBluetoothHardwareByJs(): Promise<{ value: boolean }>
   hasGpsHardwareByJs(): Promise<{ value: boolean }>
   hasLocationHardwareByJs(): Promise<{ value: boolean }>
-  /** Each report is a list of devices as JSON text. */
+  /** Each report is a list of devices, as JSON. */
   startScanByJs(options: object, onReport: (report: string) => void): Promise<unknown>
   stopScanByJs(): Promise<void>
 }
 
 let core: typeof import('@capacitor/core') | undefined
 
-/** Awaited before the app is mounted, since plugins are looked up synchronously. */
+/** Prepares the plugins. Awaited before the app is mounted, since they are then accessed synchronously. */
 export async function loadPlugins(): Promise<void> {
   if (shell.hasPlugins) core = await import('@capacitor/core')
 }
@@ -92,7 +92,7 @@ function optional<T>(name: string): () => T | undefined {
   }
 }
 
-/** What a shell may bring along; everything works without it as well. */
+/** Plugins that a native shell may include. The app also works without them. */
 export const plugins = {
   objectStoreUploader: optional<ObjectStoreUploader>('ObjectStoreUploader'),
   nativeFilePicker: optional<NativeFilePicker>('NativeFilePicker'),

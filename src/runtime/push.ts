@@ -5,13 +5,13 @@ import { EventBus } from './events'
 import { permissions } from './permissions'
 import { plugins } from './plugins'
 
-/** A notification came, or somebody tapped one. */
+/** A notification that arrived or was tapped. */
 export interface PushMessage {
   type: 'receive' | 'click'
   data: {
     title: string
     content: string
-    /** What its sender added for the app. */
+    /** The data that the sender added for the app. */
     payload: unknown
   }
 }
@@ -20,25 +20,25 @@ interface Notice {
   title?: string
   content: string
   payload?: object
-  /** False: the one before stays. */
+  /** Whether it replaces the previous notification; true by default. */
   cover?: boolean
 }
 
-/** Of the notifications that give way to each other. */
+/** The id shared by notifications that replace each other. */
 const COVERED_ID = 1
 
 const REPEAT_TIME = 1000
 
 const bus = new EventBus()
 let lastTap = { text: '', time: 0 }
-/** Counts on from the time, since those of an earlier run may still be on show. */
+/** Notification ids start from the current time, so as not to clash with those of an earlier run. */
 let lastId = Math.trunc(Date.now() / 1000) % 2 ** 30
 let listening = false
 let localTaps: Promise<unknown> | undefined
 
 const local = () => import('@capacitor/local-notifications')
 
-/** The id by which the push service knows this device. Only a shell that brings such a service has one. */
+/** The id under which the push service knows this device. Rejects unless the native shell includes one. */
 function clientId(): Promise<string> {
   const remote = plugins.pushNotifications()
   return new Promise((resolve, reject) => {
@@ -50,7 +50,7 @@ function clientId(): Promise<string> {
   })
 }
 
-/** An iPhone may report the tap that started the app twice. */
+/** Whether a tap was reported before: iPhones may report the tap that opened the app twice. */
 function isRepeated(message: PushMessage): boolean {
   const tap = { text: JSON.stringify(message), time: clock.now() }
   const isSame = tap.text === lastTap.text && tap.time - lastTap.time < REPEAT_TIME
@@ -63,7 +63,7 @@ function tell(type: PushMessage['type'], title = '', content = '', payload?: unk
   if (type !== 'click' || !isRepeated(message)) bus.emit('message', message)
 }
 
-/** Some services carry only texts, so the app's record comes as JSON under one name. */
+/** Reports a remote notification. Some services only transport texts, so the data may be JSON in `payload`. */
 function tellRemote(type: PushMessage['type'], { title, body, data }: PushNotificationSchema): void {
   tell(type, title, body, data?.payload ?? data)
 }
@@ -72,7 +72,7 @@ function listen(): void {
   const remote = plugins.pushNotifications()
   void remote?.addListener('pushNotificationReceived', (notice) => tellRemote('receive', notice))
   void remote?.addListener('pushNotificationActionPerformed', (tap) => tellRemote('click', tap.notification))
-  // A phone may have opened the app for a tap; in a browser only the notifications of this run count.
+  // On a phone, a tap may have opened the app. In a browser, only notifications from this run can be tapped.
   if (device.isNative) void hearLocalTaps()
 }
 
@@ -80,7 +80,7 @@ function hearLocalTaps(): Promise<unknown> {
   const add = async () => {
     const { LocalNotifications } = await local()
     await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
-      // A browser leaves its window where it was.
+      // Browsers don't bring the window to the front by themselves.
       if (!device.isNative) window.focus()
       tell('click', notification.title, notification.body, notification.extra)
     })
@@ -88,20 +88,20 @@ function hearLocalTaps(): Promise<unknown> {
   return (localTaps ??= add().catch(() => (localTaps = undefined)))
 }
 
-/** Remote and local notifications, as they come and as they are tapped. Gives the function that ends it. */
+/** Reports notifications when they arrive or are tapped. Returns the function that stops it. */
 function onMessage(fn: (message: PushMessage) => void): () => void {
   if (!listening) listen()
   listening = true
   return bus.on('message', fn)
 }
 
-/** Shows a notification of the app's own. */
+/** Shows a local notification. */
 async function notify({ title = '', content, payload, cover = true }: Notice): Promise<void> {
   if (permissions.state('notifications') !== 'granted') throw { errMsg: 'createPushMessage:fail not allowed' }
   const { LocalNotifications } = await local()
   await hearLocalTaps()
   const notification = { id: cover ? COVERED_ID : ++lastId, title, body: content, extra: payload }
-  // From Android 14 on, an exact notification opens the system's alarm settings.
+  // From Android 14 on, an exact notification would open the system's alarm settings.
   const notifications = [{ ...notification, isExactNotification: false }]
   await LocalNotifications.schedule({ notifications }).catch((error) => {
     throw { errMsg: `createPushMessage:fail ${error instanceof Error ? error.message : error}` }

@@ -13,7 +13,7 @@ const ROWS = 6
 const TEXT =
   'position:absolute;width:100%;color:#000;font-size:14px;transform:rotate(45deg);transform-origin:0 0'
 
-/** Lays a text over the whole screen, again and again. It stays until the app ends, and taps pass through it. */
+/** Repeats a text over the whole screen as a watermark. It stays until the app is closed, and lets taps through. */
 export function appWaterMark({ text, opacity }: WaterMark = {}): void {
   const layer = document.createElement('div')
   layer.id = 'water-mark'
@@ -30,7 +30,7 @@ export function appWaterMark({ text, opacity }: WaterMark = {}): void {
   document.body.append(layer)
 }
 
-/** Saves a picture of the current page; gives its path. */
+/** Saves a picture of the current page, and returns its path. */
 export async function capture(): Promise<string> {
   const root: unknown = pages.current()?.$vm?.$el
   const page = root instanceof Node && root.parentElement?.closest('section')

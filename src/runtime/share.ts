@@ -1,9 +1,11 @@
-/** Whoever closes the share sheet has decided: that is no failure. Browsers name it so, shells say it in words. */
+/**
+ * Whether the user closed the share sheet, which isn't a failure. Browsers and the native shell report it differently.
+ */
 export function isSheetClosed(error: unknown): boolean {
   return error instanceof Error && (error.name === 'AbortError' || error.message === 'Share canceled')
 }
 
-/** The system's share sheet, with that title, for words and web addresses; files go through `files.share`. */
+/** Opens the system's share sheet for a text or a web address. For files, use `files.share`. */
 export async function shareText(message: { text?: string; url?: string }, dialogTitle = ''): Promise<void> {
   try {
     const { Share } = await import('@capacitor/share')

@@ -3,7 +3,7 @@ import { files } from './files'
 import { toBase64 } from './files/base64'
 import { plugins } from './plugins'
 
-/** An entry of the menu that the app's icon shows on a long press. */
+/** An entry of the menu that opens on a long press on the app's icon. */
 export interface ShortcutItem {
   id: string
   title: string
@@ -17,7 +17,7 @@ export interface ShortcutItem {
 let launched: string | undefined
 let listening: Promise<unknown> | undefined
 
-/** A tapped shortcut tells its id alone, so the id carries the rest. */
+/** Stores the whole item in the shortcut's id, since a tap only reports the id. */
 async function toShortcut({
   id,
   title,
@@ -38,12 +38,12 @@ async function listen(plugin: AppShortcutsPlugin): Promise<void> {
   await plugin.addListener('click', ({ shortcutId }) => {
     launched = new URLSearchParams(shortcutId).get('path') ?? undefined
   })
-  // The shell answers in order, so by now it has reported the tap that started the app.
+  // The shell answers in order: once this returns, it has reported the shortcut that opened the app.
   await plugin.get()
 }
 
 export const launcherShortcuts = {
-  /** Takes the place of those before; an empty list removes them. */
+  /** Replaces all shortcuts. An empty list removes them. */
   async set(items: ShortcutItem[]): Promise<void> {
     const plugin = plugins.appShortcuts()
     if (!plugin) throw { errMsg: 'setShortcuts:fail not possible on this device' }
@@ -51,7 +51,7 @@ export const launcherShortcuts = {
     await plugin.set({ shortcuts: await Promise.all(items.map(toShortcut)) })
   },
 
-  /** The path of the shortcut that opened the app; only the first call returns it. */
+  /** The path of the shortcut that the app was opened with. Only the first call returns it. */
   async takeLaunched(): Promise<string | undefined> {
     const plugin = plugins.appShortcuts()
     if (plugin) await (listening ??= listen(plugin))

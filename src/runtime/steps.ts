@@ -1,9 +1,9 @@
 import { clock } from './clock'
 
-/** In ms: how long a step of the work may hold up the phone. */
+/** In ms. How long the work may block the phone before a pause. */
 const STEP_TIME = 8
 
-/** Long work on many entries, with pauses in which the phone answers taps. */
+/** Processes many entries, with pauses in which the phone can answer taps. */
 export async function inSteps<From, To>(entries: Iterable<From>, work: (entry: From) => To): Promise<To[]> {
   const done: To[] = []
   let pause = clock.now() + STEP_TIME

@@ -1,4 +1,4 @@
-/** The same storage, with no room for another write. */
+/** A storage that is full: reading works, but writing fails. */
 export const withoutRoom = (storage: Storage) =>
   new Proxy(storage, {
     get: (target, name) =>

@@ -1,4 +1,4 @@
-/** What the device's own storage refused (full or forbidden) lives on here until the app ends. */
+/** Values that the device's storage refused, because it is full or forbidden. They last until the app is closed. */
 const kept = new Map<string, string>()
 
 function getText(key: string): string | null {
@@ -11,7 +11,7 @@ function getText(key: string): string | null {
   }
 }
 
-/** False when the value will not outlive this run of the app. */
+/** Stores a text. Returns false if it will be lost when the app is closed. */
 function setText(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text)
@@ -46,7 +46,7 @@ function remove(key: string): void {
   try {
     localStorage.removeItem(key)
   } catch {
-    // A forbidden storage holds nothing to remove.
+    // A forbidden storage is empty anyway.
   }
 }
 
@@ -58,7 +58,7 @@ function keys(): string[] {
   }
 }
 
-/** Calls `fn` whenever another tab of the browser has written. */
+/** Calls `fn` whenever another browser tab has changed the storage. */
 function onChange(fn: () => void): void {
   addEventListener('storage', fn)
 }

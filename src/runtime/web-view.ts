@@ -1,7 +1,7 @@
 import { device } from './device'
 
 export const webView = {
-  /** Shows a web page over the app: closing it leads back to where one was. A browser opens a tab for it. */
+  /** Opens a web page above the app; closing it returns to the app. In a browser, it opens in a new tab. */
   async open(url: string): Promise<void> {
     if (!device.isNative || !/^https?:/i.test(url)) return device.openUrl(url)
     const { Browser } = await import('@capacitor/browser')

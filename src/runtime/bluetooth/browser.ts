@@ -12,7 +12,7 @@ function radio(): Radio {
   return bluetooth
 }
 
-// Requests are queued per device instead, so that an open chooser doesn't hold up the others.
+// Requests are queued per device instead (see `link.ts`), so that an open chooser doesn't hold up the others.
 BleClient.disableQueue()
 
 export const browserDriver: Driver = {
@@ -25,7 +25,7 @@ export const browserDriver: Driver = {
 
   isOn: () => radio().getAvailability(),
 
-  /** A page may not scan: the browser's chooser does, and the chosen device is the one result. */
+  /** A page can't scan by itself. The browser opens its chooser, and the chosen device is the only result. */
   async startScan({ services, optionalServices }, onResult) {
     const device = await BleClient.requestDevice({ services, optionalServices })
     onResult({ device, localName: device.name })

@@ -22,7 +22,7 @@ interface Attempt {
   done?: Promise<void>
 }
 
-/** Runs an operation, giving its failure a code. */
+/** Runs an operation, and rejects with an error code if it fails. */
 async function outcome(name: string, work: () => Promise<unknown>, fallback?: number): Promise<BleSuccess> {
   try {
     await work()
@@ -36,7 +36,7 @@ async function outcome(name: string, work: () => Promise<unknown>, fallback?: nu
 export class Central {
   private driver?: Promise<Driver>
   private state?: AdapterState
-  /** The running scan's results that aren't reported yet; those of an earlier scan are stale. */
+  /** The current scan's results that haven't been reported yet. A scan that isn't this one is over. */
   private scan?: FoundDevice[]
   private readonly bus = new EventBus()
   private readonly found = new Map<string, FoundDevice>()
@@ -57,7 +57,7 @@ export class Central {
     return this.bus.on('connection', listener)
   }
 
-  /** Notified values and those that were read. */
+  /** Reports the values of notifications and of reads. */
   onValue(listener: (value: CharacteristicValue) => void): () => void {
     return this.bus.on('value', listener)
   }
@@ -75,13 +75,13 @@ export class Central {
     })
   }
 
-  /** Fails before the adapter was opened, since looking may ask for the permission. */
+  /** Rejects before the adapter was opened, since reading its state may ask the user for the permission. */
   async adapterState(): Promise<AdapterState> {
     if (!this.driver) throw failure(BLE_CODE.unsupported, 'the adapter is not open')
     return this.lookAtSwitch(await this.driver)
   }
 
-  /** Android only; elsewhere the system asks by itself. */
+  /** Android only: other systems ask by themselves. */
   async requestPermissions(names: string[]): Promise<PermissionAnswers> {
     const { android } = await this.load()
     if (!android) throw failure(BLE_CODE.unsupported, 'only Android has these permissions')
@@ -96,7 +96,7 @@ export class Central {
     })
   }
 
-  /** Null where the system doesn't tell. */
+  /** Whether the location service is on; null if the system doesn't tell. */
   async isLocationOn(): Promise<boolean | null> {
     return (await this.load()).android?.isLocationOn() ?? null
   }
@@ -131,10 +131,10 @@ export class Central {
     return [...this.found.values()].map((device) => ({ ...device }))
   }
 
-  /** Devices that the system holds connected and that offer one of the services; all for an empty list. */
+  /** Devices that are connected to the phone and offer one of the services, or all of them if the list is empty. */
   async connectedDevices(services: string[] = []): Promise<NamedDevice[]> {
     const { gatt } = await this.initialized()
-    // Most browsers fail here, iOS needs service ids and Android ignores them, so known devices fill the gaps.
+    // Add the devices known to the app: most browsers fail here, iOS needs service ids, and Android ignores them.
     const system = await gatt.getConnectedDevices(services).catch(() => [])
     const names = new Map([...this.links.keys()].map((id) => [id, this.found.get(id)?.name ?? '']))
     for (const { deviceId, name } of system) names.set(deviceId, name || names.get(deviceId) || '')
@@ -191,7 +191,7 @@ export class Central {
     return outcome('write', () => this.link(address.deviceId).write(address, value))
   }
 
-  /** dBm; a browser can't tell. */
+  /** The signal strength in dBm. Fails in a browser. */
   async rssi(deviceId: string): Promise<number> {
     return this.link(deviceId).rssi()
   }
@@ -203,7 +203,7 @@ export class Central {
       return driver
     }
     return (this.driver ??= initialize().catch((error: unknown) => {
-      // The permission may be granted later.
+      // Load it again next time, since the user may have given the permission by then.
       this.driver = undefined
       throw toFailure(error, BLE_CODE.unsupported)
     }))
@@ -224,7 +224,7 @@ export class Central {
     this.update(state)
     if (!available) {
       this.scan = undefined
-      // Not every system reports the connections that end with the radio.
+      // Not every system reports that its connections end when Bluetooth is switched off.
       for (const deviceId of [...this.links.keys()]) this.dropLink(deviceId)
     }
     return { ...state }
@@ -241,7 +241,7 @@ export class Central {
     if (this.state) this.update({ ...this.state, discovering: false })
   }
 
-  /** Reports wait for a timer, so that even a chooser's result comes after the scan was confirmed. */
+  /** Collects results and reports them after a delay, so that they never arrive before the scan was confirmed. */
   private collect(scan: FoundDevice[], device: FoundDevice, interval: number): void {
     this.found.set(device.deviceId, device)
     if (scan.push({ ...device }) > 1) return
@@ -253,7 +253,7 @@ export class Central {
 
   private async establish(deviceId: string, attempt: Attempt, timeout?: number): Promise<void> {
     const driver = await this.switchedOn()
-    // A device that was bound in an earlier run must be looked up before it can be connected.
+    // A device known from an earlier run has to be looked up before it can be connected.
     if (!this.found.has(deviceId)) {
       const known = await driver.gatt.getDevices([deviceId]).catch(() => [])
       for (const device of known) this.found.set(device.deviceId, toFoundDevice({ device }))

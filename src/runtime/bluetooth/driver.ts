@@ -26,9 +26,9 @@ interface ScanRequest {
 /** What differs between a phone and a browser. */
 export interface Driver {
   gatt: Gatt
-  /** Reading a subscribed characteristic also triggers its notification. */
+  /** Whether reading a subscribed characteristic also triggers its notification. */
   echoesReads: boolean
-  /** May ask for the permission. Succeeds with the radio off, too. */
+  /** May ask the user for the permission. Succeeds even if Bluetooth is off. */
   initialize(onSwitch: (isOn: boolean) => void): Promise<void>
   isOn(): Promise<boolean>
   startScan(request: ScanRequest, onResult: (result: ScanResult) => void): Promise<void>
@@ -40,14 +40,14 @@ export interface Driver {
   }
 }
 
-/** A view may cover only a part of its buffer. */
+/** Copies the bytes of a view, which may cover only a part of its buffer. */
 export function bytesOf(view: DataView): Uint8Array<ArrayBuffer> {
   return new Uint8Array(view.buffer, view.byteOffset, view.byteLength).slice()
 }
 
 export function toFoundDevice(result: ScanResult): FoundDevice {
   const { device, localName = '', manufacturerData = {}, serviceData = {}, uuids = [] } = result
-  // The plugin splits the company id off, but kinds of devices are recognised by it.
+  // Put the company id back in front, where the plugin has removed it: the kind of device is recognised by it.
   const advertised = Object.entries(manufacturerData).flatMap(([company, data]) => [
     Number(company) & 0xff,
     Number(company) >> 8,

@@ -18,7 +18,7 @@ export const BLE_CODE = {
   locationOff: 10016,
 } as const
 
-/** The plugin and the browser tell their failures apart by message only. */
+/** Error codes by message, as the plugin and the browser distinguish their errors in no other way. */
 const MESSAGES: [RegExp, number][] = [
   [/permission denied/i, BLE_CODE.denied],
   [/BLE (is not (supported|available)|unsupported)|not initialized/i, BLE_CODE.unsupported],
@@ -40,7 +40,7 @@ function isFailure(error: unknown): error is BleFailure {
   return typeof error === 'object' && error !== null && 'code' in error && 'errMsg' in error
 }
 
-/** Whatever was thrown, with its code; `fallback` where the message tells nothing. */
+/** Converts any error into a record with a code. `fallback` is used if the message isn't known. */
 export function toFailure(error: unknown, fallback: number = BLE_CODE.system): BleFailure {
   if (isFailure(error)) return error
   const message = error instanceof Error ? error.message : String(error)

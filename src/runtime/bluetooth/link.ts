@@ -3,7 +3,7 @@ import { bytesOf, type Driver } from './driver'
 import { BLE_CODE, failure, toFailure } from './failures'
 import type { Characteristic, CharacteristicAddress, CharacteristicValue, ListedService } from './types'
 
-/** Some devices never acknowledge a write; the requests behind it wait no longer than this. */
+/** In ms. Some devices never acknowledge a write, so the next request starts after this time at the latest. */
 const WRITE_TIMEOUT = 1000
 
 const sameId = (a: string, b: string) => a.toUpperCase() === b.toUpperCase()
@@ -82,7 +82,7 @@ export class Link {
     return this.inTurn(() => this.driver.gatt.readRssi(this.deviceId))
   }
 
-  /** A device handles one request at a time and refuses a second. */
+  /** Queues the requests, as a device refuses a second one while it is handling the first. */
   private inTurn<T>(request: () => Promise<T>): Promise<T> {
     const lost = () => failure(BLE_CODE.notConnected, 'the connection is lost')
     const turn = this.last
@@ -92,7 +92,7 @@ export class Link {
     return turn
   }
 
-  /** An empty answer isn't cached: a device may still be setting up its services. */
+  /** Reads the device's services. An empty list isn't cached, as the device may still be setting them up. */
   private async discover(): Promise<BleService[]> {
     if (!this.known.length) this.known = await this.driver.gatt.getServices(this.deviceId)
     return this.known

@@ -9,7 +9,7 @@ import type { PermissionAnswers } from './types'
 type States = Record<string, string>
 
 declare module '@capacitor-community/bluetooth-le' {
-  /** Every Android plugin has these two. */
+  /** What this needs of the plugin, which like every Android plugin can check and request permissions. */
   interface BluetoothLePlugin {
     checkPermissions(): Promise<States>
     requestPermissions(options: { permissions: string[] }): Promise<States>
@@ -42,11 +42,11 @@ export async function requestAndroidPermissions(names: string[]): Promise<Permis
   return { granted: inState('granted'), deniedPresent: inState('prompt'), deniedAlways: inState('denied') }
 }
 
-/** iOS reveals the permission only through the outcome of initialising. */
+/** On iOS, the permission's state is only known from whether initialising worked. */
 let outcome: PermissionState | undefined
 let initializing: Promise<void> | undefined
 
-/** Once per run: on iOS a second call would replace the manager that holds the connections. */
+/** Initialises the plugin once per run: on iOS, a second call would replace the manager that holds the connections. */
 export function initialize(): Promise<void> {
   return (initializing ??= BleClient.initialize({ androidNeverForLocation: true }).then(
     () => void (outcome = 'granted'),
@@ -68,7 +68,7 @@ export const bluetoothPermission: Source = {
   },
 }
 
-/** False without the permission: looking at the switch would ask for it out of the blue. */
+/** Whether Bluetooth is on. Without the permission it returns false, as reading the state would ask the user for it. */
 export async function isBluetoothOn(): Promise<boolean> {
   if ((await bluetoothPermission.read()) !== 'granted') return false
   await initialize()

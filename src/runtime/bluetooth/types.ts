@@ -17,7 +17,7 @@ export interface DiscoveryOptions {
   services?: string[]
   /** Report every advertisement, not only a device's first. */
   allowDuplicatesKey?: boolean
-  /** Collect reports for so many ms; 0 reports each at once. */
+  /** Collect results for this time, in ms; 0 reports each one immediately. */
   interval?: number
 }
 
@@ -26,7 +26,7 @@ export interface NamedDevice {
   name: string
 }
 
-/** A browser's chooser tells only the id and the name. */
+/** A device found by a scan. From a browser's chooser, only the id and the name are known. */
 export interface FoundDevice extends NamedDevice {
   localName: string
   /** dBm */
@@ -44,7 +44,7 @@ export interface ConnectionState {
 
 export interface ListedService {
   uuid: string
-  /** Known to have no characteristics, as the Generic Attribute service of many devices. */
+  /** Set if the service has no characteristics, such as the Generic Attribute service of many devices. */
   isEmpty?: boolean
 }
 
@@ -65,7 +65,7 @@ export interface CharacteristicValue extends CharacteristicAddress {
   value: ArrayBuffer
 }
 
-/** Android's permission names, by the answer that each got. */
+/** Android's permission names, grouped by the user's answer. */
 export interface PermissionAnswers {
   granted: string[]
   deniedPresent: string[]

@@ -14,7 +14,7 @@ function missing(call: string): { errMsg: string } {
   return { errMsg: `${call}:fail not possible on this device` }
 }
 
-/** Turns whatever a plugin or the browser throws into the readable record. */
+/** Converts any error of a plugin or the browser into a readable record. */
 async function attempt<T>(call: string, work: () => Promise<T>): Promise<T> {
   try {
     return await work()
@@ -23,7 +23,7 @@ async function attempt<T>(call: string, work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** An iPhone knows one strength only; elsewhere a short one has a kind. */
+/** Vibrates. iPhones support only one strength; on other phones, a short vibration can have a type. */
 export function vibrate({
   long = false,
   kind = 'medium',
@@ -36,7 +36,7 @@ export function vibrate({
   })
 }
 
-/** Pages from an address without https have no clipboard of their own; the old way still serves. */
+/** Copies text without the clipboard API, which browsers only offer to pages with HTTPS. */
 function copyByCommand(text: string): void {
   const field = document.body.appendChild(document.createElement('textarea'))
   field.value = text
@@ -58,7 +58,7 @@ export function readClipboard(): Promise<string> {
   return attempt('getClipboardData', async () => {
     if (!isNative) return navigator.clipboard.readText()
     const { Clipboard } = await import('@capacitor/clipboard')
-    // The shell calls an empty clipboard an error.
+    // The plugin reports an empty clipboard as an error.
     return Clipboard.read().then(
       ({ value }) => value,
       () => '',
@@ -78,13 +78,13 @@ export async function dial(number: string): Promise<void> {
   follow(`tel:${number.replace(/[^\d+*,;-]/g, '')}`, '')
 }
 
-/** The phone would say nothing about an app that is missing. */
+/** Opens another app. Rejects if it isn't installed, which the phone itself wouldn't mention. */
 async function openApp(url: string): Promise<void> {
   const outcome = await plugins.appLauncher()?.openUrl({ url })
   if (!outcome?.completed) throw missing('openUrl')
 }
 
-/** A web page opens beside the app, another app's address ("weixin://") in that app. */
+/** Opens a web page in a browser, or another app by its address, such as "weixin://". */
 export async function openUrl(url: string): Promise<void> {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1].toLowerCase()
   if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file'].includes(scheme)) {
@@ -98,7 +98,7 @@ export async function openUrl(url: string): Promise<void> {
 let screenLock: WakeLockSentinel | undefined
 let stopRenewing = () => {}
 
-/** A browser releases the lock when the page is left, so it is requested again on each return. */
+/** Keeps the screen on. Browsers release the lock when the page is hidden, so it is requested again on each return. */
 export async function keepScreenOn(on: boolean): Promise<void> {
   if (isNative) {
     const { KeepAwake } = await import('@capacitor-community/keep-awake')
@@ -114,7 +114,7 @@ export async function keepScreenOn(on: boolean): Promise<void> {
   stopRenewing = device.onForeground(() => void hold().catch(() => undefined))
 }
 
-/** 'any' turns the pages with the phone again. A browser holds only an installed app or a full screen. */
+/** Locks the screen's orientation; 'any' unlocks it. Browsers only allow it in full screen or for installed apps. */
 export function lockOrientation(way: 'portrait' | 'landscape' | 'any'): Promise<void> {
   return attempt('lockOrientation', async () => {
     if (isNative) {
@@ -134,12 +134,12 @@ export async function toBackground(): Promise<void> {
 
 export async function exit(): Promise<void> {
   if (!isNative || !isAndroid()) throw missing('exit')
-  // Otherwise the next start might sign in with a password that was just forgotten.
+  // Wait until a deleted password is really gone, or the next start might sign in with it.
   await credentials.written()
   await (await import('@capacitor/app')).App.exitApp()
 }
 
-/** The number on the app's icon; 0 takes it away. */
+/** Sets the number on the app's icon; 0 removes it. */
 export function setBadge(count: number): Promise<void> {
   return attempt('setBadge', async () => {
     if (isNative) return (await import('@capawesome/capacitor-badge')).Badge.set({ count })

@@ -1,4 +1,4 @@
-/** What the browser itself tells about the device; the native shell knows more exactly. */
+/** What the user agent tells about the device. The native shell provides more exact values. */
 export interface UserAgentFacts {
   osName: 'android' | 'ios' | 'macos' | 'windows' | 'linux' | ''
   osVersion: string
@@ -14,14 +14,14 @@ function androidFacts(ua: string): UserAgentFacts {
     osName: 'android',
     osVersion,
     deviceBrand: '',
-    // Newer browsers hide the model behind a "K".
+    // Newer browsers hide the model and send "K" instead.
     deviceModel: model === 'K' ? '' : model,
     deviceType: /Mobile/.test(ua) ? 'phone' : 'pad',
   }
 }
 
 function appleFacts(ua: string, touch: boolean): UserAgentFacts {
-  // An iPad asks for desktop pages by calling itself a Macintosh; no Macintosh has a touch screen.
+  // iPads identify as a Macintosh, to get desktop pages. Real ones have no touch screen.
   const deviceModel = /iPhone|iPad|iPod/.exec(ua)?.[0] ?? (touch ? 'iPad' : 'Macintosh')
   const desktop = deviceModel === 'Macintosh'
   const version =

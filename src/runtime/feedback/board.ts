@@ -1,10 +1,10 @@
 import { reactive, type Component } from 'vue'
 
-/** What is on show; `feedback` writes it, the host component draws it. */
+/** The toasts and dialogs that are open. `feedback` changes them, and the host component shows them. */
 interface Board {
   toast?: ToastLook
   loading?: LoadingLook
-  /** Only the first is visible, the others wait for their turn. */
+  /** Only the first one is visible. The others follow when it is closed. */
   dialogs: Dialog[]
   preview?: PreviewLook
 }
@@ -23,7 +23,7 @@ interface LoadingLook {
 export interface ModalLook {
   kind: 'modal'
   title: string
-  /** With `editable` the text that the field starts with. */
+  /** The dialog's text or, with `editable`, the initial text of its field. */
   content: string
   showCancel: boolean
   cancelText: string
@@ -42,14 +42,14 @@ export interface SheetLook {
 }
 
 export interface DialogAnswer {
-  /** Position of the chosen item, 0 for a modal's confirm button, -1 for none. */
+  /** The position of the chosen item: 0 for a modal's confirm button, -1 if cancelled. */
   chosen: number
   text?: string
 }
 
 type Dialog = (ModalLook | SheetLook) & {
   id: number
-  /** The app asks, and not a page. */
+  /** Whether the question is the app's rather than a page's. */
   ofApp?: boolean
   settle(answer: DialogAnswer): void
 }
@@ -59,7 +59,7 @@ interface PreviewLook {
   viewer: Component
   urls: string[]
   start: number
-  /** The browser's menu on a long press stays away. */
+  /** Whether to suppress the browser's own menu on a long press. */
   ownMenu: boolean
 }
 

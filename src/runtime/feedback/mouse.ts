@@ -1,4 +1,4 @@
-/** Lets a pressed mouse be the finger that Vant's pictures wait for. */
+/** Translates mouse events into touch events, the only ones that Vant's picture viewer understands. */
 export function touchByMouse(down: PointerEvent): void {
   const { target, pointerType, button } = down
   if (pointerType !== 'mouse' || button !== 0) return

@@ -1,10 +1,10 @@
-/** Signs that would end the name early where lists of addresses are joined or an address is taken apart. */
+/** Characters that would break a list of addresses, or the parsing of one. */
 const UNSAFE_SIGNS = /[\\/?#,|]/g
 
-/** An address lives until it is released or the app ends, and its blob with it. */
+/** The blobs behind the addresses that were handed out. They are kept until released, or until the app ends. */
 const given = new Map<string, Blob>()
 
-/** The name behind the "#" is for rules that look at the extension; loading the address ignores it. */
+/** Makes an address for a blob. The name after the "#" is ignored when loading, but shows the file's extension. */
 export function addressOf(blob: Blob, name: string): string {
   const address = `${URL.createObjectURL(blob)}#/${name.replace(UNSAFE_SIGNS, '_')}`
   given.set(address, blob)

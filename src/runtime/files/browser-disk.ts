@@ -2,7 +2,7 @@ import { addressOf } from './addresses'
 import type { Disk, Entries } from './disk'
 import { failure, isInside, nameOf, parentOf } from './paths'
 
-/** A file in Safari's private session, whose database takes buffers but no blob. */
+/** A file's content as buffers, for Safari's private windows, whose database can't store blobs. */
 interface Bytes {
   parts: BlobPart[]
   type: string
@@ -10,20 +10,20 @@ interface Bytes {
 }
 type Content = Blob | Bytes
 
-/** As it lies in the database; without a blob it is a folder. */
+/** An entry as stored in the database. A folder has no blob. */
 interface Stored {
   blob?: Content
   time: number
 }
 type Tree = Map<string, Stored>
-/** What to write, and (undefined) what to remove. */
+/** Entries to write, by path; undefined removes one. */
 type Changes = Map<string, Stored | undefined>
 
 const TABLE = 'files'
 
 let lastTime = 0
 
-/** Two versions of a file never carry the same time, or the address of the first would be given for both. */
+/** A time for a new version of a file. It is always unique, as addresses are cached by path and time. */
 function newTime(): number {
   lastTime = Math.max(Date.now(), lastTime + 1)
   return lastTime
@@ -52,18 +52,18 @@ function foldersAbove(path: string): string[] {
   return folder.includes('/') ? [folder, ...foldersAbove(folder)] : []
 }
 
-/** The keys of a path, of the folders above it and of everything inside it ("0" sorts right after "/"). */
+/** Key ranges for a path, the folders above it and everything inside it ("0" sorts right after "/"). */
 const rangesOf = (path: string) => [
   ...[path, ...foldersAbove(path)].map((key) => IDBKeyRange.only(key)),
   IDBKeyRange.bound(`${path}/`, `${path}0`, false, true),
 ]
 
-/** Reads only what a change of these paths can touch, so that a write doesn't slow down as files pile up. */
+/** Reads only the entries that a change of these paths can affect, so that writes don't get slower with more files. */
 function readAround(table: IDBObjectStore, paths: string[], onRead: (tree: Tree) => void): void {
   const reads = paths
     .flatMap(rangesOf)
     .map((range) => ({ keys: table.getAllKeys(range), values: table.getAll(range) }))
-  // The requests of a transaction finish in order.
+  // A transaction's requests finish in order, so the last one completes the data.
   reads[reads.length - 1].values.onsuccess = () => {
     const tree: Tree = new Map()
     for (const { keys, values } of reads)
@@ -73,8 +73,8 @@ function readAround(table: IDBObjectStore, paths: string[], onRead: (tree: Tree)
 }
 
 /**
- * Reads, plans and writes in one transaction: two windows of the app never undo each other's work.
- * Gives what is stored at, above and inside the paths afterwards.
+ * Reads, plans and writes in one transaction, so that two windows of the app can't undo each other's changes. Returns
+ * the entries at, above and inside the paths afterwards.
  */
 function transact(database: IDBDatabase, paths: string[], plan: (tree: Tree) => Changes): Promise<Tree> {
   return new Promise((resolve, reject) => {
@@ -124,8 +124,8 @@ function copied(tree: Tree, from: string, to: string): Changes {
 }
 
 /**
- * Files of a plain browser: whole blobs in its database, their handles in memory (the bytes stay on the disk).
- * Where the database is forbidden, files live as long as the page.
+ * Stores files in the browser's database. Only their handles are in memory, not their content. If the browser forbids
+ * the database, the files last until the page is closed.
  */
 export function browserDisk(): Disk {
   let database: IDBDatabase | undefined
@@ -137,7 +137,7 @@ export function browserDisk(): Disk {
   async function connect(): Promise<void> {
     database = await openDatabase().catch(() => undefined)
     isCutOff = false
-    // A browser may end the connection by itself, an iPhone does while the app is in the background.
+    // Browsers may close the connection by themselves, as iPhones do while the app is in the background.
     database?.addEventListener('close', () => (isCutOff = true))
   }
 

@@ -1,7 +1,7 @@
 import type { Outlets } from './outlets'
 import { failure } from './paths'
 
-/** What a browser shows by itself. A page or a drawing could run a script in the app's name: those are saved. */
+/** File types that may be opened in a tab. HTML and SVG aren't: their scripts would have the app's rights. */
 const SHOWN: Record<string, string> = {
   pdf: 'application/pdf',
   txt: 'text/plain;charset=utf-8',
@@ -13,7 +13,7 @@ const SHOWN: Record<string, string> = {
   mp3: 'audio/mpeg',
   mp4: 'video/mp4',
 }
-/** A tab that was just opened still has to read the address. */
+/** In ms. How long a temporary address remains valid, so that a new tab has time to load it. */
 const ADDRESS_LIFE = 60000
 
 function extensionOf(name: string): string {
@@ -37,7 +37,7 @@ export const browserOutlets: Outlets = {
   async open({ name, blob }) {
     const file = await blob()
     const type = SHOWN[extensionOf(name)]
-    // A blocked pop-up (the download took long) leaves the other way to hand the file over.
+    // If the browser blocked the new tab, as it does when the tap is too long ago, save the file instead.
     if (!type || !window.open(lend(new Blob([file], { type })))) saveAs(file, name)
   },
 

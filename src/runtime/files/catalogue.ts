@@ -2,7 +2,7 @@ import type { Disk, Entries } from './disk'
 import { failure, isInside, isRoot, nameOf, parentOf, readable, resolvePath, rootOf, ROOTS } from './paths'
 
 export interface FileEntry {
-  /** Normal form: "_downloads/a/b.txt". */
+  /** The path in its normal form, such as "_downloads/a/b.txt". */
   path: string
   name: string
   folder: boolean
@@ -10,7 +10,7 @@ export interface FileEntry {
   time: number
 }
 
-/** What lies on the disk, known at once, and the one door through which it changes. */
+/** Lists the files synchronously from an index, and makes all changes to them. */
 export class Catalogue {
   private index: Entries = new Map()
   private readonly unread = new Set<string>()
@@ -33,7 +33,7 @@ export class Catalogue {
     return resolvePath(this.disk.pathOf(path) ?? path, this.disk.folders)
   }
 
-  /** The path in its normal form; undefined for an address that is none of the app's own files. */
+  /** The normal form of a path; undefined if it isn't in one of the app's folders. */
   own(address: string): string | undefined {
     try {
       return this.resolve(address)
@@ -42,7 +42,7 @@ export class Catalogue {
     }
   }
 
-  /** Takes a path in its normal form, as all that follow do. */
+  /** The entry at a path. From here on, all functions expect paths in their normal form. */
   entry(path: string): FileEntry | undefined {
     const entry = isRoot(path) ? { folder: true, size: 0, time: 0 } : this.index.get(path)
     return entry && { path, name: nameOf(path), ...entry }
@@ -68,8 +68,8 @@ export class Catalogue {
   }
 
   /**
-   * `check` runs when its turn has come, with the index as it is then. Afterwards the disk is asked what became of
-   * the paths.
+   * Changes files once earlier changes have finished. `check` runs just before, on an up-to-date index. Afterwards, the
+   * index is updated from the disk.
    */
   async change(paths: string[], check: () => void, work: () => Promise<void>): Promise<void> {
     try {
@@ -83,7 +83,7 @@ export class Catalogue {
     }
   }
 
-  /** One change after the other: what is appended lands in order, and the index never mixes two states. */
+  /** Runs one change at a time, so that appended data stays in order and the index is always consistent. */
   private inTurn<T>(work: () => Promise<T>): Promise<T> {
     const turn = this.last.then(work)
     this.last = turn.catch(() => undefined)

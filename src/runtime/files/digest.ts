@@ -3,7 +3,7 @@ import { createMD5, createSHA1 } from 'hash-wasm'
 export type Algorithm = 'md5' | 'sha1'
 
 const HASHERS = { md5: createMD5, sha1: createSHA1 }
-/** A long video never stands in memory as a whole. */
+/** In bytes. Long videos are read in slices, so as not to fill the memory. */
 const SLICE = 4 * 1024 * 1024
 
 export async function digestOf(blob: Blob, algorithm: Algorithm): Promise<string> {

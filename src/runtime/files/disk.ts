@@ -8,28 +8,28 @@ export interface Entry {
   time: number
 }
 
-/** What lies at a path and below it. */
+/** The entries at a path and below it. */
 export type Entries = Map<string, Entry>
 
 /**
- * Where the files really are. Paths come in their normal form, checked: what is read exists, what is written
- * has a folder to stand in and isn't one itself.
+ * Reads and writes the actual files. The caller has normalised the paths and checked that files to read exist, and that
+ * files to write have a parent folder and aren't folders.
  */
 export interface Disk {
-  /** The absolute path of each root; complete once `open` has finished. */
+  /** The absolute path of each root, known after `open`. */
   readonly folders: Record<Root, string>
   open(): Promise<void>
-  /** Nothing (undefined) when the phone doesn't let the app look there yet. */
+  /** Lists a path's entries; undefined while the app has no permission to read them. */
   scan(path: string): Promise<Entries | undefined>
   read(path: string): Promise<Blob>
   write(path: string, data: Blob, append: boolean): Promise<void>
   mkdir(path: string): Promise<void>
-  /** Files or whole folders. What stood at `to` stays until the new one is complete. */
+  /** Copies a file or folder. An existing one at `to` is only replaced once the copy is complete. */
   copy(from: string, to: string): Promise<void>
   move(from: string, to: string): Promise<void>
   remove(path: string): Promise<void>
   /** An address that pictures, players and `fetch` accept. */
   url(path: string): string
-  /** The path behind such an address. */
+  /** The path that belongs to such an address. */
   pathOf(address: string): string | undefined
 }

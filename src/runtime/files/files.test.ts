@@ -5,7 +5,7 @@ import { Files } from './files'
 import { browserOutlets } from './browser-outlets'
 import { plainName } from './paths'
 
-/** happy-dom has no database: the files live in memory, as in a browser that forbids one. */
+/** Files in memory, as in a browser that forbids its database: happy-dom has none. */
 async function freshFiles(): Promise<Files> {
   const files = new Files(browserDisk(), browserOutlets)
   await files.ready()

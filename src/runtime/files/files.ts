@@ -9,7 +9,7 @@ import { failure, isInside, nameOf, phonePath, plainName, readable, rootOf, type
 import { readPhoneFile } from './phone-file'
 
 const FETCH_TIMEOUT = 60000
-/** Where a file is put that has to be a real one for another app. */
+/** Where temporary copies go, for other apps that need a real file. */
 const PASSING = '_doc/apptemp'
 
 async function load(address: string): Promise<Blob> {
@@ -22,7 +22,7 @@ async function load(address: string): Promise<Blob> {
   return reply.blob()
 }
 
-/** The app's own resources can't be listed: their addresses are given unchecked. */
+/** The address of one of the app's own resources. They can't be listed, so it isn't checked whether it exists. */
 function packagedUrl(path: string): string {
   return new URL(path.slice('_www/'.length), document.baseURI).href
 }
@@ -44,7 +44,7 @@ export class Files {
     this.catalogue = new Catalogue(disk)
   }
 
-  /** Loads the index; called at launch, and by whatever needs it earlier. */
+  /** Loads the index of files. Called at launch, and by everything that needs it earlier. */
   ready(): Promise<void> {
     return (this.opened ??= this.start())
   }
@@ -56,18 +56,18 @@ export class Files {
       this.opened = undefined
       throw readable(error)
     }
-    // While the app was away, another window or the system's own file manager may have changed things.
+    // Another window or the system's file manager may have changed files while the app was in the background.
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'visible') void this.catalogue.refresh().catch(() => undefined)
     })
   }
 
-  /** The normal form of a path in any form; throws a record when it leads out of the app's folders. */
+  /** The normal form of any path. Throws if it is outside the app's folders. */
   resolve(path: string): string {
     return this.catalogue.resolve(path)
   }
 
-  /** The place in the phone's file system. */
+  /** The absolute path in the phone's file system. */
   absolute(path: string): string {
     const place = this.resolve(path)
     const root = rootOf(place)
@@ -83,7 +83,7 @@ export class Files {
     return place === undefined ? undefined : this.catalogue.entry(place)
   }
 
-  /** What lies directly in a folder, by name. */
+  /** The files and folders directly in a folder, sorted by name. */
   list(folder: string): FileEntry[] {
     const place = this.catalogue.own(folder)
     return place === undefined ? [] : this.catalogue.children(place)
@@ -129,7 +129,7 @@ export class Files {
     return this.catalogue.mustExist(target)
   }
 
-  /** Takes the place of whatever stands at `to`; a file on itself stays untouched. */
+  /** Copies a file, replacing an existing one. Copying a file to itself changes nothing. */
   async copy(from: string, to: string): Promise<FileEntry> {
     await this.ready()
     const target = this.resolve(to)
@@ -154,7 +154,7 @@ export class Files {
     return this.catalogue.mustExist(target)
   }
 
-  /** A file, or a folder with all that is in it; never one of the roots. */
+  /** Removes a file, or a folder with its content. The roots can't be removed. */
   async remove(path: string): Promise<void> {
     await this.ready()
     const target = this.resolve(path)
@@ -165,7 +165,7 @@ export class Files {
     await this.catalogue.change([target], check, () => this.disk.remove(target))
   }
 
-  /** At once; '' for what isn't there, and for a folder. */
+  /** The address of a file, without waiting; '' if it doesn't exist or is a folder. */
   localUrl(path: string): string {
     const place = this.catalogue.own(path)
     if (place === undefined) return ''
@@ -173,7 +173,7 @@ export class Files {
     return this.catalogue.entry(place)?.folder === false ? this.disk.url(place) : ''
   }
 
-  /** "blob:…#/name.ext" for a picked or made file, which stays in memory until `release`. */
+  /** The address "blob:…#/name.ext" for a file that was picked or created. It stays in memory until `release`. */
   address(blob: Blob, name: string): string {
     return addressOf(blob, name)
   }
@@ -182,7 +182,7 @@ export class Files {
     release(address)
   }
 
-  /** Whatever an address stands for: a file, "blob:", "data:", a packaged asset, the web. */
+  /** The content behind any address: a file, "blob:", "data:", one of the app's resources, or the web. */
   async blobOf(address: string): Promise<Blob> {
     await this.ready()
     if (this.catalogue.own(address) !== undefined) return this.read(address)
@@ -191,7 +191,7 @@ export class Files {
     })
   }
 
-  /** Shows a document with whatever the system has for it. */
+  /** Opens a document in the app that the system has for it. */
   async open(address: string, { fileType = '' }: { fileType?: string } = {}): Promise<void> {
     await this.outlets.open(this.parcel(address, fileType)).catch((error) => {
       throw readable(error)
@@ -204,7 +204,7 @@ export class Files {
     })
   }
 
-  /** Gives the picture's place in the album where the system tells it, else ''. */
+  /** Saves a picture to the album. Returns its path there, or '' if the system doesn't tell. */
   async saveToAlbum(address: string): Promise<string> {
     return this.outlets.saveToAlbum(this.parcel(address)).catch((error) => {
       throw readable(error)
@@ -223,7 +223,7 @@ export class Files {
     if (isInside(from, to)) throw failure(`"${to}" holds "${from}" and can't give way to it`)
   }
 
-  /** What was shared into the app, picked or made lies outside its folders. */
+  /** Copies a file that was shared, picked or created from outside the app's folders. */
   private async fetchInto(target: string, address: string): Promise<FileEntry> {
     const place = phonePath(address)
     if (!place) return this.write(target, await this.blobOf(address))

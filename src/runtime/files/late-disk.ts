@@ -1,7 +1,7 @@
 import type { Disk } from './disk'
 import { failure } from './paths'
 
-/** A disk whose program is fetched when it is opened. Until then nothing is known to lie on it. */
+/** A disk whose code is loaded when it is opened. Until then, it seems to be empty. */
 export function lateDisk(load: () => Promise<Disk>): Disk {
   let disk: Disk | undefined
   const opened = () => {

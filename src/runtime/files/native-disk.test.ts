@@ -7,7 +7,7 @@ const APPS = '/var/mobile/Containers/Data/Application'
 const HOME = `${APPS}/0B1C22D4-7B1E-4F0A-9C53-6D1F0E2A9B10`
 const ADDRESS = 'capacitor://localhost/_capacitor_file_'
 
-/** What lies on the phone, by its absolute place. */
+/** The files on the phone, by absolute path. */
 const { disk } = vi.hoisted(() => ({ disk: new Map<string, string>() }))
 
 vi.mock('../shell', () => ({
@@ -43,7 +43,7 @@ vi.mock('@capacitor/filesystem', () => {
   }
 })
 
-/** Answers as the shell of an iPhone does: without a part being asked for, sounds and videos have no status. */
+/** Answers like an iPhone's shell, which sends no status for sound and video unless a range is requested. */
 async function answer(url: string, { headers }: RequestInit = {}) {
   const text = disk.get(decodeURIComponent(url.replace(ADDRESS, '')))
   if (text === undefined) throw new TypeError('Load failed')
@@ -55,7 +55,7 @@ async function answer(url: string, { headers }: RequestInit = {}) {
 const share = vi.hoisted(() => vi.fn())
 vi.mock('@capacitor/share', () => ({ Share: { share } }))
 
-/** Takes the path for an address, as the plugin does on an iPhone: a sign that none may hold finds nothing. */
+/** Like the plugin on iPhones, treats the path as an address, so a file with special characters isn't found. */
 const openDocumentFromLocalPath = vi.hoisted(() =>
   vi.fn(async ({ path }: { path: string }) => {
     if (/[^!-~]|#/.test(path) || !disk.has(decodeURIComponent(new URL(path).pathname)))

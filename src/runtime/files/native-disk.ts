@@ -13,7 +13,7 @@ interface Place {
 
 type WritableRoot = Exclude<Root, '_www'>
 
-/** Each root has a folder of its own: none lies within another, nor among the files of other apps. */
+/** Where the roots are on each platform. They neither contain each other nor the files of other apps. */
 function placesFor(platform: string, appId: string): Record<WritableRoot, Place> {
   if (platform === 'ios') {
     return {
@@ -29,9 +29,9 @@ function placesFor(platform: string, appId: string): Record<WritableRoot, Place>
   }
 }
 
-/** The bridge carries text only, so a long file crosses it in pieces. */
+/** In bytes. Files are passed to the native side as text, so long ones are split. */
 const SLICE = 1024 * 1024
-/** Marks what is still being written. */
+/** Prefix for files that are still being written. */
 const UNFINISHED = '.unfinished-'
 
 function entryOf(info: FileInfo): Entry {
@@ -44,7 +44,10 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
   const folders: Record<Root, string> = { _doc: '', _documents: '', _downloads: '', _www: '/data/www' }
   let places: Record<string, Place> = {}
 
-  /** A file shared into the app may lie outside its folders: that one goes by its full address. */
+  /**
+   * How the plugin refers to a path. A file shared by another app may be outside the app's folders and needs its full
+   * address.
+   */
   function place(path: string): { path: string; directory?: Directory } {
     const base = places[rootOf(path)]
     if (!base) return { path: fileUri(path) }
@@ -55,7 +58,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
 
   async function mayLook(root: string): Promise<boolean> {
     if (root === '_doc') return true
-    // Looking without the permission would ask for it, out of the blue.
+    // Reading the folder without the permission would make the phone ask for it.
     return (await Filesystem.checkPermissions()).publicStorage === 'granted'
   }
 
@@ -102,7 +105,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
     })
   }
 
-  /** Makes it under another name first, so that a failure half way leaves the old one as it was. */
+  /** Writes to a temporary name first, so that a failure half-way leaves the old file intact. */
   async function replace(target: string, make: (unfinished: string) => Promise<void>): Promise<void> {
     const unfinished = `${parentOf(target)}/${UNFINISHED}${nameOf(target)}`
     await mkdir(parentOf(target))
@@ -146,7 +149,7 @@ export function nativeDisk(app: Pick<typeof App, 'getInfo'> = App): Disk {
     read: (path) => readPhoneFile(absolute(path)),
 
     async write(path, data, appending) {
-      // Only a file that is there can grow.
+      // Appending needs an existing file.
       if (appending && (await kind(path))) return append(path, data)
       return replace(path, async (unfinished) => {
         const first = await toBase64(data.slice(0, SLICE))

@@ -5,13 +5,16 @@ import { fileUri, withoutScheme } from './paths'
 
 const VIDEO = /\.(mp4|mov|m4v|3gp|webm|mkv|avi)$/i
 
-/** Android wants to know the folder. The albums that the plugin makes itself would be deleted together with the app. */
+/**
+ * The app's album on Android, where the plugin needs its folder. An album made by the plugin would be deleted with the
+ * app.
+ */
 async function ownAlbum(): Promise<string | undefined> {
   if (shell.platform !== 'android') return undefined
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
   const { name } = await App.getInfo()
   const album = { directory: Directory.ExternalStorage, path: `Pictures/${name}` }
-  // Fails where the folder exists. Where it can't be made, saving fails as well.
+  // This fails if the folder exists. If it can't be created, saving will report it.
   await Filesystem.mkdir({ ...album, recursive: true }).catch(() => undefined)
   return withoutScheme((await Filesystem.getUri(album)).uri)
 }
@@ -20,7 +23,7 @@ export const nativeOutlets: Outlets = {
   async open({ place }) {
     const { FileViewer } = await import('@capacitor/file-viewer')
     const path = await place()
-    // An iPhone reads it as an address, Android as a plain path.
+    // On iPhones the plugin expects an address, on Android a plain path.
     await FileViewer.openDocumentFromLocalPath({ path: shell.platform === 'ios' ? fileUri(path) : path })
   },
 

@@ -1,15 +1,15 @@
-/** A file on its way out of the app. */
+/** A file to be opened, shared or saved outside the app. */
 export interface Parcel {
   name: string
   blob(): Promise<Blob>
-  /** The absolute path of a real file; made first when there is none yet. */
+  /** The absolute path of the file. Writes it to disk first if necessary. */
   place(): Promise<string>
 }
 
-/** How the system shows, passes on and keeps a file. Each rejects when it can't. */
+/** Opens, shares and saves files by the system's means. Each function rejects if it fails. */
 export interface Outlets {
   open(parcel: Parcel): Promise<void>
   share(parcel: Parcel, sheetTitle: string): Promise<void>
-  /** Gives the picture's place in the album, where the system tells it. */
+  /** Returns the picture's path in the album, if the system tells it. */
   saveToAlbum(parcel: Parcel): Promise<string>
 }

@@ -15,7 +15,7 @@ export function failure(errMsg: string): Failure {
 /** Where the native shell serves the phone's files to the page. */
 const SHELL_FILES = /^[a-z]+:\/\/localhost\/_capacitor_file_(?=\/)/i
 
-/** The readable record that every refusal carries, whatever was thrown. */
+/** Converts any error into a readable record. */
 export function readable(error: unknown): Failure {
   if (typeof error === 'object' && error && 'errMsg' in error) return failure(String(error.errMsg))
   return failure(error instanceof Error ? error.message : String(error))
@@ -29,7 +29,7 @@ export function rootOf(path: string): string {
   return path.split('/', 1)[0]
 }
 
-/** '' for a root. */
+/** The folder that contains a path; '' for a root. */
 export function parentOf(path: string): string {
   return path.slice(0, Math.max(path.lastIndexOf('/'), 0))
 }
@@ -46,7 +46,7 @@ export function isShellFile(address: string): boolean {
   return SHELL_FILES.test(address)
 }
 
-/** "file://" addresses and those of the native shell name a place on the phone, in encoded form. */
+/** Decodes the path in a "file://" address or in one of the native shell. Other texts are returned as they are. */
 export function withoutScheme(address: string): string {
   if (address.startsWith('file://')) return decode(address.slice('file://'.length))
   return isShellFile(address) ? decode(address.replace(SHELL_FILES, '').split(/[?#]/, 1)[0]) : address
@@ -56,7 +56,7 @@ export function fileUri(place: string): string {
   return `file://${place.split('/').map(encodeURIComponent).join('/')}`
 }
 
-/** The place of an address that means the phone's own file system, wherever it lies there; else ''. */
+/** The path of an address in the phone's file system; '' for other addresses. */
 export function phonePath(address: string): string {
   const place = withoutScheme(address)
   return /^\/(storage|data|var)\//.test(place) && !place.split('/').includes('..') ? place : ''
@@ -64,23 +64,23 @@ export function phonePath(address: string): string {
 
 const IPHONE_CONTAINER = /^(\/private)?\/var\/mobile\/Containers\/Data\/Application\/[^/]+/
 
-/** An iPhone gives the app's folder another id with each update, and stored paths name a former one. */
+/** Corrects a stored path: on iPhones, the app's folder gets a new id with each update. */
 function inTodaysContainer(place: string, { _doc }: Record<Root, string>): string {
   const container = IPHONE_CONTAINER.exec(_doc)
   return container ? place.replace(IPHONE_CONTAINER, container[0]) : place
 }
 
 function toAlias(place: string, folders: Record<Root, string>): string {
-  // A native root is '' until the shell has reported it.
+  // On a phone, a root is '' until the shell has reported its path.
   const holds = (folder: string) => folder !== '' && (place === folder || isInside(place, folder))
   const root = ROOTS.find((name) => holds(folders[name]))
   return root ? root + place.slice(folders[root].length) : place
 }
 
-/** A "data:" address may be megabytes long. */
+/** The longest part of a path quoted in an error, as a "data:" address may be megabytes long. */
 const LONGEST_QUOTE = 200
 
-/** The normal form "_downloads/a/b.txt" of a path in any form; throws when it lies in none of the folders. */
+/** The normal form of any path, such as "_downloads/a/b.txt". Throws if it isn't in one of the folders. */
 export function resolvePath(path: string, folders: Record<Root, string>): string {
   const place = inTodaysContainer(withoutScheme(path.trim()), folders)
   const alias = toAlias(place, folders)
@@ -99,8 +99,8 @@ export function resolvePath(path: string, folders: Record<Root, string>): string
 const MOST_ENCODINGS = 3
 
 /**
- * The bare file name in a name that came from outside (another app, a download, a scanned code), so that it
- * can't lead into another folder. Empty when nothing usable is left.
+ * Extracts the plain file name from a name given by another app, a download or a scanned code, so that it can't point
+ * to another folder. Empty if nothing usable remains.
  */
 export function plainName(name: string): string {
   let text = name

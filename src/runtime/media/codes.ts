@@ -4,10 +4,10 @@ export interface Code {
   scanType: string
 }
 
-/** Gives nothing when there is no code to be seen. */
+/** Finds a code in a picture; undefined if there is none. */
 export type CodeReader = (picture: HTMLVideoElement | ImageBitmap) => Promise<Code | undefined>
 
-/** The browser's own reader, which also knows bar codes; not every browser has it. */
+/** The browser's own reader, which also reads bar codes. Not every browser has one. */
 interface Detector {
   detect(source: CanvasImageSource): Promise<{ rawValue: string; format: string }[]>
 }
@@ -16,10 +16,10 @@ interface DetectorClass {
   getSupportedFormats(): Promise<string[]>
 }
 
-/** More detail costs time and finds no more codes. */
+/** Larger pictures take longer to search, and no more codes are found in them. */
 const LONGEST_SIDE = 1600
 
-/** Many codes of Chinese makers are written in the country's older character set. */
+/** Decodes a code's text. Many Chinese codes use the older encoding GB 18030. */
 export function decodeText(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
@@ -48,7 +48,7 @@ async function ownReader(): Promise<CodeReader> {
   return async (picture) => {
     const pixels = pixelsOf(picture, canvas)
     if (!pixels) return undefined
-    // A photo gets one chance, a camera the next picture.
+    // Search a photo thoroughly, but not a camera's picture, as the next one follows at once.
     const patience = picture instanceof HTMLVideoElement ? {} : { effort: Infinity, timeLimit: Infinity }
     try {
       return { result: decodeQR(pixels, { textDecoder: decodeText, ...patience }), scanType: 'QR_CODE' }

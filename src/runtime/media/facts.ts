@@ -4,22 +4,22 @@ import { failure } from './failure'
 
 export interface ImageFacts {
   path: string
-  /** As seen: a photo taken upright is higher than wide. */
+  /** In pixels, as the picture is displayed: a photo taken upright is higher than wide. */
   width: number
   height: number
 }
 
 export interface SoundFacts {
   path: string
-  /** Seconds. */
+  /** In seconds. */
   duration: number
 }
 
 export type VideoFacts = ImageFacts & SoundFacts
 
-/** A file that says nothing for so long will say nothing at all. */
+/** In ms. A file that takes longer to load isn't going to. */
 const LOAD_TIMEOUT = 20000
-/** Behind the end of any recording. */
+/** A position in seconds beyond the end of any recording. */
 const FAR_AWAY = 1e9
 
 export async function imageInfo(path: string): Promise<ImageFacts> {
@@ -31,7 +31,7 @@ export async function imageInfo(path: string): Promise<ImageFacts> {
   return { path, width: image.naturalWidth, height: image.naturalHeight }
 }
 
-/** Resolves with the event; what the element can't load rejects. */
+/** Waits for an event. Rejects if the element can't load its source. */
 export function once(element: HTMLMediaElement, event: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = clock.setTimeout(() => reject(new Error('timeout')), LOAD_TIMEOUT)
@@ -54,7 +54,7 @@ export async function load<T extends HTMLMediaElement>(element: T, path: string)
   element.muted = true
   element.src = assetUrl(path)
   await loaded
-  // A fresh recording doesn't know its own length until somebody looks for its end.
+  // The length of a new recording is only known after seeking to its end.
   if (element.duration === Infinity) {
     const found = once(element, 'durationchange')
     element.currentTime = FAR_AWAY

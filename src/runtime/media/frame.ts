@@ -1,7 +1,7 @@
 import { load, once, release } from './facts'
 import { failure } from './failure'
 
-/** Seconds; the very beginning is often black. */
+/** In seconds. Later than the start, as videos often begin with a black frame. */
 const TELLING_MOMENT = 1
 
 function drawVideo(video: HTMLVideoElement): string {
@@ -12,7 +12,9 @@ function drawVideo(video: HTMLVideoElement): string {
   return canvas.toDataURL('image/png')
 }
 
-/** A moment of a video as a picture (a data address), '' without one. Fails where its host lets nobody read it. */
+/**
+ * A frame of a video as a data address; '' if there is none. Fails if the video's host doesn't allow reading it (CORS).
+ */
 export async function captureFrame(src: string, time = TELLING_MOMENT): Promise<string> {
   const video = document.createElement('video')
   video.crossOrigin = 'anonymous'

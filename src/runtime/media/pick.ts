@@ -4,7 +4,7 @@ export interface PickOptions {
   /** MIME types and extensions: "image/*" or ".pdf,.docx"; empty for any file. */
   accept?: string
   multiple?: boolean
-  /** Opens a camera at once: the front one with "user". */
+  /** Opens the camera directly; "user" is the front camera. */
   capture?: 'environment' | 'user'
 }
 
@@ -12,7 +12,7 @@ const CANCELLED = { errMsg: 'chooseFile:fail cancel' }
 
 let giveUp = () => {}
 
-/** False when the browser wants another tap first. */
+/** Opens the browser's file chooser. Returns false if the browser needs another tap for it. */
 function show(input: HTMLInputElement): boolean {
   if (!input.showPicker) {
     if (navigator.userActivation?.isActive === false) return false
@@ -20,7 +20,7 @@ function show(input: HTMLInputElement): boolean {
     return true
   }
   try {
-    // After a question about permissions Safari still allows this, but ignores a click by code.
+    // After a permission prompt, Safari allows this call, but ignores `click()`.
     input.showPicker()
     return true
   } catch {
@@ -34,7 +34,7 @@ async function open(input: HTMLInputElement): Promise<boolean> {
 
 /** Lets the user choose files; rejects when none is chosen. */
 export async function pick({ accept = '', multiple = false, capture }: PickOptions = {}): Promise<File[]> {
-  // A phone that tells nothing of a cancelled choice leaves the last one open until the next.
+  // Some phones don't report a cancelled choice, so it stays pending until the next one.
   giveUp()
   return new Promise((resolve, reject) => {
     const input = document.createElement('input')
@@ -42,7 +42,7 @@ export async function pick({ accept = '', multiple = false, capture }: PickOptio
     input.accept = accept
     input.multiple = multiple
     if (capture) input.setAttribute('capture', capture)
-    // Outside the page Safari forgets the field, and its answer with it.
+    // Safari drops a field that isn't in the document, along with the chosen files.
     input.hidden = true
     document.body.append(input)
 

@@ -2,16 +2,16 @@ import { files } from '../files'
 import { failure } from './failure'
 
 export interface CanvasExport {
-  /** 'png' keeps what is transparent. */
+  /** 'png' keeps transparency. */
   fileType?: 'png' | 'jpg'
   /** 0 to 1, for 'jpg'. */
   quality?: number
-  /** The part to export, in the canvas's own pixels; without it the whole. */
+  /** The part to export, in the canvas's own pixels; by default all of it. */
   x?: number
   y?: number
   width?: number
   height?: number
-  /** Size of the picture that comes out. */
+  /** The size of the exported picture. */
   destWidth?: number
   destHeight?: number
 }
@@ -19,14 +19,14 @@ export interface CanvasExport {
 export interface CompressOptions {
   /** 0 to 100 */
   quality?: number
-  /** With one of the two the other follows. */
+  /** If only one of the two is given, the other is calculated. */
   width?: number
   height?: number
-  /** Degrees, clockwise. */
+  /** In degrees, clockwise. */
   rotate?: number
 }
 
-/** A phone draws nothing at all on a larger canvas. */
+/** Phones draw nothing at all on larger canvases. */
 const MOST_PIXELS = 16_000_000
 const DEFAULT_QUALITY = 80
 
@@ -48,7 +48,7 @@ function toBlob(canvas: HTMLCanvasElement, type: string, quality: number): Promi
   })
 }
 
-/** Gives the address of a picture file made of what is on the canvas. */
+/** Exports a canvas as a picture file, and returns its address. */
 export async function exportCanvas(source: HTMLCanvasElement, options: CanvasExport = {}): Promise<string> {
   const { fileType = 'png', quality = 1, x = 0, y = 0 } = options
   const { width = source.width - x, height = source.height - y } = options
@@ -63,7 +63,7 @@ export async function exportCanvas(source: HTMLCanvasElement, options: CanvasExp
   }
 }
 
-/** The size to draw a picture at: as asked for, and never more than a phone can take. */
+/** The size at which to draw a picture: as requested, but within a phone's limits. */
 export function fitSize(
   picture: { width: number; height: number },
   { width = 0, height = 0 }: Pick<CompressOptions, 'width' | 'height'>,
@@ -84,7 +84,7 @@ async function redraw(blob: Blob, options: CompressOptions): Promise<Blob> {
   const angle = (rotate * Math.PI) / 180
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
   const { canvas, context } = blank(width * cos + height * sin, width * sin + height * cos)
-  // The file that comes out knows no transparency: what was, would turn black.
+  // JPEG has no transparency, so without a background, transparent parts would turn black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.translate(canvas.width / 2, canvas.height / 2)
@@ -94,7 +94,7 @@ async function redraw(blob: Blob, options: CompressOptions): Promise<Blob> {
   return toBlob(canvas, 'image/jpeg', quality / 100)
 }
 
-/** Gives the address of the smaller picture, or the same one when it can't be made any smaller. */
+/** Compresses a picture. Returns its address, or the original one if it can't be made smaller. */
 export async function compressImage(
   address: string,
   options: CompressOptions = {},

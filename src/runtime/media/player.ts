@@ -10,7 +10,7 @@ export interface PlayerError {
 
 const PASSED_ON = ['canplay', 'play', 'ended', 'timeupdate', 'waiting', 'seeking', 'seeked'] as const
 
-/** By the browser's number for what went wrong with the sound. */
+/** Error codes by the browser's `MediaError.code`. */
 const ERROR_CODES: Record<number, number> = {
   [1]: 10001, // ended by the system
   [2]: 10002, // network
@@ -18,9 +18,9 @@ const ERROR_CODES: Record<number, number> = {
   [4]: 10003, // no such file, or not a sound
 }
 
-/** One sound. Whoever makes it ends it with `destroy`. */
+/** Plays one sound. Call `destroy` when it is no longer needed. */
 export class Player {
-  /** Seconds; where a newly set source begins. */
+  /** Where a newly set source starts, in seconds. */
   startTime = 0
   private readonly element = new Audio()
   private readonly events = new EventBus()
@@ -33,11 +33,11 @@ export class Player {
     this.element.addEventListener('loadedmetadata', () => {
       if (this.startTime > 0) this.element.currentTime = this.startTime
       if (this.element.duration === Infinity) void this.measure()
-      // An iPhone loads no more than this before somebody plays it.
+      // Until it is played, an iPhone loads only this much.
       else this.events.emit('canplay')
     })
     this.element.addEventListener('error', () => {
-      // Giving the source up is no error.
+      // Removing the source isn't an error.
       if (this.src) this.fail(ERROR_CODES[this.element.error?.code ?? 0] ?? -1, this.element.error?.message)
     })
   }
@@ -70,7 +70,7 @@ export class Player {
   }
   set volume(volume: number) {
     this.element.volume = Math.min(Math.max(volume, 0), 1)
-    // An iPhone leaves the volume to its buttons, but silence it grants.
+    // On iPhones, only the buttons change the volume, but muting works.
     this.element.muted = volume <= 0
   }
 
@@ -78,11 +78,11 @@ export class Player {
     return this.element.playbackRate
   }
   set playbackRate(rate: number) {
-    // A new source would start at the default rate again.
+    // Set the default, too, or the next source would start at normal speed again.
     this.element.defaultPlaybackRate = this.element.playbackRate = rate
   }
 
-  /** Seconds; 0 until it is known. */
+  /** In seconds; 0 while it isn't known. */
   get duration(): number {
     return Number.isFinite(this.element.duration) ? this.element.duration : this.measured
   }
@@ -95,14 +95,14 @@ export class Player {
     return this.element.paused
   }
 
-  /** Gives the function that ends this listening. */
+  /** Adds a listener. Returns the function that removes it. */
   on(event: PlayerEvent, fn: (error: PlayerError) => void): () => void {
     return this.events.on(event, fn)
   }
 
   play(): void {
     this.element.play().catch((error: DOMException) => {
-      // A file that can't be played reports itself; a pause right after the start is no fault.
+      // A file that can't be played reports its own error, and pausing right after the start isn't one.
       if (error.name === 'NotAllowedError') this.fail(10001, error.message)
     })
   }
@@ -129,7 +129,7 @@ export class Player {
     for (const event of [...PASSED_ON, 'pause', 'stop', 'error']) this.events.off(event)
   }
 
-  /** A recording may lack its length; once it is known, "canplay" fires again. */
+  /** Finds out the length of a recording that doesn't state it. "canplay" is then fired again. */
   private async measure(): Promise<void> {
     const { src } = this
     const { audioInfo } = await import('./facts')
@@ -140,7 +140,7 @@ export class Player {
   }
 
   private onPause(): void {
-    // The browser pauses a sound at its end, too.
+    // Browsers also fire "pause" at the end of a sound.
     if (this.element.ended) return
     this.events.emit(this.stopping ? 'stop' : 'pause')
     this.stopping = false
@@ -152,7 +152,7 @@ export class Player {
   }
 }
 
-/** Plays a sound as soon as it can. */
+/** Plays a sound as soon as it is loaded. */
 export function play(source: string): Player {
   const player = new Player()
   player.src = source

@@ -4,17 +4,17 @@ import { files } from '../files'
 import { failure } from './failure'
 
 export interface RecordOptions {
-  /** Longest take in ms; then the recorder stops by itself. */
+  /** In ms. The recording stops by itself after this time. */
   duration?: number
   sampleRate?: number
   numberOfChannels?: number
-  /** Bits per second. */
+  /** In bits per second. */
   encodeBitRate?: number
 }
 
 export interface Recording {
   tempFilePath: string
-  /** ms */
+  /** In ms. */
   duration: number
   fileSize: number
 }
@@ -28,7 +28,7 @@ interface RecorderEvents {
 }
 
 const LONGEST_TAKE = 60000
-/** The first that the browser can write; the first of all plays everywhere. */
+/** Recording formats. The first one that the browser supports is used; the one at the top plays everywhere. */
 const FORMATS = [
   { type: 'audio/mp4;codecs=mp4a.40.2', extension: 'm4a' },
   { type: 'audio/mp4', extension: 'm4a' },
@@ -39,20 +39,20 @@ const FORMATS = [
 interface Take {
   recorder: MediaRecorder
   parts: Blob[]
-  /** Recorded before the last pause. */
+  /** The time recorded before the last pause. */
   elapsed: number
   since: number
   timer?: Timer
 }
 
-/** The phone has one microphone, so the whole app shares one recorder. */
+/** Records sound. There is one microphone, so the whole app shares one recorder. */
 export class Recorder {
   private readonly events = new EventBus()
   private take?: Take
-  /** Counts the starts and stops: a stop also ends a start that still waits for the permission. */
+  /** Counts starts and stops, so that a stop also cancels a start that is still waiting for the permission. */
   private turn = 0
 
-  /** Gives the function that ends this listening. */
+  /** Adds a listener. Returns the function that removes it. */
   on<E extends keyof RecorderEvents>(event: E, fn: (...values: RecorderEvents[E]) => void): () => void {
     return this.events.on(event, fn)
   }
@@ -81,7 +81,7 @@ export class Recorder {
     this.take?.recorder.resume()
   }
 
-  /** The take comes with the event "stop". */
+  /** Stops the recording, which is then passed to the event "stop". */
   stop(): void {
     this.turn++
     this.take?.recorder.stop()
@@ -113,7 +113,7 @@ export class Recorder {
       rest()
       this.events.emit('pause')
     }
-    // Also when the system takes the microphone away, for a call.
+    // Also called when the system takes the microphone away, as for a phone call.
     recorder.onstop = () => {
       rest()
       release(stream)

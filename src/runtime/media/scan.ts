@@ -6,7 +6,7 @@ export interface ScanResult extends Code {
   errMsg: string
 }
 
-/** Opens the scanner over everything; a code may also come from a picture of the album. */
+/** Opens the full-screen scanner, which can also read a code from a picture of the album. */
 export async function scanCode(): Promise<ScanResult> {
   const { default: ScanView } = await import('./ScanView.vue').catch(() => {
     throw { errMsg: 'scanCode:fail scanner not loaded' }

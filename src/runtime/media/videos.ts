@@ -4,7 +4,7 @@ import { failure } from './failure'
 
 export type VideoQuality = 'low' | 'medium' | 'high'
 
-/** The longer side of the picture, and bits a second. */
+/** The longer side in pixels, and the bit rate. */
 const LOOKS: Record<VideoQuality, { side: number; bitrate: number }> = {
   low: { side: 640, bitrate: 800_000 },
   medium: { side: 960, bitrate: 1_600_000 },
@@ -17,7 +17,7 @@ export interface VideoOptions {
   onProgress?(progress: number): void
 }
 
-/** The one form that every phone, browser and school computer plays. */
+/** Converts a video to MP4 with H.264, which every phone, browser and school computer plays. */
 async function convert(source: Blob, { quality = 'medium', onProgress }: VideoOptions): Promise<Blob> {
   const { ALL_FORMATS, BlobSource, BufferTarget, Conversion, Input, Mp4OutputFormat, Output } =
     await import('mediabunny')
@@ -34,7 +34,7 @@ async function convert(source: Blob, { quality = 'medium', onProgress }: VideoOp
       return { codec: 'avc', bitrate, [longer]: Math.min(side, Math.max(width, height)) }
     },
   })
-  // A phone without the encoder would give a film without its sound, or a sound without its film.
+  // Without an encoder for both, the video would lose its sound or its picture.
   if (!conversion.isValid || conversion.discardedTracks.length) throw new Error('no encoder for this video')
   conversion.onProgress = (part) => onProgress?.(Math.floor(part * 100))
   await conversion.execute()
@@ -42,16 +42,16 @@ async function convert(source: Blob, { quality = 'medium', onProgress }: VideoOp
   return new Blob([target.buffer], { type: 'video/mp4' })
 }
 
-/** Seconds by which two counts of the same film may differ. */
+/** In seconds. The lengths of a video and its converted copy may differ by this much. */
 const TOLERANCE = 0.5
 
-/** An encoder may give up halfway and say nothing: what it left must not take the film's place. */
+/** Throws if the converted video is shorter than the original: an encoder may stop half-way without an error. */
 async function mustBeWhole(address: string, source: string): Promise<void> {
   const [made, given] = await Promise.all([videoInfo(address), videoInfo(files.localUrl(source) || source)])
   if (made.duration < given.duration - TOLERANCE) throw new Error('the end is missing')
 }
 
-/** Gives the address of the smaller video, or the same one when it can't be made any smaller. */
+/** Compresses a video. Returns its address, or the original one if it can't be made smaller. */
 export async function compressVideo(
   address: string,
   options: VideoOptions = {},

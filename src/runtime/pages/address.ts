@@ -7,14 +7,14 @@ interface Address {
   query: string
 }
 
-/** An address as a page writes it: absolute, or relative to the folder of the page it stands on. */
+/** Resolves an address as written in a page: absolute, or relative to that page's folder. */
 export function resolveAddress(url: string, from: string, isRoute: (path: string) => boolean): Address {
   const mark = url.indexOf('?')
   const path = mark < 0 ? url : url.slice(0, mark)
   const query = mark < 0 ? '' : url.slice(mark + 1)
   if (path.startsWith('/')) return { route: path.slice(1), query }
   const route = joinPath(from.split('/').slice(0, -1), path)
-  // 'pages_work/clock/index' without its slash is meant as it stands.
+  // A known route is also accepted without its leading slash.
   return { route: !isRoute(route) && isRoute(path) ? path : route, query }
 }
 
@@ -38,7 +38,7 @@ export function parseQuery(query: string): Record<string, string> {
   return values
 }
 
-/** Adds values to a query; absent ones are left out, records travel as JSON. */
+/** Adds values to a query. Undefined ones are left out, and objects are added as JSON. */
 export function addQuery(query: string, values: Record<string, unknown> = {}): string {
   const parts = Object.entries(values)
     .filter(([, value]) => value !== undefined && value !== null)

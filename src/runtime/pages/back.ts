@@ -7,12 +7,12 @@ interface Held<T> {
   owner?: PopupOwner
 }
 
-/** What stands between a person's "back" and leaving the page: open pop-ups, then questions. */
+/** Everything that "back" has to deal with before it closes the page: first open pop-ups, then the page's guards. */
 export class BackStops {
   private popups: Held<() => void>[] = []
   private guards: Held<Guard>[] = []
 
-  /** `onPopups` is called whenever one has opened or closed. */
+  /** `onPopups` is called whenever a pop-up opens or closes. */
   constructor(private readonly onPopups = () => {}) {}
 
   onClose(close: () => void, owner?: PopupOwner): () => void {
@@ -32,12 +32,12 @@ export class BackStops {
     return this.popups.findLast((held) => concerns(held, page))
   }
 
-  /** True when something was open. */
+  /** Closes the newest pop-up. Returns false if there was none. */
   closeNewest(page?: PageRecord): boolean {
     return this.close(this.newest(page))
   }
 
-  /** Also what only waits behind it, such as the next question. */
+  /** Closes all pop-ups that belong to whatever page is open, including questions that are still waiting. */
   closeAllOverPages(): void {
     while (this.close(this.popups.findLast(({ owner }) => owner === true)));
   }
@@ -46,7 +46,7 @@ export class BackStops {
     return this.guards.some((held) => concerns(held, page))
   }
 
-  /** The newest is asked first; true = stay. One that fails keeps nobody on the page. */
+  /** Asks the guards, newest first, whether to stay on the page. A guard that fails counts as no. */
   async ask(page: PageRecord): Promise<boolean> {
     for (const guard of this.guards.filter((held) => concerns(held, page)).reverse()) {
       try {

@@ -4,8 +4,8 @@ import { EventBus, type Listener } from '../events'
 export type Message = [name: string, values: unknown[]]
 
 /**
- * One end of the line between a page and its opener: what one emits, the other receives. Events wait until
- * somebody listens, since a page is still being made when its opener hands it the first record.
+ * One end of the connection between a page and its opener: each end receives what the other emits. Events wait for a
+ * listener, since the opener may send the first record before the page is ready.
  */
 export class EventChannel {
   private readonly bus = new EventBus()
@@ -14,7 +14,7 @@ export class EventChannel {
   private deliver: (message: Message) => void = () => {}
   private keep: (message: Message) => void = () => {}
 
-  /** Gives the opener's end and the page's; `onHanded` sees what the opener sends. */
+  /** Creates both ends. `onHanded` is called with everything that the opener sends. */
   static pair(onHanded: (message: Message) => void = () => {}): [opener: EventChannel, page: EventChannel] {
     const [opener, page] = [new EventChannel(), new EventChannel()]
     page.keep = onHanded
@@ -30,12 +30,12 @@ export class EventChannel {
     this.deliver([name, values.map((value) => copyOf(value))])
   }
 
-  /** The page has changed what its opener handed over under this name: after a reload it gets these values. */
+  /** Replaces the values that the opener has sent with this event. After a reload, the page receives these instead. */
   renew(name: string, ...values: unknown[]): void {
     this.keep([name, copyOf(values)])
   }
 
-  /** Gives the function that ends this one listening. */
+  /** Adds a listener. Returns the function that removes this one only. */
   on(name: string, fn: Listener): () => void {
     const end = this.bus.on(name, fn)
     this.release(name)
@@ -52,7 +52,7 @@ export class EventChannel {
     this.bus.off(name, fn)
   }
 
-  /** This end receives nothing any more; what it still emits arrives. */
+  /** Stops receiving events. Those that this end still emits are delivered. */
   close(): void {
     this.closed = true
     this.waiting = []
@@ -71,7 +71,7 @@ export class EventChannel {
   }
 }
 
-/** Lists and records are copied, so that neither page changes the other's; files, dates and functions pass. */
+/** Copies arrays and plain objects, so that the two pages can't change each other's data. Other values are passed on. */
 export function copyOf<T>(value: T): T
 export function copyOf(value: unknown): unknown {
   return copy(value, new Map())

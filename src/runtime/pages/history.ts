@@ -1,21 +1,21 @@
-/** What is needed to open a page again after a reload. */
+/** The data needed to open a page again after a reload. */
 export interface SavedPage {
   id: number
   route: string
   query: string
-  /** What its opener handed over on the channel. */
+  /** The events that the opener has sent to the page. */
   handed: [name: string, values: unknown[]][]
   isTyped?: boolean
 }
 
 interface Entry {
   position: number
-  /** The stack up to and with the page of this entry. */
+  /** The page stack at this entry. */
   pages: SavedPage[]
   kept?: unknown
 }
 
-/** The part of a browser window that a trail walks on. */
+/** What `Trail` needs of a browser window; tests replace it. */
 export interface TrailWindow {
   history: Pick<History, 'length' | 'state' | 'go' | 'pushState' | 'replaceState'>
   location: Pick<Location, 'hash'>
@@ -24,30 +24,32 @@ export interface TrailWindow {
 }
 
 interface TrailEvents {
-  /** The person went so many entries back. The trail follows the stack again after the next `follow`. */
+  /** Called when the user has gone back by this many entries. The entries match the stack again after `follow`. */
   onBack(steps: number): void
-  /** An address was typed, or a link in a text followed. */
+  /** Called when an address was typed, or a link in a text was tapped. */
   onAddress(hash: string): void
 }
 
-/** Id of an entry that stands for no page: on the first one the browser's button would leave the app. */
+/**
+ * The id of an extra entry without a page. Without it, the browser's back button would leave the app on the first page.
+ */
 const SPARE = -1
 
 /**
- * Keeps the browser's history in line with the page stack: one entry a page. The address shows the route alone;
- * the query and what the opener handed over lie in the entry, so they survive a reload and stand in no address.
+ * Keeps the browser's history in line with the page stack, with one entry for each page. The address only shows the
+ * route. The query and the opener's data are stored in the entry: they survive a reload, but appear in no address.
  */
 export class Trail {
-  /** What comes back with the pages after a reload. */
+  /** A value kept along with the pages, restored after a reload. */
   kept: unknown
-  /** Ids of the pages that the browser's entries stand for, also of those ahead. */
+  /** The id of the page at each entry, including entries ahead of the current one. */
   private ids: number[] = []
   private position = 0
   private address: string
   private wanted: SavedPage[] = []
   private walking = false
   private arrived?: (state: unknown) => void
-  /** A frame adds entries of its own, also for a page that is closed by now. */
+  /** Whether a page has contained a frame. Frames add entries of their own, which remain after their page is closed. */
   private hadFrame = false
 
   constructor(
@@ -62,7 +64,7 @@ export class Trail {
     window.addEventListener('popstate', ({ state }) => this.onMove(state))
   }
 
-  /** The stack as it was before a reload. */
+  /** Returns the page stack from before a reload. */
   restore(): SavedPage[] {
     const { state } = this.window.history
     if (!isEntry(state)) return []
@@ -73,15 +75,15 @@ export class Trail {
   }
 
   /**
-   * A call while the trail is still walking only changes where it walks to. With `spare` the last page gets a second
-   * entry, so that the browser's back button stays within the app and can be handled.
+   * Makes the history match the pages. If it is called while the history is still moving, only the destination changes.
+   * With `spare`, the last page gets a second entry, so that the browser's back button can be handled by the app.
    */
   async follow(pages: SavedPage[], spare = false): Promise<void> {
     this.wanted = spare ? [...pages, { ...pages[pages.length - 1], id: SPARE, handed: [] }] : pages
     if (this.walking) return
     this.walking = true
     await this.walk()
-    // The entries below are gone, or not to be reached: the trail starts over from here.
+    // If the entries below are missing or can't be reached, begin a new trail at this entry.
     if (this.goal() !== this.position) Object.assign(this, { position: 0, ids: [] })
     this.write()
     this.walking = false
@@ -98,14 +100,14 @@ export class Trail {
   }
 
   /**
-   * A step between a frame's entries, or beyond the oldest of the fifty that browsers keep, reports nothing, and would
-   * be waited for in vain. From a new entry each step reports, and the history's length tells how far back it goes.
+   * Whether going back may fire no event, so that waiting for it would never end. This happens between the entries of a
+   * frame, and beyond the oldest of the 50 entries that browsers keep. From a new entry, every step fires one.
    */
   private isUnsure(): boolean {
     return this.hadFrame || this.ids.length > this.window.history.length
   }
 
-  /** The entry from which the rest can be written. */
+  /** The position to go to, from which the remaining entries can be written. */
   private goal(): number {
     const same = this.samePages()
     if (same === this.wanted.length) return same - 1
@@ -124,11 +126,11 @@ export class Trail {
     while (this.position < last && this.put('pushState', this.position + 1));
   }
 
-  /** False when the browser takes no entry at all: Safari does after a hundred in half a minute. */
+  /** Writes an entry. Returns false if the browser refuses, as Safari does after 100 entries in 30 seconds. */
   private put(method: 'pushState' | 'replaceState', position: number): boolean {
     const pages = this.wanted.slice(0, position + 1)
     const address = `#/${pages[pages.length - 1]?.route ?? ''}`
-    // Too large for the browser: the page is worth more than what it was handed.
+    // If the entry is too large for the browser, store the pages without the data from their openers.
     const bare = pages.map((page) => ({ ...page, handed: [] }))
     const isTaken = [pages, bare].some((kept) => {
       try {
@@ -146,12 +148,15 @@ export class Trail {
     return true
   }
 
-  /** However long it takes on a slow phone: a step given up too early would later pass for the person's own. */
+  /**
+   * Moves through the history and waits, even on a slow phone: after a time-out, the move would look like the user's
+   * own.
+   */
   private step(delta: number): Promise<void> {
     return new Promise((resolve) => {
       this.arrived = (state) => {
         this.arrived = undefined
-        // An entry from before the trail began. To go on from there would lead out of the app.
+        // This entry is older than the app. Going on from here would leave the app.
         if (!isEntry(state)) this.position += delta
         resolve()
       }
@@ -165,13 +170,13 @@ export class Trail {
     if (this.arrived) return this.arrived(state)
     if (!isEntry(state)) return this.onTyped()
     if (this.position < from) return this.events.onBack(from - this.position)
-    // Forward: a closed page stays closed.
+    // The user went forward, but closed pages stay closed.
     void this.follow(this.wanted)
   }
 
   private onTyped(): void {
     const { hash } = this.window.location
-    // The same address again replaces the entry, any other adds one.
+    // The browser adds an entry only if the address differs from the current one.
     if (hash !== this.address) this.ids = [...this.ids.slice(0, ++this.position), 0]
     this.address = hash
     this.events.onAddress(hash)

@@ -4,19 +4,19 @@ import { untypedEvents, type GlobalListeners, type Listener } from '../events'
 import type { EventChannel } from './channel'
 import type { PageChannel, PageListeners, PageRecord } from './types'
 
-/** Options of a page, called by the page stack; those of the App are marked. A mixin's own runs first. */
+/** Options that the page stack calls, on pages and partly on the App. Those of mixins run first. */
 interface LifeCycle {
-  /** The App: once, before the first page opens. */
+  /** App only: called once, before the first page opens. */
   onLaunch?(options: LaunchOptions): void
   onLoad?(options: Record<string, string>): void
-  /** Also of the App: it comes to the foreground. */
+  /** Also called on the App when it comes to the foreground. */
   onShow?(options?: LaunchOptions): void
   onReady?(): void
-  /** Also of the App: it goes to the background. */
+  /** Also called on the App when it goes to the background. */
   onHide?(): void
   onUnload?(): void
   onPullDownRefresh?(): void
-  /** True = stay on the page. */
+  /** Return true to stay on the page. */
   onBackPress?(): boolean | void
   onNavigationBarButtonTap?(button: { index: number }): void
   onTabItemTap?(tab: { index: number; pagePath: string; text: string }): void
@@ -34,21 +34,21 @@ type HookName = keyof LifeCycle
 
 declare module 'vue' {
   interface ComponentCustomOptions extends LifeCycle {
-    /** Listeners on the global bus that end with the page (or the App). */
+    /** Listeners on the global bus, removed when the page closes. */
     events?: GlobalListeners
     /**
-     * What the pages that this one opens answer on their channel, by name. Unlike the `events` of `go` it also hears a
-     * page that was open during a reload: once `onReady` has run.
+     * Handles events from the pages that this one opens, by name. Unlike the `events` of `go`, this also works for a
+     * page that was open during a reload, once `onReady` has run.
      */
     answers?: PageListeners
   }
 
   interface ComponentCustomProperties {
-    /** The page's own record; its `title` may be set. Pages only. */
+    /** The page's own record, whose `title` can be set. Pages only. */
     $page: PageRecord
-    /** The line to the page that opened this one. Pages only. */
+    /** The connection to the page that opened this one. Pages only. */
     eventChannel: PageChannel
-    /** A timer that ends with the component. Gives the function that ends it early. */
+    /** Starts a timer that ends with the component. Returns the function that cancels it. */
     $later(fn: () => void, ms: number): () => void
     $every(fn: () => void, ms: number): () => void
   }
@@ -76,7 +76,7 @@ function listOf<T>(value: Some<T>): T[] {
   return Array.isArray(value) ? value : [value]
 }
 
-/** Vue lets the last one win among options that it doesn't know; of these every one counts. */
+/** Makes Vue combine these options of a page and its mixins. By default, the last one would replace the others. */
 export function installHooks(app: App): void {
   const strategies = app.config.optionMergeStrategies
   for (const hook of HOOKS) strategies[hook] = allOf
@@ -98,7 +98,7 @@ export function hasHook(vm: ComponentPublicInstance | undefined, name: HookName)
   return listOf(vm?.$options[name]).length > 0
 }
 
-/** Gives what each hook answered. A page that fails in one must not stop the stack. */
+/** Calls a hook and returns the results. Errors are only logged, so that a faulty page can't block the stack. */
 export function callHook(
   vm: ComponentPublicInstance | undefined,
   name: HookName,
@@ -114,12 +114,12 @@ export function callHook(
   })
 }
 
-/** Lets the component hear a page that it opened. */
+/** Passes events from a page that this component has opened to its `answers`. */
 export function hearAnswers(vm: ComponentPublicInstance | undefined, line: EventChannel | undefined): void {
   for (const [name, fn] of Object.entries(vm?.$options.answers ?? {})) line?.on(name, fn.bind(vm))
 }
 
-/** Starts what the component listens to on the global bus; gives the function that ends it. */
+/** Adds the component's listeners to the global bus. Returns the function that removes them. */
 export function listenFor(vm: ComponentPublicInstance): () => void {
   const lists: Record<string, Some<Listener>> = vm.$options.events ?? {}
   const ends = Object.entries(lists).flatMap(([name, list]) =>
@@ -130,7 +130,7 @@ export function listenFor(vm: ComponentPublicInstance): () => void {
 
 const timers = new WeakMap<ComponentPublicInstance, Set<() => void>>()
 
-// What a page starts after it was closed (an answer came late) never runs.
+// Timers that a page starts after it was closed, as after a late reply, never run.
 function later(this: ComponentPublicInstance, fn: () => void, ms: number): () => void {
   if (this.$.isUnmounted) return () => {}
   const timer = clock.setTimeout(() => {
@@ -147,7 +147,7 @@ function every(this: ComponentPublicInstance, fn: () => void, ms: number): () =>
   return endWith(this, () => clock.clearInterval(timer))
 }
 
-/** Runs `stop` when it is called or when the component goes, whichever comes first. */
+/** Calls `stop` once: either by the returned function, or when the component is unmounted. */
 function endWith(vm: ComponentPublicInstance, stop: () => void): () => void {
   const running = timers.get(vm) ?? watchOver(vm)
   const end = () => {

@@ -2,12 +2,12 @@ import { clock } from '../clock'
 import { feedback } from '../feedback'
 import type { Missed, PageStack } from './stack'
 
-/** In session storage: the version that the last reload was for, and the page to open after it. */
+/** Keys in session storage: the version that the last reload was for, and the page to open after the reload. */
 const RELOADED_FOR = 'reloadedFor'
 const MISSED_PAGE = 'missedPage'
 const CHECK_TIMEOUT = 5000
 
-/** The entry script's name changes with every build. */
+/** A build's version: the name of its entry script, which changes with every build. */
 const versionOf = (page: Document) =>
   page.querySelector('script[type="module"][src]:not(#stand-ins)')?.getAttribute('src')
 
@@ -20,13 +20,17 @@ async function newerVersion(): Promise<string | undefined> {
   return deployed && deployed !== versionOf(document) ? deployed : undefined
 }
 
-/** Any page above the tabs may be a form; a tab counts when one of its fields is filled. */
+/**
+ * Whether a reload could lose input. Any page above the tabs may be a form; on a tab, check whether a field is filled.
+ */
 function mayHoldInput({ view }: PageStack): boolean {
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea')
   return view.stack.some(({ definition }) => !definition.isTabBar) || [...fields].some(({ value }) => value)
 }
 
-/** A deployment removes the old version's screens. False when that isn't why one failed to load. */
+/**
+ * If a screen is missing because a new version was deployed, reloads the app. Returns false if there is no new version.
+ */
 export async function offerNewVersion(stack: PageStack): Promise<boolean> {
   const { missed } = stack.view
   const version = await newerVersion()
@@ -48,7 +52,7 @@ export async function offerNewVersion(stack: PageStack): Promise<boolean> {
   return true
 }
 
-/** Opens the page for which the new version was loaded. */
+/** After the reload, opens the page that was missing. */
 export async function openMissedPage(stack: PageStack): Promise<void> {
   const stored = sessionStorage.getItem(MISSED_PAGE)
   if (!stored) return

@@ -12,22 +12,24 @@ import type { SavedPage } from './history'
 import { callHook, hearAnswers, listenFor } from './hooks'
 import type { BarButton, PageListeners, PageRecord, PageRoute } from './types'
 
-/** What the host shows of a page. */
+/** A page as the host component shows it. */
 export interface Page extends PageRecord {
   readonly definition: PageRoute
   query: string
-  /** The page's end of the line to its opener. */
+  /** The page's end of the connection to its opener. */
   readonly channel: EventChannel
-  /** The last that the opener sent under each name, for a reload. */
+  /** The last event of each name that the opener has sent, to be restored after a reload. */
   readonly handed: Map<string, Message>
   openedAt: number
-  /** Absent for a page from before a reload that nobody has gone back to yet. */
+  /** Missing for pages from before a reload, until the user goes back to them. */
   component?: Component
   buttons: BarButton[]
   refreshing: boolean
-  /** To the page above it, from before a reload: what that one answers waits here for the component. */
+  /**
+   * The connection to the page above, if that was open during a reload. Its events wait here for this page's component.
+   */
   lineAbove?: EventChannel
-  /** Its component is made and `onLoad` has run. */
+  /** Whether the component exists and `onLoad` has run. */
   isLoaded: boolean
   stopListening?(): void
 }
@@ -40,7 +42,7 @@ interface PageParts {
   events?: PageListeners
   handed?: Message[]
   isTyped?: boolean
-  /** The opener sent something that a reload should find again. */
+  /** Called when the opener has sent something that must survive a reload. */
   onHanded(): void
 }
 
@@ -85,7 +87,7 @@ export function savedFrom(page: Page): SavedPage {
   return { id, route, query, handed: [...page.handed.values()], isTyped }
 }
 
-/** A function or a component can't lie in the browser's history, and would spoil the rest. */
+/** Whether the browser's history can store the data. Functions and components would make the whole entry fail. */
 function canKeep(message: Message): boolean {
   try {
     structuredClone(message)
@@ -97,7 +99,7 @@ function canKeep(message: Message): boolean {
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
 
-/** Makes a screen's component a page: the life cycle, the shared page mixins, then its own options. */
+/** Turns a screen's component into a page, with the life-cycle hooks and the mixins that all pages share. */
 export function asPage(
   screen: Component,
   pageMixins: ComponentOptionsMixin[],
@@ -105,7 +107,7 @@ export function asPage(
 ): Component {
   let own: ComponentOptionsMixin[] = 'mixins' in screen ? (screen.mixins ?? []) : []
   const shared = [lifeCycle(onLoaded), ...pageMixins]
-  // An accessor, since a hot update copies the new options over these and would drop what is shared.
+  // Defined as an accessor, since hot reloading copies the screen's new options over these and would remove the mixins.
   return Object.defineProperty({ ...screen }, 'mixins', {
     enumerable: false,
     configurable: true,
@@ -123,7 +125,7 @@ function lifeCycle(onLoaded: (page: Page) => void): ComponentOptions {
       this.$page = page
       this.eventChannel = page.channel
     },
-    // After every mixin's `created`, so that onLoad finds the page complete; before the first rendering.
+    // Runs after every mixin's `created`, so that `onLoad` finds the page complete, but before the first rendering.
     beforeMount() {
       this.$page.stopListening?.()
       this.$page.stopListening = listenFor(this)

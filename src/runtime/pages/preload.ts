@@ -5,14 +5,14 @@ const BREATH = 50
 
 interface FolderLoaderSetup {
   clock: Clock
-  /** Routes of a folder; a single route counts as one. */
+  /** The routes of a folder. A single route is returned as it is. */
   routesOf(folder: string): string[]
   load(route: string): Promise<unknown>
-  /** Somebody is waiting for a page right now. */
+  /** Whether the user is waiting for a page to load. */
   isBusy(): boolean
 }
 
-/** Loads screens that are likely to be opened next, one after another while the phone has nothing better to do. */
+/** Loads screens that are likely to be opened next, one after another, while the phone is idle. */
 export class FolderLoader {
   private readonly done = new Set<string>()
   private waiting: string[] = []
@@ -31,7 +31,7 @@ export class FolderLoader {
     try {
       while (this.waiting.length) await this.loadFolder(this.waiting[0])
     } catch {
-      // A bad network: a page that is opened later asks again.
+      // The network is bad: leave the rest until it is needed.
       this.waiting = []
     }
     this.running = false
@@ -54,7 +54,7 @@ export class FolderLoader {
 }
 
 function idle(): Promise<void> {
-  // Safari can't tell when it has time left.
+  // Safari doesn't report when it is idle.
   if (!('requestIdleCallback' in globalThis)) return Promise.resolve()
   return new Promise((resolve) => requestIdleCallback(() => resolve()))
 }

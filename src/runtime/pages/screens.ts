@@ -5,7 +5,7 @@ import type { PagesSetup } from './types'
 
 const LOAD_TIMEOUT = 60000
 
-/** The pages' components, each fetched when it is first needed. */
+/** The components of the pages, each loaded when it is first needed. */
 export class Screens {
   private readonly known = new Map<string, Component>()
 
@@ -15,7 +15,7 @@ export class Screens {
     private readonly onLoaded: (page: Page) => void,
   ) {}
 
-  /** A screen that failed to load is requested again the next time. */
+  /** Loads a screen. If that fails, the next call tries again. */
   async fetch(route: string): Promise<Component> {
     const known = this.known.get(route)
     if (known) return known

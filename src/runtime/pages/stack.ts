@@ -29,7 +29,7 @@ import type {
 
 type Motion = 'open' | 'close' | 'none'
 
-/** How to open a page again that could not be fetched. */
+/** How to open the page that failed to load. */
 export interface Missed {
   method: OpenMethod
   url: string
@@ -37,16 +37,16 @@ export interface Missed {
 
 export interface View {
   stack: Page[]
-  /** The tab pages that were opened; they live on while others are shown. */
+  /** The tab pages that were opened. They stay alive while other pages are shown. */
   tabs: Page[]
   motion: Motion
-  /** A page is being fetched. */
+  /** Whether a page is being loaded. */
   opening: boolean
-  /** How many pages could not be fetched. */
+  /** How many pages have failed to load. */
   failures: number
-  /** The last of them, unless it depends on a channel to its opener. */
+  /** The last one that failed, unless it needs a connection to its opener. */
   missed?: Missed
-  /** Not even the first page could be. */
+  /** Whether even the first page failed to load. */
   stuck: boolean
 }
 
@@ -61,7 +61,7 @@ interface Surroundings {
 
 type OpenMethod = Exclude<NavigateMethod, 'navigateBack'>
 
-// How much of the stack each one changes.
+// If two pages are opened at once, the one that changes more of the stack takes precedence.
 const RANK: Record<OpenMethod, number> = { navigateTo: 1, redirectTo: 1, switchTab: 2, reLaunch: 3 }
 const DOUBLE_TAP_TIME = 300
 
@@ -76,7 +76,7 @@ export class PageStack {
   })
   readonly tabBar = new TabBarState()
   readonly stops = new BackStops(() => {
-    // Only the first page may need another entry for it.
+    // Only on the first page do pop-ups need an extra history entry.
     if (this.view.stack.length === 1) this.keepTrail()
   })
 
@@ -121,12 +121,12 @@ export class PageStack {
     this.tabBar.fill(setup.tabs)
   }
 
-  /** Called by the host once it stands in the document: launches the App and opens the first page. */
+  /** Called by the host component once it is mounted: launches the App and opens the first page. */
   async start(app: ComponentPublicInstance): Promise<void> {
     const stack = this.firstStack()
     const first = stack[stack.length - 1]
     if (!this.app) this.launch(app, { path: first.route, query: first.options })
-    // What the launch opens waits for the first page, unless it takes the whole stack (the sign-in page).
+    // Pages that `onLaunch` opens wait for the first page, except the sign-in page, which replaces the whole stack.
     await this.takeTurn('launch', RANK.switchTab, first, () => this.arrange(stack, 'none')).catch(
       () => undefined,
     )
@@ -136,7 +136,7 @@ export class PageStack {
     this.app = app
     listenFor(app)
     callHook(app, 'onLaunch', options)
-    // A browser may load the app before anybody looks at it.
+    // Browsers may load the app in a background tab.
     this.inBackground = this.around.isInBackground()
     if (!this.inBackground) callHook(app, 'onShow', options)
     this.around.onForeground(() => this.onForeground())
@@ -157,7 +157,7 @@ export class PageStack {
     return { errMsg: `${method}:ok`, eventChannel: opener }
   }
 
-  /** Fetches the page's component, then lets it take its place; it stands in the document at the end. */
+  /** Loads the page's component, then arranges the stack. Resolves when the page is in the document. */
   private async takeTurn(
     call: string,
     rank: number,
@@ -165,7 +165,7 @@ export class PageStack {
     place: () => void,
     missed?: Missed,
   ): Promise<void> {
-    // A page that isn't there at once can be given up by going back.
+    // While a page is loading, the user can cancel by going back.
     const wait = this.around.clock.setTimeout(() => this.keepTrail(), 0)
     try {
       const opened = this.turn.take(
@@ -201,7 +201,7 @@ export class PageStack {
     const address = resolveAddress(url, this.current?.route ?? '', (path) => this.routes.has(path))
     const definition = this.routes.get(address.route)
     if (!definition) {
-      // Most callers give no `fail`: a misspelt route would be a tap that does nothing.
+      // Most callers have no `fail` callback, so without this message, a misspelt route would go unnoticed.
       if (import.meta.env.DEV) console.warn(`There is no page at "${url}"`)
       throw fail(method, `page "${url}" is not found`)
     }
@@ -232,13 +232,13 @@ export class PageStack {
   private place(method: OpenMethod, page: Page): void {
     const { stack, tabs } = this.view
     page.openedAt = this.around.clock.now()
-    // A picture or a question of the page before may be private, and would take the taps that are for this one.
+    // Close the previous page's dialogs and pictures: they may be private, and would cover the new page.
     this.stops.closeAllOverPages()
     if (method === 'reLaunch') return this.arrange([page], 'none', [])
     if (method === 'switchTab') {
       return this.arrange([tabs.find((tab) => tab.route === page.route) ?? page], 'none')
     }
-    // A tab page lives on, so what takes its place lies over it.
+    // A tab page is never closed, so `redirectTo` opens the new page above it.
     const closes = method === 'redirectTo' && !this.current?.definition.isTabBar
     this.arrange([...(closes ? stack.slice(0, -1) : stack), page], closes ? 'none' : 'open')
   }
@@ -265,7 +265,7 @@ export class PageStack {
       : (this.typedStack(this.around.window.location.hash) ?? [this.tabPage(this.home)])
   }
 
-  /** A typed address opens over the home tab. Nothing for an address that names no page. */
+  /** The pages for a typed address: the home tab with the page above it; undefined if there is no such page. */
   private typedStack(hash: string): Page[] | undefined {
     const { route, query } = resolveAddress(hash.replace(/^#/, ''), '', (path) => this.routes.has(path))
     const definition = this.routes.get(route)
@@ -319,32 +319,32 @@ export class PageStack {
       this.arrange(rest, 'close')
       await nextTick()
     } else {
-      // From before a reload: it has to be fetched first.
+      // This page was open before a reload, so its component has to be loaded first.
       await this.takeTurn('navigateBack', RANK.navigateTo, below, () => this.arrange(rest, 'close'))
     }
     return { errMsg: 'navigateBack:ok' }
   }
 
-  /** Closes what was opened last over the page on top; false when there is nothing. */
+  /** Closes the newest pop-up over the top page. Returns false if there is none. */
   closePopup(): boolean {
     return Boolean(this.current && this.stops.closeNewest(this.current))
   }
 
-  /** The one road back for the phone's key, the bar's arrow and the browser's button. */
+  /** Goes back as the user asked, by the phone's key, the bar's arrow or the browser's button. */
   async back(steps = 1): Promise<void> {
     const page = this.current
-    // A guard's own question is a pop-up as well: back answers it with no.
+    // If a guard is already asking, its dialog counts as a pop-up, and going back answers it with no.
     if (!page || this.stops.closeNewest(page) || this.asking || this.turn.giveUp('the person went back')) {
       return this.keepTrail()
     }
-    // The browser's button has left the page's entry, and may be pressed again before the answer.
+    // The browser's button has already left the page's history entry. Restore it, in case it is pressed again.
     if (this.stops.hasGuard(page) || hasHook(page.$vm, 'onBackPress')) this.keepTrail()
     this.asking = true
     const stays = (await this.stops.ask(page)) || (await this.refusesBack(page))
     this.asking = false
-    // Whoever was asked may have led elsewhere.
+    // The user may have opened another page while the guards were asking.
     if (stays || this.current !== page) return this.keepTrail()
-    // A browser has no background to go to, but its own button never asks here.
+    // In a browser this does nothing, but its back button never gets here on a tab page.
     if (page.definition.isTabBar) return this.around.toBackground().catch(() => undefined)
     await this.goBack({ delta: steps }).catch(() => this.keepTrail())
   }
@@ -360,7 +360,7 @@ export class PageStack {
     const top = stack[stack.length - 1]
     const closing = this.madePages().filter((page) => !stack.includes(page) && !tabs.includes(page))
     const isNewTab = top.definition.isTabBar && !tabs.includes(top)
-    // First of all, since the hooks may navigate themselves.
+    // Update the view before calling hooks, since these may open pages themselves.
     Object.assign(this.view, { stack, motion, stuck: false, tabs: isNewTab ? [...tabs, top] : tabs })
     if (this.shown !== top) this.hide(closing)
     for (const page of closing.reverse()) {
@@ -369,13 +369,13 @@ export class PageStack {
     }
     this.reveal()
     this.keepTrail()
-    // After a reload the way back must not wait for the network, or end there.
+    // After a reload, load the page below in advance, so that going back works at once and offline.
     const below = stack.at(-2)
     if (below && !below.component) this.folders.want([below.route])
     this.folders.want(this.setup?.preload?.[top.route])
   }
 
-  /** Every page that has a component, in the order in which they lie on each other. */
+  /** All pages that have a component, from bottom to top. */
   madePages(): Page[] {
     const { tabs, stack } = this.view
     return [...tabs, ...stack.filter((page) => page.component && !tabs.includes(page))]
@@ -398,7 +398,7 @@ export class PageStack {
     const { current } = this
     if (!current || this.inBackground || this.shown === current) return
     this.shown = current
-    // A page that is still loading gets the hook afterwards.
+    // If the page is still loading, `onLoaded` calls the hook.
     if (current.isLoaded) callHook(current.$vm, 'onShow')
   }
 
@@ -421,7 +421,7 @@ export class PageStack {
     callHook(this.app, 'onHide')
   }
 
-  /** The browser's history follows at the end of the turn, once for all that changed. */
+  /** Updates the browser's history, once for all changes made in the same turn. */
   private keepTrail(): void {
     if (this.trailDue) return
     this.trailDue = true
@@ -432,15 +432,15 @@ export class PageStack {
     })
   }
 
-  /** Back on the first page means more than leaving the app. */
+  /** Whether the browser's back button has to do something on the first page other than leave the app. */
   private mustHearBack(page: Page): boolean {
     if (this.view.stack.length > 1) return false
     return !page.definition.isTabBar || this.turn.isTaken || this.stops.newest(page) !== undefined
   }
 
-  // What a page asks for
+  // Called by pages
 
-  /** The page whose component is just being made or called by Vue; otherwise the one on top. */
+  /** The page whose component is being created or updated, otherwise the top one. */
   here(): Page | undefined {
     return hasInjectionContext() ? inject(pageKey, this.current) : this.current
   }
@@ -470,7 +470,7 @@ export class PageStack {
     return this.madePages().find(({ id }) => id === page?.id)
   }
 
-  // What a person does on the host
+  // Called by the host component
 
   async tapTab(index: number): Promise<void> {
     const { pagePath, text } = this.tabBar.tabs[index]
@@ -484,7 +484,7 @@ export class PageStack {
     callHook(page.$vm, 'onPullDownRefresh')
   }
 
-  /** Of every page: the answer may come when another one is on top. */
+  /** Ends the refresh on all pages, since another page may be on top by now. */
   endRefresh(): void {
     for (const page of this.madePages()) page.refreshing = false
   }

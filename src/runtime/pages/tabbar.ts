@@ -54,7 +54,7 @@ export class TabBarState implements TabBar {
   private async change(call: string, index: number, values: Partial<Tab>): Promise<Outcome> {
     const tab = this.tabs[index]
     if (!tab) throw { errMsg: `${call}:fail there is no tab ${index}` }
-    // A value that isn't given stays.
+    // Undefined values leave the current ones unchanged.
     Object.assign(tab, Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)))
     return { errMsg: `${call}:ok` }
   }

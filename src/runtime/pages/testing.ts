@@ -9,11 +9,11 @@ import type { PagesSetup } from './types'
 
 const MOST_ENTRIES = 50
 
-/** A browser's history in memory: like a real one it moves later, and then tells, and forgets the oldest entries. */
+/** A browser's history in memory. Like a real one, it moves with a delay, then fires an event, and drops old entries. */
 export class FakeWindow implements TrailWindow {
   entries: { state: unknown; hash: string }[]
   position = 0
-  /** How long a step takes, on a slow phone. */
+  /** The duration of a step in ms, to simulate a slow phone. */
   delay = 0
   private readonly listeners: ((event: { state: unknown }) => void)[] = []
   private onLoad?: (event: { target: unknown }) => void
@@ -51,7 +51,7 @@ export class FakeWindow implements TrailWindow {
     this.listeners.push(fn)
   }
 
-  /** What a person does in the address bar. The same address again replaces the entry. */
+  /** Types an address into the address bar. An unchanged address replaces the current entry. */
   type(hash: string): void {
     const entry = { state: null, hash }
     if (hash === this.location.hash) this.entries[this.position] = entry
@@ -59,7 +59,7 @@ export class FakeWindow implements TrailWindow {
     this.tell()
   }
 
-  /** Follows a link in a page's frame: one more entry for the same page. */
+  /** Follows a link in a frame, which adds another entry for the same page. */
   browseFrame(): void {
     this.add(this.entries[this.position])
     this.onLoad?.({ target: document.createElement('iframe') })
@@ -82,7 +82,7 @@ export class FakeWindow implements TrailWindow {
     const to = this.entries[this.position + delta]
     if (!to) return
     this.position += delta
-    // Only the frame moves.
+    // Between the entries of a frame, the window itself gets no event.
     if (to !== from) this.tell()
   }
 
@@ -95,7 +95,7 @@ export class FakeWindow implements TrailWindow {
 
 const TABS = ['pages/index/index', 'pages/mine/mine']
 
-/** A small app whose screens write into `diary` what the stack tells them. */
+/** Creates an app whose screens record in `diary` which hooks were called. */
 export function openApp(screens: Record<string, Component> = {}, window = new FakeWindow()) {
   const diary: string[] = []
   const background = { enter: () => {}, leave: () => {}, moved: 0, isLaunch: false }
@@ -147,12 +147,12 @@ export function openApp(screens: Record<string, Component> = {}, window = new Fa
     start: () => stack.start(root),
     close: () => app.unmount(),
     routes: () => stack.view.stack.map((page) => page.route),
-    /** What was written since the last reading. */
+    /** Returns what was recorded since the last call. */
     read: () => diary.splice(0),
   }
 }
 
-/** Turns enough for the browser's history to have moved there and back, however busy the machine is. */
+/** Waits until the browser's history has moved and returned, even on a busy machine. */
 export async function settle(): Promise<void> {
   for (let turn = 0; turn < 20; turn += 1) await new Promise((resolve) => setTimeout(resolve))
 }

@@ -1,4 +1,4 @@
-/** Not a failure: the person wanted something else. */
+/** Thrown when the user cancelled the opening of a page. Not an error. */
 export class GivenUp extends Error {}
 
 interface Running {
@@ -9,8 +9,8 @@ interface Running {
 }
 
 /**
- * Lets one page open at a time. On a slow network the last tap counts: it ends the opening before it, unless that
- * one changes more of the stack (a return to the sign-in page, say) and therefore has to come first.
+ * Lets one page open at a time. On a slow network, the last tap counts: it cancels the page that is still loading,
+ * unless that one changes more of the stack, as a return to the sign-in page does.
  */
 export class Turn {
   private running?: Running
@@ -23,7 +23,7 @@ export class Turn {
     return this.running?.address === address
   }
 
-  /** True when there was an opening to give up. */
+  /** Cancels the page that is being opened. Returns false if there is none. */
   giveUp(reason: string): boolean {
     const { running } = this
     this.running = undefined

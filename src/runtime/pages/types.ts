@@ -9,11 +9,11 @@ export interface BarButton {
   width?: string
 }
 
-/** What the route table says about one screen. */
+/** A screen's entry in the route table. */
 export interface PageRoute {
   /** 'pages_work/clock/index', without a leading slash. */
   path: string
-  /** Absent: the app's default title; empty: none until the page sets one. */
+  /** The title. If missing, the app's default; if empty, none until the page sets one. */
   titleText?: string
   /** 'custom': the page draws its own bar, from the very top of the screen. */
   navigationStyle?: 'default' | 'custom'
@@ -21,7 +21,7 @@ export interface PageRoute {
   isTabBar?: boolean
   tabBarIndex?: number
   enablePullDownRefresh?: boolean
-  /** 'none': the page does not spring when scrolled past its ends. */
+  /** 'none' turns off the bounce effect when scrolling past the ends. */
   bounce?: 'none'
 }
 
@@ -42,16 +42,16 @@ export interface PageRecord {
   /** The decoded query, as `onLoad` gets it. */
   options: Record<string, string>
   title: string
-  /** Opened by an address that was typed or linked: its query may come from anybody. */
+  /** Whether the page was opened by a typed address or a link, so that its query can't be trusted. */
   isTyped?: boolean
-  /** Closed by going back from it, and not by the app, which may lead elsewhere. */
+  /** Whether the user closed the page by going back, rather than the app. */
   isLeft?: boolean
   $vm?: ComponentPublicInstance
 }
 
 /**
- * What a pop-up lies over: a page, with which it stays; with true whatever page is open, until another one opens. The
- * app's own questions stay on top.
+ * What a pop-up belongs to. A page: it closes with that page. `true`: whatever page is open, until another one opens.
+ * 'app': a question of the app itself, which stays on top.
  */
 export type PopupOwner = PageRecord | true | 'app'
 
@@ -60,8 +60,8 @@ export interface Outcome {
 }
 
 /**
- * The events between a page and its opener. The app lists their names, so that the types catch a misspelt one; what an
- * event carries is agreed between the two pages.
+ * The events between a page and its opener. The app lists their names, so that the type check finds misspelt ones. The
+ * arguments are agreed between the two pages.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface PageEvents {}
@@ -70,7 +70,7 @@ export type PageEvent = keyof PageEvents
 
 export type PageListeners = { [Name in PageEvent]?: Listener }
 
-/** An `EventChannel` that takes listed events only. */
+/** An `EventChannel` restricted to listed events. */
 export interface PageChannel {
   emit(name: PageEvent, ...values: unknown[]): void
   renew(name: PageEvent, ...values: unknown[]): void
@@ -87,13 +87,13 @@ export interface Opened extends Outcome {
 export interface NavigateOptions<Result = Opened> {
   /** '/pages_work/clock/index?id=7', or relative to the current page's folder: 'detail?id=7', '../a/b'. */
   url?: string
-  /** Further values for the query; they are encoded here, so they may hold any text. */
+  /** Further values for the query. They are encoded here, so they may contain any characters. */
   query?: Record<string, unknown>
-  /** navigateBack: how many pages. */
+  /** For `navigateBack`: how many pages to close. */
   delta?: number
-  /** navigateBack: this page closes, also from below others, which stay. */
+  /** For `navigateBack`: closes this page only, even if it is below others. */
   page?: PageRecord
-  /** What the opener does with the events that the opened page emits. */
+  /** Handlers for events from the opened page. */
   events?: PageListeners
   success?(result: Result): void
   fail?(error: Outcome): void
@@ -103,7 +103,7 @@ export interface NavigateOptions<Result = Opened> {
 export type NavigateMethod = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
 
 export interface TabBar {
-  /** Changes what is given and leaves the rest. Rejects for a tab that doesn't exist. */
+  /** Changes the given properties of a tab. Rejects if the tab doesn't exist. */
   setItem(change: { index: number; visible?: boolean } & Partial<TabItem>): Promise<Outcome>
   setBadge(badge: { index: number; text: string }): Promise<Outcome>
   removeBadge(tab: { index: number }): Promise<Outcome>
@@ -114,17 +114,17 @@ export interface TabBar {
   readonly visible: boolean
 }
 
-/** What the app tells the page stack once, at start-up. */
+/** The app's settings for the page stack, passed once at start-up. */
 export interface PagesSetup {
   routes: PageRoute[]
   tabs: TabItem[]
-  /** The title of a page that has none of its own. */
+  /** The title of pages that don't have one. */
   title: string
-  /** Gives the screen's module. */
+  /** Loads a screen's module. */
   load(route: string): Promise<{ default: Component }>
-  /** Mixed into pages alone, before their own options. */
+  /** Mixins for pages only; their options come before a page's own. */
   pageMixins?: ComponentOptionsMixin[]
-  /** A page's route, and the folders whose screens are loaded in advance once it is open. */
+  /** Maps a page's route to the folders whose screens are loaded in advance once it is open. */
   preload?: Record<string, string[]>
 }
 
@@ -133,31 +133,39 @@ export interface Pages {
   redirectTo(options: NavigateOptions): Promise<Opened>
   reLaunch(options: NavigateOptions): Promise<Opened>
   switchTab(options: NavigateOptions): Promise<Opened>
-  /** A return by code: no viewer is closed, nobody is asked. */
+  /** Goes back without asking: guards aren't called, and pop-ups aren't closed. */
   navigateBack(options?: NavigateOptions<Outcome>): Promise<Outcome>
-  /** What the phone's back key does: closes the newest pop-up, asks the guards, then leaves the page. */
+  /**
+   * Does what the phone's back key does: closes the newest pop-up; if there is none, asks the guards and closes the
+   * page.
+   */
   back(): Promise<void>
   /** The open pages, the current one last. */
   stack(): PageRecord[]
   current(): PageRecord | undefined
-  /** Of the given page, or of the current one: after a wait give `this.$page`, the person may have moved on. */
+  /**
+   * Sets a page's title, by default the current one's. After an `await`, pass `this.$page`: another page may be open.
+   */
   setTitle(text: string, page?: PageRecord): void
   setButtons(buttons: BarButton[], page?: PageRecord): void
-  /** After a reload the page gets this query in place of the one that it was opened with. */
+  /** Replaces the query that the page gets after a reload. */
   keepQuery(query: Record<string, unknown>, page?: PageRecord): void
-  /** Something plain that comes back with the pages after a reload, in this tab of the browser alone. */
+  /** Keeps plain data along with the pages. It survives a reload, but only in this browser tab. */
   keep(value: unknown): void
   kept(): unknown
   startPullDownRefresh(): void
   stopPullDownRefresh(): void
   /**
-   * Tells of an open viewer, sheet or pop-up: back closes the newest first. Call the result when it closed by
-   * itself. It belongs to the page it was opened on: after a wait give that page, the person may have moved on.
+   * Registers an open viewer, sheet or pop-up, so that going back closes it first. Call the returned function when it
+   * closes by itself. It belongs to the current page; after an `await`, pass the page, since another one may be open.
    */
   onClose(close: () => void, owner?: PopupOwner): () => void
-  /** Closes what lies over the page on top, as opening a page does: the person wants to see the page. */
+  /** Closes everything that covers the top page. */
   uncover(): void
-  /** Asked before a person leaves the page; true = stay. Ends with the page, or by the result. */
+  /**
+   * Adds a guard, which is asked before the user leaves the page; true means stay. It ends with the page, or by the
+   * returned function.
+   */
   addBackGuard(guard: () => boolean | Promise<boolean>): () => void
   readonly tabBar: TabBar
 }

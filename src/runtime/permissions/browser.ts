@@ -8,14 +8,14 @@ async function query(name: PermissionName): Promise<PermissionState | undefined>
   }
 }
 
-/** After a no: only the browser knows whether it may be asked again; without its word the no counts as final. */
+/** The state after a refusal. If the browser doesn't say whether it can be asked again, the refusal counts as final. */
 async function refusal(name: PermissionName): Promise<PermissionState> {
   return (await query(name)) ?? 'denied'
 }
 
 function capture(name: 'camera' | 'microphone', constraints: MediaStreamConstraints): Source {
   return {
-    // Without a secure address a browser has no camera and no microphone.
+    // Without HTTPS, browsers offer no camera and no microphone.
     read: async () => (navigator.mediaDevices ? query(name) : 'unsupported'),
     async ask() {
       try {
@@ -25,14 +25,14 @@ function capture(name: 'camera' | 'microphone', constraints: MediaStreamConstrai
       } catch (error) {
         const reason = error instanceof Error ? error.name : ''
         if (reason === 'NotAllowedError') return refusal(name)
-        // Allowed, but another app holds the device just now.
+        // The permission was granted, but another app is using the device.
         return reason === 'NotReadableError' ? 'granted' : 'unsupported'
       }
     },
   }
 }
 
-/** A position of any age answers the question; waiting for a fix is somebody else's business. */
+/** To ask for the permission, a position of any age will do, so don't wait for a new one. */
 const ANY_POSITION: PositionOptions = { maximumAge: Infinity, timeout: 1000 }
 
 const location: Source = {
@@ -41,7 +41,7 @@ const location: Source = {
     new Promise((resolve) => {
       navigator.geolocation.getCurrentPosition(
         () => resolve('granted'),
-        // Any other failure comes after a yes.
+        // Any other error means that the permission was granted.
         ({ code }) => resolve(code === 1 ? refusal('geolocation') : 'granted'),
         ANY_POSITION,
       )
@@ -73,9 +73,9 @@ export const browserSources: Sources = {
   microphone: capture('microphone', { audio: true }),
   location,
   notifications,
-  // The browser's own list of devices is the question.
+  // In a browser, choosing a device also grants the permission.
   bluetooth: always(typeof navigator !== 'undefined' && 'bluetooth' in navigator ? 'prompt' : 'unsupported'),
-  // Choosers, the app's own folders and the dialler are open to every app.
+  // Choosing files, the app's own folders and phone calls need no permission.
   files: free,
   album: free,
   phone: free,

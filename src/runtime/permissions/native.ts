@@ -14,7 +14,7 @@ interface Plugin<Status> {
   requestPermissions(): Promise<Status>
 }
 
-/** The module is handed on, not the plugin: a plugin answers to every name, "then" included. */
+/** Takes a function that loads the module, not the plugin: a promise can't return one, as it answers to every name. */
 function pluginSource<Module, Status>(
   load: () => Promise<Module>,
   pick: (module: Module) => Plugin<Status>,
@@ -29,7 +29,7 @@ function pluginSource<Module, Status>(
 const location = pluginSource(
   () => import('@capacitor/geolocation'),
   ({ Geolocation }) => Geolocation,
-  // Whoever allows only the approximate position has allowed one.
+  // Permission for the approximate position is enough.
   (status) => status.coarseLocation,
 )
 
@@ -41,7 +41,7 @@ const notifications = pluginSource(
 
 const ASKED_IN_FULL = 'notifications-asked'
 
-/** Earlier versions had iPhones allow the icon's number alone, which reads "granted" but gives no banner or sound. */
+/** Asks again on iPhones where an earlier version of the app was only allowed to show a number on its icon. */
 export async function completeNotifications(): Promise<void> {
   if (shell.platform !== 'ios' || storage.getText(ASKED_IN_FULL)) return
   if ((await notifications.read()) !== 'granted') return
@@ -49,7 +49,7 @@ export async function completeNotifications(): Promise<void> {
   storage.setText(ASKED_IN_FULL, '1')
 }
 
-/** Only Android 10 and older still ask for the public folders. */
+/** Only Android 10 and older need a permission for the public folders. */
 const files = pluginSource(
   () => import('@capacitor/filesystem'),
   ({ Filesystem }) => Filesystem,
@@ -70,12 +70,12 @@ export function isBluetoothOn(): Promise<boolean> {
 }
 
 /**
- * On iOS 15 a question would spend the tap that opens the camera, and a web view has no other way to open it. The
- * system asks there by itself.
+ * On iOS 15, asking for the camera uses up the tap that should open it, and a web view can't open it without one. The
+ * system then asks by itself.
  */
 const spendsTap = shell.platform === 'ios' && !('showPicker' in HTMLInputElement.prototype)
 
-/** The web view puts these questions to the phone, but calls them open even after a yes: the last answer stands. */
+/** The web view doesn't reveal whether these were granted, so the last answer counts. */
 const unknown = async () => undefined
 
 export const nativeSources: Sources = {
@@ -88,7 +88,7 @@ export const nativeSources: Sources = {
   bluetooth,
 }
 
-/** The plugin refuses to tell about permissions while positioning is switched off for the whole phone. */
+/** Whether the phone's location service is on: only then can the plugin read its permission. */
 export async function isLocationOn(): Promise<boolean> {
   return location.read().then(
     () => true,
@@ -96,10 +96,10 @@ export async function isLocationOn(): Promise<boolean> {
   )
 }
 
-/** By the names that Android gives its settings pages. */
+/** Android's settings pages, by their system names. */
 const ANDROID_PAGES: Record<string, AndroidSettings> = {
   LOCATION_SOURCE_SETTINGS: AndroidSettings.Location,
-  // The plugin can't open the scanning page itself; the location page leads to it.
+  // The plugin can't open the page about scanning, but the location page links to it.
   LOCATION_SCANNING_SETTINGS: AndroidSettings.Location,
   APP_NOTIFICATION_SETTINGS: AndroidSettings.AppNotification,
   BLUETOOTH_SETTINGS: AndroidSettings.Bluetooth,
@@ -108,7 +108,7 @@ const ANDROID_PAGES: Record<string, AndroidSettings> = {
 export async function openSettingsPage(action: string): Promise<void> {
   await NativeSettings.open({
     optionAndroid: ANDROID_PAGES[action] ?? AndroidSettings.ApplicationDetails,
-    // An app for iPhones may open no other page than its own.
+    // On iPhones, an app can only open its own settings page.
     optionIOS: IOSSettings.App,
   })
 }

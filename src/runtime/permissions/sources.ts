@@ -11,12 +11,12 @@ export type PermissionKind =
   | 'calendar'
   | 'sensors'
 
-/** 'prompt': nobody has answered yet. 'refused': with a no that isn't final, so the system would ask again. */
+/** 'prompt': the user hasn't been asked yet. 'refused': the user refused, but the system would ask again. */
 export type PermissionState = 'granted' | 'denied' | 'refused' | 'prompt' | 'unsupported'
 
 export const canAsk = (state: PermissionState) => state === 'prompt' || state === 'refused'
 
-/** Where the state of one permission comes from; undefined where the system keeps it to itself. */
+/** Reads and asks for one permission. `read` returns undefined if the system doesn't reveal the state. */
 export interface Source {
   read(): Promise<PermissionState | undefined>
   ask(): Promise<PermissionState>

@@ -1,4 +1,4 @@
-// What the app and its libraries call, and iOS 15 or Chromium 92 lack. For the page and for workers alike.
+// Built-ins that the app and its libraries use, but iOS 15 or Chromium 92 lack. Loaded by pages and workers.
 import 'core-js/modules/es.array.at'
 import 'core-js/modules/es.array.find-last'
 import 'core-js/modules/es.array.find-last-index'
