@@ -36,8 +36,15 @@ const APPLICATION = `android:allowBackup="false"
         android:dataExtractionRules="@xml/no_backup"
         android:requestLegacyExternalStorage="true"`
 
-/** Of push messages that come while the app is closed; capacitor.config.json has that of the app's own. */
-const NOTICE_ICON = `<meta-data
+/**
+ * For push messages that come while the app is closed. The icon of the app's own notifications is set in
+ * capacitor.config.json; src/runtime/push.ts makes the channel.
+ */
+const NOTICES = `<meta-data
+            android:name="com.google.firebase.messaging.default_notification_channel_id"
+            android:value="notices" />
+
+        <meta-data
             android:name="com.google.firebase.messaging.default_notification_icon"
             android:resource="@drawable/notice" />
 
@@ -89,7 +96,7 @@ function setManifest(main: string, { scheme }: Shell): void {
     ['android:allowBackup="true"', APPLICATION],
     ['android:launchMode="singleTask"', '$&\n            android:screenOrientation="portrait"'],
     [/\n *<\/activity>/, `${filters(scheme)}$&`],
-    ['<provider', `${NOTICE_ICON}$&`],
+    ['<provider', `${NOTICES}$&`],
     ['</manifest>', `    ${declarations().join('\n    ')}\n$&`],
   ])
 }

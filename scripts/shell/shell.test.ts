@@ -105,6 +105,12 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
     }
     expect(manifest.application['meta-data']).toContainEqual(notice)
     expect(existsSync(`${main}/res/drawable/notice.xml`)).toBe(true)
+    const channel = {
+      name: 'com.google.firebase.messaging.default_notification_channel_id',
+      value: 'notices',
+    }
+    expect(manifest.application['meta-data']).toContainEqual(channel)
+    expect(read('src/runtime/push.ts')).toContain(`id: '${channel.value}'`)
     expect(
       JSON.parse(read(`${main}/assets/capacitor.config.json`)).plugins.LocalNotifications.smallIcon,
     ).toBe('notice')

@@ -8,6 +8,7 @@ const { listeners } = vi.hoisted(() => ({ listeners: new Map<string, (data: obje
 vi.mock('@capacitor/local-notifications', () => ({
   LocalNotifications: {
     addListener: async (event: string, listener: (data: object) => void) => listeners.set(event, listener),
+    createChannel: vi.fn(async () => {}),
     schedule: vi.fn(async () => ({})),
   },
 }))
@@ -17,6 +18,16 @@ it('asks for no exact notification, for which Android would open its alarm setti
   await push.notify({ title: '林晓琳', content: '收到' })
   expect(LocalNotifications.schedule).toHaveBeenCalledWith({
     notifications: [expect.objectContaining({ body: '收到', isExactNotification: false })],
+  })
+})
+
+it('has a channel for its notifications that shows them as banners on Android', async () => {
+  vi.spyOn(permissions, 'state').mockReturnValue('granted')
+  await push.notify({ content: '收到' })
+  const [channel] = vi.mocked(LocalNotifications.createChannel).mock.calls[0]
+  expect(channel.importance).toBeGreaterThanOrEqual(4)
+  expect(LocalNotifications.schedule).toHaveBeenLastCalledWith({
+    notifications: [expect.objectContaining({ channelId: channel.id })],
   })
 })
 

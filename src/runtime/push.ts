@@ -29,6 +29,9 @@ const COVERED_ID = 1
 
 const REPEAT_TIME = 1000
 
+/** Android shows banners only for a channel of high importance. Its manifest names this one for push messages. */
+const CHANNEL = { id: 'notices', name: '消息通知', importance: 4, vibration: true } as const
+
 const bus = new EventBus()
 let lastTap = { text: '', time: 0 }
 /** Notification ids start from the current time, so as not to clash with those of an earlier run. */
@@ -79,6 +82,8 @@ function listen(): void {
 function hearLocalTaps(): Promise<unknown> {
   const add = async () => {
     const { LocalNotifications } = await local()
+    // Rejected by systems without channels.
+    await LocalNotifications.createChannel(CHANNEL).catch(() => undefined)
     await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
       // Browsers don't bring the window to the front by themselves.
       if (!device.isNative) window.focus()
@@ -100,7 +105,8 @@ async function notify({ title = '', content, payload, cover = true }: Notice): P
   if (permissions.state('notifications') !== 'granted') throw { errMsg: 'createPushMessage:fail not allowed' }
   const { LocalNotifications } = await local()
   await hearLocalTaps()
-  const notification = { id: cover ? COVERED_ID : ++lastId, title, body: content, extra: payload }
+  const id = cover ? COVERED_ID : ++lastId
+  const notification = { id, title, body: content, extra: payload, channelId: CHANNEL.id }
   // From Android 14 on, an exact notification would open the system's alarm settings.
   const notifications = [{ ...notification, isExactNotification: false }]
   await LocalNotifications.schedule({ notifications }).catch((error) => {

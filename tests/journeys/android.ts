@@ -218,6 +218,7 @@ export class Android {
       getCurrentPosition: this.locate,
     },
     LocalNotifications: {
+      createChannel: () => undefined,
       checkPermissions: () => ({ display: this.stateOf(NOTICES) }),
       requestPermissions: () => ({ display: this.ask(NOTICES) }),
     },

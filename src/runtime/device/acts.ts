@@ -78,8 +78,11 @@ export async function dial(number: string): Promise<void> {
   follow(`tel:${number.replace(/[^\d+*,;-]/g, '')}`, '')
 }
 
-/** Opens another app. Rejects if it isn't installed, which the phone itself wouldn't mention. */
-async function openApp(url: string): Promise<void> {
+/**
+ * Opens an address outside the app. Rejects if nothing on the phone can open it, which a link wouldn't tell. An
+ * iPhone's web view also ignores links that the user hasn't just tapped.
+ */
+async function openOutside(url: string): Promise<void> {
   const outcome = await plugins.appLauncher()?.openUrl({ url })
   if (!outcome?.completed) throw missing('openUrl')
 }
@@ -91,7 +94,8 @@ export async function openUrl(url: string): Promise<void> {
     throw { errMsg: 'openUrl:fail not an address to open' }
   }
   const isPage = scheme.startsWith('http')
-  if (isNative && !isPage) return openApp(url)
+  // Older iPhones reject an address with Chinese letters unless they are encoded.
+  if (isNative) return openOutside(isPage ? new URL(url).href : url)
   follow(url, isPage ? '_blank' : '')
 }
 

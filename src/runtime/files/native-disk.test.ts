@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { Files } from './files'
 import { nativeDisk } from './native-disk'
 import { nativeOutlets } from './native-outlets'
+import { shell } from '../shell'
 
 const APPS = '/var/mobile/Containers/Data/Application'
 const HOME = `${APPS}/0B1C22D4-7B1E-4F0A-9C53-6D1F0E2A9B10`
@@ -90,6 +91,16 @@ test('a path that was stored before an update of the app still leads to its file
   for (const path of [former, `/private${former}`, `file://${former}`, `${ADDRESS}${former}`]) {
     expect(files.absolute(path)).toBe(`${HOME}/Documents/documents/curve.h`)
     expect(await files.readText(path)).toBe('92,92,92')
+  }
+})
+
+test('Android, which decodes a path, opens documents whatever their name', async () => {
+  vi.spyOn(shell, 'platform', 'get').mockReturnValue('android')
+  for (const name of ['合格率98%.xlsx', '语文+数学 50%25.docx']) {
+    openDocumentFromLocalPath.mockResolvedValueOnce()
+    await nativeOutlets.open({ name, blob: async () => new Blob(), place: async () => `/data/${name}` })
+    const [{ path }] = openDocumentFromLocalPath.mock.lastCall!
+    expect(decodeURIComponent(path.replaceAll('+', ' '))).toBe(`/data/${name}`)
   }
 })
 

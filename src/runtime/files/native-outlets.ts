@@ -23,8 +23,9 @@ export const nativeOutlets: Outlets = {
   async open({ place }) {
     const { FileViewer } = await import('@capacitor/file-viewer')
     const path = await place()
-    // On iPhones the plugin expects an address, on Android a plain path.
-    await FileViewer.openDocumentFromLocalPath({ path: shell.platform === 'ios' ? fileUri(path) : path })
+    // On iPhones the plugin expects an address. On Android it expects a plain path, but decodes it.
+    const address = shell.platform === 'ios' ? fileUri(path) : path.replace(/[%+]/g, encodeURIComponent)
+    await FileViewer.openDocumentFromLocalPath({ path: address })
   },
 
   async share({ place }, dialogTitle) {

@@ -4,6 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
 import { becomeShell, bringNotifications, bringPlugin } from '../plugin.ts'
+import { fillSignIn } from '../sign-in.ts'
 import { answerDialog, picture } from '../steps.ts'
 
 journey('an iPhone opens its camera for a repair', async ({ phone }) => {
@@ -30,6 +31,23 @@ journey('an iPhone that allowed the number alone is asked once more', async ({ p
   await becomeShell(phone, 'ios')
   await comeBackAs(phone, 'teacher', '/pages/index/index')
   await vi.waitFor(() => expect([...allowed]).toEqual(['badge', 'alert', 'sound']), PATIENCE)
+})
+
+journey('a parent comes from the sign-in page to the App Store', async ({ phone }) => {
+  const opened: string[] = []
+  await bringPlugin(phone, 'AppLauncher', {
+    canOpenUrl: { value: false },
+    openUrl: ({ url }: { url: string }) => ({ completed: opened.push(url) === 1 }),
+  })
+  await becomeShell(phone, 'ios')
+  const data = [{ platform: 'ios', package: '1234567890' }]
+  await phone.page.route('**/Base/getMarket?*', (route) => route.fulfill({ json: { status: 200, data } }))
+  await phone.open('/pages/login/login')
+  await fillSignIn(phone, 'parent')
+  await answerDialog(phone, '请跳转应用商店安装Dorrimel登录')
+  await vi.waitFor(() => expect(opened).toEqual(['https://apps.apple.com/app/id1234567890']), PATIENCE)
+  await phone.tap('下载Dorrimel')
+  await phone.sees('请在手机的应用市场中搜索“Dorrimel”')
 })
 
 journey('an iPhone stays awake during a sports test, and no longer', async ({ phone }) => {
