@@ -1,7 +1,7 @@
 import { operationsOf } from './api/operation'
 import { api as startUp } from './api/start-up'
 
-/** Every operation of the school's service: its name in the app, its method and its path. */
+/** Every request to the school's service, by name, with its method and path. */
 export const api = Object.assign(
   startUp,
   operationsOf({

@@ -4,7 +4,7 @@ import { attempt, check, equal, isRecord, toNumber, toText, type Row } from './u
 
 export { child, sort, unique } from './rows'
 
-/** One field of every row that has it; with an index field, a record of the rows (or of that field) by its value. */
+/** The values of one field, leaving out rows without it. With `index`, an object of rows (or values) by that field. */
 export function column<T, K extends keyof T>(rows: List<T>, field: K): T[K][]
 export function column<T>(rows: List<T>, field: null | undefined | '', index: keyof T): Record<string, T>
 export function column<T, K extends keyof T>(rows: List<T>, field: K, index: keyof T): Record<string, T[K]>
@@ -14,7 +14,7 @@ export function column(rows: List<unknown>, field?: PropertyKey | null, index?: 
   return Object.fromEntries(values.map((value, at) => [toText(fieldOf(rows?.[at], index)), value]))
 }
 
-/** The rows by the value of a field or of a function, in their order. */
+/** Groups the rows by a field's value or by a function's result, keeping their order. */
 export function groupBy<T>(rows: List<T>, by: keyof T | ((row: T) => unknown)): Record<string, T[]> {
   const groups = new Map<string, T[]>()
   for (const row of listOf(rows)) {
@@ -26,7 +26,7 @@ export function groupBy<T>(rows: List<T>, by: keyof T | ((row: T) => unknown)): 
   return Object.fromEntries(groups)
 }
 
-/** "a as b" moves a field, "a is b" copies it, a bare name keeps it. */
+/** Parses the new names: "a as b" renames a field, "a is b" copies it, and "a" keeps it. */
 function readNames(names: string | Record<string, string>): [from: string, to: string, keeps: boolean][] {
   if (isRecord(names)) return Object.entries(names).map(([from, to]) => [from, toText(to), from === to])
   return split(names).map((entry) => {
@@ -35,7 +35,10 @@ function readNames(names: string | Record<string, string>): [from: string, to: s
   })
 }
 
-/** Gives fields new names, in a record or in each one of a list; the others stay unless only those listed are wanted. */
+/**
+ * Renames fields in a record or in each record of a list. Other fields are kept, unless only the listed ones are
+ * wanted.
+ */
 export function alias<R = Row>(
   rows: readonly object[],
   names: string | Record<string, string>,
@@ -68,7 +71,7 @@ export function in_array(value: unknown, list: readonly unknown[] | string | nul
   return Array.isArray(value) ? value.some((item) => includes(item, list)) : includes(value, list)
 }
 
-/** The numbers of a list; what is none is left out, as an absent mark is no mark of 0. */
+/** The numbers in a list. Anything else is left out: a missing mark isn't a mark of 0. */
 function numbersOf(list: List<unknown>): number[] {
   return listOf(list)
     .filter((item) => toText(item).trim() !== '')
@@ -97,12 +100,12 @@ export function average(list: List<unknown>): number {
   return numbers.length ? sum(numbers) / numbers.length : 0
 }
 
-/** The rows by the value of a field; of two rows with one value the last counts. */
+/** The rows by a field's value. If several have the same value, the last one counts. */
 export function arrToMap<T, K extends keyof T>(rows: List<T>, field: K): Map<T[K], T> {
   return new Map(listOf(rows).map((row) => [fieldOf(row, field), row]))
 }
 
-/** The target with what the source has for the target's own fields. */
+/** Copies the source's values to the target, but only for fields that the target already has. */
 export function cover<T extends object>(target: T, source: object | null | undefined): T {
   if (!isRecord(target) || !isRecord(source)) return target
   const fields = Object.entries(source).filter(
@@ -123,7 +126,7 @@ export function get(record: unknown, path: string): unknown {
   )
 }
 
-/** The list in consecutive pieces of one size. */
+/** Splits the list into pieces of the same size. */
 export function lenes<T>(list: List<T>, size: number): T[][] {
   const step = Math.max(1, Math.floor(toNumber(size)) || 1)
   const items = listOf(list)
@@ -132,7 +135,7 @@ export function lenes<T>(list: List<T>, size: number): T[][] {
   )
 }
 
-/** The items in a random order, every order being as likely. */
+/** The items in random order. */
 export function shuffle<T>(list: List<T>): T[] {
   const items = [...listOf(list)]
   for (let last = items.length - 1; last > 0; last--) {
@@ -142,11 +145,11 @@ export function shuffle<T>(list: List<T>): T[] {
   return items
 }
 
-/** Different whole numbers of a range such as "1-40" in a random order: so many, or all of them. */
+/** Different random whole numbers from a range such as "1-40": as many as `count`, or all of them. */
 export function random(range: string, count = 0): number[] {
   const [, from, to] = /^(\d+)-(\d+)$/.exec(toText(range)) ?? []
   const length = Math.max(0, toNumber(to) - toNumber(from) + 1) || 0
-  // A range that no list can hold gives none.
+  // A range too large for an array gives an empty list.
   const numbers = attempt(() => shuffle(Array.from({ length }, (_, at) => Number(from) + at)), [])
   return toNumber(count) > 0 ? numbers.slice(0, toNumber(count)) : numbers
 }

@@ -1,14 +1,14 @@
 import { toText } from './coerce'
 import { isRecord } from './utils'
 
-/** "fontSize" as "font-size". */
+/** Converts "fontSize" to "font-size". */
 export function hump2hyphen(text: unknown): string {
   return toText(text)
     .replace(/([a-z\d])([A-Z])/g, '$1-$2')
     .toLowerCase()
 }
 
-/** Class names for the fields that are set: { on: true, big: 0 } gives "on ". */
+/** The names of all fields with a truthy value, as a class list: { on: true, big: 0 } gives "on ". */
 export function obj2strClass(classes: unknown): string {
   if (!isRecord(classes)) return ''
   return Object.keys(classes)
@@ -25,7 +25,7 @@ export function obj2strStyle(styles: unknown): string {
     .join('')
 }
 
-/** The properties of a style attribute; a ";" within brackets, as in a data address, ends none. */
+/** Parses a style attribute. A ";" within brackets, as in a data address, doesn't end a property. */
 export function str2objStyle(text: unknown): Record<string, string> {
   const styles: Record<string, string> = {}
   for (const [declaration] of toText(text).matchAll(/(?:\([^)]*\)?|[^;(])+/g)) {

@@ -4,9 +4,9 @@ import { check } from './utils'
 
 interface Entry {
   value: unknown
-  /** Milliseconds since the epoch; none: the entry stays. */
+  /** When the entry expires, in ms since 1970; undefined if never. */
   until?: number
-  /** Seconds, as they were given. */
+  /** In seconds, as passed to `add`. */
   lifetime?: number
 }
 
@@ -25,9 +25,9 @@ function entryOf(key: string): Entry | undefined {
 const isOver = ({ until }: Entry) => until !== undefined && until <= clock.now()
 
 /**
- * Keeps a value across restarts, for `lifetime` seconds when given.
- * A later value without a lifetime goes when the first one would have gone: so a count of the day ends with it. When
- * that is over it lasts as long as the first one did, or a count that was read before midnight would stay for ever.
+ * Stores a value that survives restarts, for `lifetime` seconds if given. Updating it without a lifetime keeps the time
+ * at which it expires, so that a daily count ends with the day. If it has already expired, the earlier lifetime starts
+ * again.
  */
 function add(key: string, value: unknown, lifetime?: number): void {
   const former = entryOf(key)
@@ -36,7 +36,7 @@ function add(key: string, value: unknown, lifetime?: number): void {
   storage.set(entryName(key), { value, lifetime: span, until: span && clock.now() + span * 1000 })
 }
 
-/** Null, which counts as 0, when the key is missing or its time is over. */
+/** The stored value; null if it is missing or has expired. */
 function get(key: string): unknown {
   const entry = entryOf(key)
   return entry && !isOver(entry) ? (entry.value ?? null) : null

@@ -1,14 +1,14 @@
 import { toText } from './coerce'
 import { empty, isRecord, type Row } from './utils'
 
-/** What a failed platform call rejects with. */
+/** The error of a failed platform call. */
 interface ErrorRecord {
   errMsg: string
   msg?: string
   data?: unknown
 }
 
-/** Turns a function that reports through callbacks in its options into one that gives a promise. */
+/** Converts a function that reports through `success` and `fail` callbacks into one that returns a promise. */
 export function promisify<T = unknown>(
   fn: (options: Row, ...rest: unknown[]) => unknown,
   successKeys: string | string[] = 'success',
@@ -26,7 +26,7 @@ export function promisify<T = unknown>(
     })
 }
 
-/** What a failed call rejects with; empty parts are left out. */
+/** Creates the error of a failed call. Empty parts are left out. */
 export function retMsg(message?: unknown, data?: unknown, kind = 'fail'): ErrorRecord {
   const record: ErrorRecord = { errMsg: empty(kind) ? 'fail' : kind }
   if (!empty(message)) record.msg = toText(message)
@@ -34,7 +34,7 @@ export function retMsg(message?: unknown, data?: unknown, kind = 'fail'): ErrorR
   return record
 }
 
-/** The names of a function's parameters, as far as its source still tells them. */
+/** The names of a function's parameters, as far as its source code shows them. */
 export function retFnParameter(fn: unknown): string[] | undefined {
   if (typeof fn !== 'function') return isRecord(fn) ? [] : undefined
   const source = toText(fn).replace(/\/\*[\s\S]*?\*\/|\/\/.*|(['"`])(?:\\.|(?!\1)[^\\])*\1/g, '')

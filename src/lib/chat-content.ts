@@ -1,13 +1,13 @@
 /**
- * A chat message is one text for the server and every client: media, files, faces, notices and mail stand in it as
- * short tags. Here it is built, and read as plain text; nobody needs to show it as HTML.
+ * A chat message is a single text for the service and all clients: media, files, emojis, notices and mail are written
+ * as short tags. This module creates and parses them. The result is plain text, never HTML.
  */
 import { empty, isRecord, type Row } from './utils'
 
 /**
- * The kinds of messages. `msg` is a message's own number, and `type` the one by which `getContent` builds its content,
- * which then begins with `tag`. The label stands for such a message in lists and notifications; `word` says what it
- * holds, which may be anything in a notice. Where several kinds fit, the first one gives the label.
+ * The kinds of messages. `msg` is the number of a message's kind; `getContent` uses `type` to create the content, which
+ * begins with `tag`. The label replaces such a message in lists and notifications, and `word` names its content, which
+ * in a notice can be anything. If several kinds match, the first one's label is used.
  */
 export const chatMsgType = {
   text: { msg: 1, type: 1, tag: '', label: '', word: 'text' },
@@ -23,7 +23,7 @@ export const chatMsgType = {
   packet: { msg: 10, type: undefined, tag: 'packet[', label: '[红包]', word: 'packet' },
 } as const
 
-/** All but texts, which have no tag in front. */
+/** All kinds except text, which has no tag. */
 export const taggedKinds = Object.values(chatMsgType).filter(({ msg }) => msg !== chatMsgType.text.msg)
 
 const FACES = [
@@ -61,16 +61,16 @@ const FACES = [
   ['[礼物]', 'gift.svg'],
 ] as const
 
-/** The faces in the order of the picker: names as they stand in messages, and pictures. */
+/** The emojis in the order of the picker, with their names in messages and their pictures. */
 export const faceTable = { names: FACES.map(([name]) => name), files: FACES.map(([, file]) => file) }
 
-/** The picture of each face by its name. */
+/** The picture of each emoji, by name. */
 export const faceMap = new Map<string, string>(FACES.map(([name, file]) => [name, `/static/face/${file}`]))
 
-/** Stands between the fields and around the faces of what `parseContent` gives. */
+/** Separates the fields and the emojis in the result of `parseContent`. */
 export const FIELD_MARK = '##'
 
-/** The tagged text of one typed content. Text and faces follow the prefix; everything else stands alone. */
+/** Creates a message's text. The prefix is only added to texts and emojis. */
 export function getContent(record: unknown, prefix = ''): string {
   if (!isRecord(record) || typeof record.type !== 'number' || typeof record.content !== 'string')
     return prefix
@@ -93,10 +93,10 @@ export function getContent(record: unknown, prefix = ''): string {
   }
 }
 
-/** The most fields behind a file's address: name, type and size. */
+/** The maximum number of fields after a file's address: name, type and size. */
 const FILE_FIELDS = 3
 
-/** The fields of a content that is one medium's tag as a whole; a name may hold brackets of its own. */
+/** The fields of a message that consists of one media tag. A file's name may contain brackets. */
 export function readMedia(content: string): string | undefined {
   const [, body] = /^(?:img|audio|video)\[([^]+)\]$/.exec(content) ?? []
   if (body) return body
@@ -117,10 +117,10 @@ const ENTITIES: Record<string, string> = {
   '&#39;': "'",
 }
 
-/** Other clients escape what they send. */
+/** Decodes HTML entities, which other clients use in their messages. */
 const decode = (text: string) => text.replace(/&(?:amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity])
 
-/** A text with its faces as pictures and its links, "a(address)[text]", as two fields. */
+/** Replaces emojis by their pictures, and splits links such as "a(address)[text]" into two fields. */
 function readText(text: string): string {
   return text
     .replace(/face(\[[^\s[\]]+\])/g, (_, name) => {
@@ -133,8 +133,8 @@ function readText(text: string): string {
 }
 
 /**
- * What a content says, as plain text: a picture's address; the address and seconds of a voice; address, name, type and
- * size of a file; a text with the pictures of its faces. What isn't text or is empty comes back as it is.
+ * The content of a message as plain text: a picture's address; address and seconds of a voice message; address, name,
+ * type and size of a file; a text with the pictures of its emojis. Other values are returned unchanged.
  */
 export function parseContent(content: string): string
 export function parseContent(content: unknown): unknown
@@ -146,7 +146,7 @@ export function parseContent(content: unknown): unknown {
 
 const options: Row = {}
 
-/** The codec that the chat's pages and the socket share. */
+/** Creates and parses messages, for both the chat's pages and the socket. */
 export const chatContentCodec = {
   ver: '1.0.0',
   options,

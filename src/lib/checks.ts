@@ -4,7 +4,7 @@ import { checkForm, type Format } from './formats'
 const CHECK_WEIGHTS = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
 const CHECK_CHARACTERS = '10X98765432'
 
-/** Whether a resident identity number is well formed and its last character fits the others. */
+/** Whether a Chinese ID number is well formed and its check digit is right. */
 export function checkCardid(value: unknown): boolean {
   const text = toText(value).toUpperCase()
   if (!checkForm(text, 'card')) return false
@@ -14,7 +14,7 @@ export function checkCardid(value: unknown): boolean {
 
 const LEAST_PASSWORD = 6
 
-/** The strength of a password, 1 to 5: one point more for each kind of character in it. */
+/** A password's strength from 1 to 5: it grows with each kind of character used. */
 export function checkPwd(password: unknown): number {
   const text = toText(password)
   if (text.length < LEAST_PASSWORD) return 1
@@ -33,17 +33,17 @@ function afterScheme(text: unknown, scheme: string, formats: Format[]): string |
   return formats.some((format) => checkForm(rest, format)) && rest
 }
 
-/** The address behind "mailto:", or false. */
+/** The address in a "mailto:" link, otherwise false. */
 export function isMailUrl(text: unknown): string | false {
   return afterScheme(text, 'mailto:', ['email'])
 }
 
-/** The number behind "tel:", or false. */
+/** The number in a "tel:" link, otherwise false. */
 export function isTelUrl(text: unknown): string | false {
   return afterScheme(text, 'tel:', ['phone', 'tel'])
 }
 
-/** Whether a web address names a page to show, not a file to open. */
+/** Whether a web address leads to a page rather than to a file. */
 export function isWebUrl(text: unknown): boolean {
   const address = toText(text)
   if (!/^https?:/i.test(address)) return false

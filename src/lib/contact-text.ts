@@ -5,7 +5,7 @@ import { empty } from './utils'
 type Kind = Format | 'other'
 type Pieces = Partial<Record<Kind, string[]>>
 
-/** What a pasted text says about a person: its pieces, and the same by kind when kinds were asked for. */
+/** What a pasted text contains about a person: its parts, and the parts by kind if kinds were requested. */
 export interface ContactText {
   raw?: string
   arr?: string[]
@@ -14,10 +14,10 @@ export interface ContactText {
 
 const KINDS: Format[] = ['card', 'phone', 'carno', 'email', 'qq', 'date', 'postal', 'chinese']
 
-// In this order: "身份证号码" loses its end first.
+// The order matters: "身份证号码" first loses its last two characters.
 const LABELS = ['姓名', '家长', '电话', '联系', '方式', '号码', '身份证号', '身份证']
 
-/** What may stand within a piece of no kind, as when blanks are missing; the first that is found counts. */
+/** Patterns to find within parts of unknown kind, such as when spaces are missing. The first match counts. */
 const WITHIN: [Format, RegExp][] = [
   ['card', /[1-9]\d{5}[1-9]\d{3}(?:0\d|1[0-2])(?:[0-2]\d|3[01])\d{3}[\dX]/i],
   ['phone', /1[1-9]\d{9}/],
@@ -35,7 +35,7 @@ function findWithin(piece: string, from: number) {
 function byKind(texts: string[], kinds: Format[]): Pieces {
   const sorted = new Map<Kind, Set<string>>()
   const add = (kind: Kind, piece: string) => sorted.set(kind, (sorted.get(kind) ?? new Set()).add(piece))
-  // Each with the first pattern that it may still hold: a long text isn't searched again from its start.
+  // Each part with the first pattern still to be tried, so that long texts aren't searched again from the start.
   const unsorted: { piece: string; from: number }[] = []
   for (const piece of texts) {
     const kind = kinds.find((format) => checkForm(piece, format))
@@ -56,7 +56,7 @@ function byKind(texts: string[], kinds: Format[]): Pieces {
   return Object.fromEntries([...sorted].map(([kind, pieces]) => [kind, [...pieces]]))
 }
 
-/** Takes a pasted text apart into names, telephone numbers, identity numbers and the like. */
+/** Splits a pasted text into names, phone numbers, ID numbers and so on. */
 export function parse(text: unknown, kinds?: Format[] | string | true): ContactText {
   if (empty(text, false)) return {}
   const raw = trim(text)

@@ -2,7 +2,7 @@
 
 export type Operand = number | string
 
-/** The value `digits` ÷ 10^`places`. */
+/** A decimal number: `digits` ÷ 10^`places`. */
 interface Decimal {
   digits: bigint
   places: number
@@ -23,7 +23,7 @@ function toDecimal(operand: Operand): Decimal {
 
 const toNumber = (digits: bigint, places: number) => Number(`${digits}e-${places}`)
 
-/** Both operands scaled to the same number of places. */
+/** Converts both numbers to the same number of decimal places. */
 function align(a: Operand, b: Operand): [a: bigint, b: bigint, places: number] {
   const [x, y] = [toDecimal(a), toDecimal(b)]
   const places = Math.max(x.places, y.places)
@@ -54,7 +54,7 @@ export function accSum(...values: Operand[]): number {
   return values.reduce<number>((sum, value) => accAdd(sum, value), 0)
 }
 
-/** Like `toFixed`, but a decimal half always rounds up: 15.075 gives "15.08". */
+/** Like `toFixed`, but always rounds a half up: 15.075 gives "15.08". */
 export function accFixed(value: Operand, places: number): string {
   const scaled = Math.round(accMul(value, 10 ** places))
   return (scaled / 10 ** places).toFixed(places)

@@ -6,8 +6,8 @@ import { toNumber, toText } from './utils'
 const WAIT = 2000
 
 /**
- * Called on a component before it loads something: true when it did so less than the wait ago. The handler then
- * runs once, a wait after the last such call. The component keeps the gate's two fields.
+ * Limits how often a component loads something. Returns true if it did so less than `wait` ago; the handler then runs
+ * once, `wait` after the last such call. The times are stored in two fields of the component.
  */
 export function does(
   this: unknown,
@@ -19,7 +19,7 @@ export function does(
 ): boolean {
   if (typeof this !== 'object' || this === null) return false
   const passed = clock.now() - toNumber(Reflect.get(this, stampField) ?? NaN)
-  // A phone whose clock was set back would otherwise wait for hours.
+  // If the phone's clock was set back, don't wait for hours.
   if (!(passed >= 0 && passed < toNumber(wait))) {
     Reflect.set(this, stampField, clock.now())
     return false

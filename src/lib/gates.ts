@@ -2,12 +2,12 @@ import { nextTick } from 'vue'
 import { clock, type Timer } from '@/runtime/clock'
 import { toNumber } from './coerce'
 
-/** Longer than the pause of a double tap. */
+/** In ms. Longer than the time between the taps of a double tap. */
 const TAP_WAIT = 500
 
 type Handler = () => unknown
 
-/** A handler that fails is reported, and its caller goes on. */
+/** Runs a handler. Errors are logged, and don't affect the caller. */
 export function run(handler: Handler): void {
   try {
     handler()
@@ -18,7 +18,7 @@ export function run(handler: Handler): void {
 
 let closed = false
 
-/** Runs the handler at once, unless another ran within the wait: one gate for the whole app. */
+/** Runs the handler, unless another one ran less than `wait` ago. This is shared by the whole app. */
 export function throttle(handler: Handler, wait = TAP_WAIT): void {
   if (closed) return
   closed = true
@@ -28,13 +28,13 @@ export function throttle(handler: Handler, wait = TAP_WAIT): void {
 
 let delayed: Timer | undefined
 
-/** Runs the handler when no further call has come for the wait. */
+/** Runs the handler once there has been no further call for `wait` ms. */
 export function debounce(handler: Handler, wait = TAP_WAIT): void {
   clock.clearTimeout(delayed)
   delayed = clock.setTimeout(() => run(handler), toNumber(wait))
 }
 
-/** Called on a component: updates it, then runs the handler. */
+/** Updates the component on which it is called, then runs the handler. */
 export function doFn(this: unknown, handler?: Handler): boolean {
   if (typeof handler !== 'function') return false
   if (typeof this === 'object' && this !== null && '$forceUpdate' in this) run(this.$forceUpdate as Handler)

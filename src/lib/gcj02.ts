@@ -1,4 +1,5 @@
-// Chinese maps are drawn in GCJ-02, a phone reports WGS-84. No imports: the demo school uses this file too.
+// Converts between WGS-84, as phones report it, and GCJ-02, as used by Chinese maps. No imports: the demo school uses
+// it, too.
 const { PI, abs, cos, sin, sqrt } = Math
 
 /** The Krasovsky ellipsoid. */
@@ -24,7 +25,7 @@ function transformLng(x: number, y: number): number {
   return 300 + x + 2 * y + 0.1 * x * x + 0.1 * x * y + 0.1 * sqrt(abs(x)) + waves(x, x, 150)
 }
 
-/** The degrees to add to a WGS-84 position; none abroad. */
+/** The offset in degrees to add to a WGS-84 position; 0 outside China. */
 export function gcj02Offset(lng: number, lat: number): [lng: number, lat: number] {
   if (outOfChina(lng, lat)) return [0, 0]
   const angle = (lat * PI) / 180

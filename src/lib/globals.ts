@@ -1,6 +1,4 @@
-/**
- * Three generic helpers that every script of the app may count on. Where the runtime has its own, those stay.
- */
+/** Three general helpers, installed as globals unless the JavaScript engine already has them. */
 type Row = Record<string, unknown>
 
 const isObject = (value: unknown): value is Row => typeof value === 'object'
@@ -27,7 +25,7 @@ function deepMerge(...sources: unknown[]): Row {
   const merged: Row = {}
   for (const source of sources) {
     forEach(source, (value, key) => {
-      // To set a field of this name would change the prototype.
+      // Setting a field of this name would change the prototype.
       if (key === '__proto__') return
       const held = Object.hasOwn(merged, key) ? merged[key] : undefined
       if (!isObject(value)) merged[key] = value

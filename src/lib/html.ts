@@ -1,6 +1,6 @@
 /**
- * Works on the rich text that the school stores. What is exported here is `$fn.html`. Nothing of it makes HTML safe:
- * HTML from outside is sanitised where it is shown, and what `getText` gives is shown as text.
+ * Helpers for the rich text that the school stores, available as `$fn.html`. None of them makes HTML safe: untrusted
+ * HTML is sanitised where it is shown, and the result of `getText` has to be shown as text.
  */
 export * from './html/address'
 export * from './html/attributes'

@@ -84,7 +84,7 @@ describe('what goes out', () => {
       model: 'M1',
       version: '2.3',
       softtype: $base.softtype,
-      // The caller's own, except the port.
+      // The values that the caller has set are kept, except `port`.
       role: 'stu',
       os: 'ios',
       softname: 'Pellaby',

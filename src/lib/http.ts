@@ -10,19 +10,19 @@ import { toast } from './uniapi/dialogs'
 import { go } from './uniapi/navigation'
 import { check, empty, parse, stringify } from './utils'
 
-/** The service's envelope; empty when the request was refused or nothing came back. */
+/** The service's reply. Empty if the request was refused or there was no reply. */
 export interface Reply<T = Open> {
   status?: Loose
   msg?: string
   data?: T
   token?: string
-  /** Only `THROTTLED`: the service refused the request as too frequent. */
+  /** Only set to `THROTTLED`, if the service refused the request as too frequent. */
   statusCode?: number
-  /** The request went out and the service's answer never came: nobody knows whether it was carried out. */
+  /** The request was sent, but no reply arrived, so it isn't known whether it was carried out. */
   isLost?: true
 }
 
-/** What `data` holds in the reply of a paged list. */
+/** The `data` of a paged list's reply. */
 export interface Paged<Row = Open> {
   rows: Row[]
   total: number
@@ -41,7 +41,7 @@ export const THROTTLED = 429
 const TOKEN_RENEWED = 101
 const SIGN_IN_EXPIRED = 102
 
-/** Time to read why one has to sign in again. */
+/** In ms. How long the user can read why they have to sign in again. */
 export const EXPIRED_NOTICE_TIME = 1500
 
 const FAILURES: Record<number, string> = {
@@ -52,9 +52,9 @@ const FAILURES: Record<number, string> = {
   502: '请稍等服务恢复',
 }
 
-/** The `msg` of a reply that came without one: whoever waits for it shows it, work in the background stays quiet. */
+/** Default messages for replies without a `msg`. Whoever made the request shows them, if at all. */
 const QUIET_FAILURES: Record<number, string> = {
-  // A hotel's network answers everything with its sign-in page.
+  // Networks such as a hotel's answer everything with their own sign-in page.
   200: '服务没有应答,请检查网络是否需要登录',
   401: '登录已失效,请重新登录',
   413: '内容过大,请减少后再提交',
@@ -62,7 +62,10 @@ const QUIET_FAILURES: Record<number, string> = {
   504: FAILURES[502],
 }
 
-/** What the kept copies of requests leave out, in lower case: each could sign somebody in. */
+/**
+ * Field names, in lower case, that are left out of the requests kept for problem reports, as they could be used to sign
+ * in.
+ */
 const SECRETS = new Set([
   'authorization',
   'token',
@@ -77,10 +80,13 @@ const SECRETS = new Set([
   'verify',
 ])
 
-/** Who signs in stores the token, too: by then somebody may have signed out, or in as another. */
+/**
+ * Requests whose reply doesn't update the token here: the sign-in itself stores it, if nobody else has signed in
+ * meanwhile.
+ */
 const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
 
-/** Whose requests they are: what comes back after somebody signed out must not sign the next one in. */
+/** Who sent each request, so that a late reply can't sign in the next user. */
 const senders = new WeakMap<RequestDescription, { member: string; sentAt: number }>()
 export const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
 
@@ -90,11 +96,11 @@ const settings = {
   loadingText: '努力加载中~',
   loadingTime: 15000,
   loadingMask: true,
-  /** The App's silent sign-in; false when only the person can sign in. */
+  /** Signs in without asking the user; false if the user has to do it. The App replaces this. */
   signIn: async () => false,
 }
 
-/** Whether the service did what was asked; `data` then is what the operation promises. */
+/** Whether the request was successful, so that `data` can be relied on. */
 export function succeeded<T>(reply: Reply<T>): reply is Reply<T> & { data: T } {
   return Number(reply.status) === SUCCESS
 }
@@ -110,7 +116,7 @@ function withEnvelope(own: Open): Open {
   const { vuex_user: user, vuex_device: device } = state
   const info = device.devInfo
   const always: Open = { expireflag: clientMark, port: user.port || 'school' }
-  // Problem reports, for one, send some of these about another device.
+  // Values that the caller has set are kept: a problem report, for example, may be about another device.
   const unlessGiven: Open = { softtype: $base.softtype, softname: $base.softname }
 
   if ($base.appunit) {
@@ -130,21 +136,21 @@ function withEnvelope(own: Open): Open {
     })
   }
   const missing = Object.entries(unlessGiven).filter(([name]) =>
-    // In a problem report "0" is a code, and a search for no name finds all.
+    // Keep "0", which is a code in problem reports, and an empty name, which finds everything in a search.
     name === 'softname' ? own[name] === undefined : empty(own[name]) && own[name] !== '0',
   )
   return { ...own, ...Object.fromEntries(missing), ...always }
 }
 
 /**
- * A copy to keep for problem reports: no secret, and no query, which may hold one. Browsers name the whole address in
- * their error texts, firewalls on the pages that they put in the service's place.
+ * A copy for problem reports, without secrets. Queries are removed as well, since they may contain some, even from
+ * texts: browsers mention whole addresses in errors, and so do the error pages of firewalls.
  */
 function withoutSecrets<T>(value: T): T {
   const text = JSON.stringify(value, (name, field) => {
     if (SECRETS.has(name.toLowerCase())) return undefined
     if (typeof field !== 'string') return field
-    // A caller's own address may hold blanks: there everything after the path is the query.
+    // In the address itself, the query may contain blanks, so remove everything after the "?".
     return name === 'url' ? field.split('?', 1)[0] : field.replace(/\?\S*/g, '')
   })
   return JSON.parse(text)
@@ -164,7 +170,7 @@ function beforeRequest(request: RequestDescription): RequestDescription | false 
   return isGuest && request.method === 'POST' ? false : request
 }
 
-/** The banner shows this text while the socket is down, so a lost connection stays named until it is back. */
+/** Sets the text of the banner, which is shown while the socket is disconnected. */
 export function setBanner(text: string): void {
   const { errMsg, socket } = state.vuex_device
   if (socket !== 1 && errMsg.startsWith('通信服务器')) return
@@ -173,9 +179,9 @@ export function setBanner(text: string): void {
 
 let leaving: Timer | undefined
 
-/** Many replies may say so: one move to the sign-in page, and none when somebody signed in meanwhile. */
+/** Opens the sign-in page, but only once for several replies, and not if somebody has signed in meanwhile. */
 function signInAgain(message: string, expiredToken: string): void {
-  // Whoever is on that page already may be typing.
+  // Don't interrupt somebody who is already signing in.
   const isThere = () => `/${pages.current()?.route}` === $base.login
   const isOver = () => (state.vuex_user.token ?? '') !== expiredToken || isThere()
   if (isOver()) return
@@ -219,19 +225,19 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   if (typeof data === 'string' && data.includes('防火墙')) message = '防火墙安全拦截'
   if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
-  // Offline, the probe fails repeatedly: the banner says so without covering a form.
+  // While offline, the connection check keeps failing. The banner says so without covering a form.
   if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
   const marks: Reply = {}
-  // A gateway that gives up may have passed the request on.
+  // A gateway that timed out may have passed the request on.
   if (!statusCode || statusCode === SUCCESS || statusCode >= 500) marks.isLost = true
-  // Callers that retry need to tell throttling from other failures.
+  // Callers that retry must be able to recognise throttling.
   if (statusCode === THROTTLED) marks.statusCode = statusCode
   if (message && empty(marks)) return data || {}
   const quiet = !message && { msg: QUIET_FAILURES[statusCode] ?? FAILURES[500] }
   return { ...quiet, ...(check(data, 'object') && data), ...marks }
 }
 
-/** `result` is false for a request that the other hook refused. */
+/** Handles a reply. `result` is false if the request wasn't sent. */
 function afterReply(result: NetReply | false, request: RequestDescription): unknown {
   if (!result) return {}
   const { statusCode, data, header } = result
@@ -242,14 +248,14 @@ function afterReply(result: NetReply | false, request: RequestDescription): unkn
 
 const interceptor = { request: beforeRequest, response: afterReply }
 
-/** The service refused a request, unread, since it no longer knows the token. */
+/** Whether the service rejected the request because the token has expired. */
 export function isExpired(body: unknown): boolean {
   return check(body, 'object') && Number(body[$base.apistatus || 'status']) === SIGN_IN_EXPIRED
 }
 
 /**
- * Signs in again unseen, so that no page closes with a draft in it. 'done': what `member` was about to send can go out
- * under the new token. 'impossible': only the person can sign in.
+ * Signs in again in the background, so that no page with unsent text has to close. 'done': the member's request can be
+ * sent with the new token. 'impossible': the user has to sign in.
  */
 export async function renewSession(
   expired: string | undefined,
@@ -264,7 +270,7 @@ export async function renewSession(
   return token && token !== expired && member === currentMember() ? 'done' : 'failed'
 }
 
-/** Reads and chat traffic run in the background: only a write that somebody waits for may cover the screen. */
+/** Sends a request. A loading indicator only appears for slow writes, since reads and chats run in the background. */
 function transmit(request: RequestDescription): Promise<NetReply> {
   const reply = net.request({ ...request, url: addressOf(request.url) })
   return request.method === 'GET' || request.url.startsWith('/Chat/') ? reply : withIndicator(reply, settings)
@@ -283,9 +289,9 @@ function sender(method: RequestDescription['method']) {
     }
     return interceptor.response(result, described)
   }
-  /** Always resolves: with the service's envelope, or with an empty record. */
+  /** Always resolves, with the service's reply or with an empty record. */
   return async <T = Open>(url: string, data?: object): Promise<Reply<T>> =>
-    // What comes from outside gets its type here; callers look at its status before they use it.
+    // Replies are untrusted, so callers check the status before they rely on this type.
     (await send(url, data)) as Reply<T>
 }
 

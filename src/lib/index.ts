@@ -27,7 +27,7 @@ import {
 } from './utils'
 import { utils } from './utils-module'
 
-/** The helper library as every screen has it; code in `lib` and `kit` imports the modules themselves. */
+/** The library that screens use as `this.$fn`. Code in `lib` and `kit` imports the modules directly. */
 export const $fn = {
   config: $base,
   utils,
@@ -35,7 +35,7 @@ export const $fn = {
   file,
   time,
   arr,
-  // Apart from the others, which come with the first screen.
+  // Separate from the others in `str`, since those are loaded with the first screen.
   str: { ...str, toMoney },
   html,
   http,

@@ -11,27 +11,27 @@ const { completeData, refreshList, reloadList, validateForm } = shared
 
 declare module 'vue' {
   interface ComponentCustomProperties extends Readonly<StoreState>, Readonly<Shared> {
-    /** Everywhere but on the home page, which is there before it. */
+    /** Available everywhere except on the home page, which is loaded earlier. */
     readonly $fn: typeof globalThis.$fn
     readonly $base: typeof $base
     readonly $native: typeof $native
     readonly $socket: SocketClient
     /** Caption of a form's submit button. Pages only. */
     btnText: string
-    /** A form's request is running, or has succeeded and the page is closing. Pages only. */
+    /** Whether a form's request is running, or has succeeded and the page is about to close. Pages only. */
     isSending: boolean
     /** Style of a form's inputs. Pages only. */
     inputstyle: string
-    /** Of an editor whose stored record isn't there yet; empty when it is. Pages only. */
+    /** The state of an editor's stored record; empty once it is loaded. Pages only. */
     recordState: '' | 'loading' | 'failed'
-    /** Set once the first data came: tells a page that loads from an empty one. Pages only. */
+    /** Whether the first data has arrived, to tell loading from empty. Pages only. */
     inited: boolean
   }
 }
 
 /**
- * Getters on the global properties and no global mixin: a list of thousands of cells must not carry forty
- * computed values in each of them. They stay reactive, and a component's own member wins.
+ * Adds the shared properties as getters on `globalProperties`, not as a mixin: in a list with thousands of cells, each
+ * would have forty computed values. They are still reactive, and a component's own member takes precedence.
  */
 export function installLibrary(app: App): void {
   const properties = app.config.globalProperties
@@ -44,13 +44,13 @@ export function installLibrary(app: App): void {
   app.config.warnHandler = warnOfKeyLists
 }
 
-/** The only framework warning that points to a fault in a screen's code. */
+/** Shows this one warning of Vue, which points to a mistake in a screen's code. */
 function warnOfKeyLists(text: string, component: { $options: { __file?: string } } | null): void {
   if (!text.includes('enumerating keys on a component instance')) return
   console.warn(`警告源文件：${component?.$options.__file || 'unknown'}`)
 }
 
-/** What pages have besides: a field of the same name in the page wins. */
+/** The properties that all pages have. A page's own member takes precedence. */
 export const pageMixin = defineComponent({
   data: () => ({
     btnText: '提交',
@@ -60,11 +60,11 @@ export const pageMixin = defineComponent({
     recordState: '' as const,
   }),
 
-  /** Bound to the page, so that a template can name them as listeners: `@search="reloadList"`. */
+  /** Methods bound to the page, so that templates can use them as listeners: `@search="reloadList"`. */
   methods: { completeData, refreshList, reloadList, validateForm },
 
   events: {
-    /** A list that follows the service's notices may be outdated. */
+    /** After an outage, refresh lists that depend on the service's notices. */
     'notices-missed'() {
       if (this.$options.events?.['server-message']) this.refreshList()
     },

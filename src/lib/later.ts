@@ -1,4 +1,4 @@
-/** The parts of the library that the first screen does without, in one file. */
+/** The parts of the library that the first screen doesn't need, loaded as one file. */
 export { startDownload } from './download'
 export { mimeOf } from './file/mime'
 export { checkAndroid, judgePermission, offerPermission, openSettings } from './permission'

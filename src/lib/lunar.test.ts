@@ -8,7 +8,7 @@ process.env.TZ = 'Asia/Shanghai'
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 2, 5, 14) }))
 afterEach(() => void vi.useRealTimers())
 
-/** The day of a date text; a test of a day that isn't there fails here. */
+/** The record for a date. Fails the test if there is none. */
 function day(date: string): DayRecord {
   const record = solar2lunar(...(date.split('-') as [string, string, string]))
   if (record === -1) throw new Error(`${date} has no day`)
@@ -18,7 +18,7 @@ function day(date: string): DayRecord {
 const lunarText = ({ IMonthCn, IDayCn }: DayRecord) => IMonthCn + IDayCn
 const solarText = (record: DayRecord | -1) => (record === -1 ? -1 : formatDate(record, '-'))
 
-// Both lists are of another make than the table: a browser's own Chinese calendar.
+// Both lists come from another source than the table under test: a browser's own Chinese calendar.
 const NEW_YEARS = `
   0131 0219 0208 0129 0216 0204 0125 0213 0202 0122 0210 0130 0218 0206 0126 0214 0203 0123 0211 0201 0220
   0208 0128 0216 0205 0124 0213 0202 0123 0210 0130 0217 0206 0126 0214 0204 0124 0211 0131 0219 0208 0127
@@ -57,7 +57,7 @@ it('begins and leaps every year from 1900 to 2100 as the almanacs do', () => {
 })
 
 it('numbers every day of two centuries one after the other', () => {
-  // The timers of a test make dates slow.
+  // Fake timers make dates slow.
   vi.useRealTimers()
   let before = day('1900-1-31')
   const faults: string[] = []
@@ -124,13 +124,13 @@ it.each([
 it('moves the festivals that move', () => {
   const festivals = (date: string) => [day(date).festival, day(date).lunarFestival]
   expect(festivals('2024-02-09')).toEqual([null, '除夕'])
-  // 2025's last month had 29 days.
+  // The last month of that lunar year had 29 days.
   expect(festivals('2025-01-28')).toEqual([null, '除夕'])
   expect(festivals('2023-04-04')).toEqual([null, null])
   expect(festivals('2023-04-05')).toEqual(['清明节', null])
   expect(festivals('2024-04-04')).toEqual(['清明节', null])
   expect(festivals('2020-10-01')).toEqual(['国庆节', '中秋节'])
-  // The second of a leap month counts like that of the month before.
+  // The second day of a leap month counts like that of the regular month.
   expect(festivals('2023-03-23')).toEqual([null, '龙抬头'])
 })
 

@@ -34,42 +34,42 @@ import {
 import * as time from './time'
 import { daysInMonth, weekIndex, weekStart } from './time/days'
 
-/** A day by both calendars. */
+/** A day in both calendars. */
 export interface DayRecord extends SolarDate {
   lYear: number
   lMonth: number
   lDay: number
-  /** "正月", "闰六月". */
+  /** The lunar month, such as "正月" or "闰六月". */
   IMonthCn: string
-  /** "初一". */
+  /** The lunar day, such as "初一". */
   IDayCn: string
   festival: string | null
   lunarFestival: string | null
   gzYear: string
   gzMonth: string
   gzDay: string
-  /** 1 Monday to 7 Sunday. */
+  /** From 1 for Monday to 7 for Sunday. */
   nWeek: number
-  /** The week of the year; week 1 holds 1 January. */
+  /** The week of the year. Week 1 contains 1 January. */
   tWeek: number
-  /** "星期一". */
+  /** The day of the week, such as "星期一". */
   ncWeek: string
   isToyear: boolean
   isTomonth: boolean
   isToweek: boolean
   isToday: boolean
   isLeap: boolean
-  /** The solar term that begins on this day. */
+  /** The solar term that begins on this day, if any. */
   Term: string | null
   Animal: string
   astro: string
 }
 
-/** For what lies outside the converter's years or doesn't exist. */
+/** Returned for days that don't exist or are outside the table. */
 type None = -1
 const NONE: None = -1
 
-/** From 1 January 1970 back to a day that begins a round of sixty. */
+/** The days from the start of a sixty-day cycle to 1 January 1970. */
 const JIAZI_OFFSET = 25_577
 
 const read = (part: Part | undefined, otherwise: number) =>
@@ -81,14 +81,14 @@ function solarDays(year: number, month: number): number {
 
 let isSundayFirst = false
 /**
- * From which day on the records count weeks, in the whole app. A calendar that merely shows its rows from Sunday on
- * leaves it alone.
+ * Sets on which day weeks start in all records. It doesn't affect calendars that just display their weeks from Sunday
+ * on.
  */
 function setSolarWeekFirst(day: 'monday' | 'sunday'): void {
   isSundayFirst = day === 'sunday'
 }
 
-/** How a day relates to today, and its place in the week. */
+/** Compares the day with today, and gives its place in the week. */
 function weekFields(date: Date) {
   const now = new Date()
   const isToyear = date.getFullYear() === now.getFullYear()
@@ -121,7 +121,7 @@ function lunarFields(day: number, { year, month, isLeap, start }: LunarMonth) {
   }
 }
 
-/** The solar term of the day, and the month of the stems and branches, which begins with the first term. */
+/** The day's solar term, and the month in the sexagenary cycle, which begins with the month's first term. */
 function termFields(year: number, month: number, day: number) {
   const [first, second] = [month * 2 - 1, month * 2]
   const term = [first, second].find((term) => getTerm(year, term) === day)
@@ -130,7 +130,7 @@ function termFields(year: number, month: number, day: number) {
   return { Term, festival: festivalOn(month, day, Term), gzMonth: toGanZhi(months) }
 }
 
-/** The day of a Gregorian date; what is missing is today's. */
+/** The record for a Gregorian date. Missing parts are taken from today. */
 function solar2lunar(date?: Date | Part, month?: Part, day?: Part): DayRecord | None {
   const given = date instanceof Date ? date : new Date()
   const sYear = read(date instanceof Date ? null : date, given.getFullYear())
@@ -152,7 +152,7 @@ function solar2lunar(date?: Date | Part, month?: Part, day?: Part): DayRecord | 
   }
 }
 
-/** The day of a lunar date. This way the table begins with the second month of 1900. */
+/** The record for a lunar date. The earliest one is in the second month of 1900. */
 function lunar2solar(year: Part, month: Part, day: Part, isLeap: unknown = false): DayRecord | None {
   const [lYear, lMonth, lDay] = [year, month, day].map((part) => read(part, NaN))
   const found = monthsOf(lYear).find((own) => own.month === lMonth && own.isLeap === Boolean(isLeap))

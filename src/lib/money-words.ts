@@ -3,10 +3,10 @@ import { toText } from './utils'
 const CAPITALS = '零壹贰叁肆伍陆柒捌玖'
 const CAPITAL_PLACES = ['元', '拾', '佰', '仟', '万', '拾', '佰', '仟', '亿', '拾']
 
-/** How a row of capital words is shortened, in this order. */
+/** Replacements that shorten an amount in words, applied in this order. */
 const SHORTER: [RegExp, string][] = [
   [/零亿/, '亿'],
-  // Nothing stands between 亿 and 万: the 万 goes, and the zero stays for what follows.
+  // There is nothing between 亿 and 万, so drop the 万, but keep the zero for the digits that follow.
   [/亿零+万/, '亿零'],
   [/零+/g, '零'],
   [/零万/, '万'],
@@ -16,7 +16,7 @@ const SHORTER: [RegExp, string][] = [
   [/元$/, '元整'],
 ]
 
-/** An amount in capital words, as on a receipt; '' for what is no amount or has more than ten integer digits. */
+/** An amount in formal Chinese numerals, as on a receipt; '' for anything else, or more than ten integer digits. */
 export function toMoney(amount: unknown): string {
   const text = toText(amount).replace(/[,\s￥]/g, '')
   const [, integer, decimals = ''] = /^[+-]?(\d*)(?:\.(\d*))?$/.exec(text) ?? []

@@ -10,20 +10,20 @@ const { checkAndroid, judgePermission, offerPermission, openSettings, startDownl
 )
 const { openMarket, update } = late(() => import('./updater'))
 
-/** What a folder holds, as `File.getFileList` gives it. */
+/** The content of a folder, as returned by `File.getFileList`. */
 interface FolderEntry {
   children: { name: string; fullPath: string; time: Date; size: number; mime: string }[]
 }
 
 const STATUS_KINDS = { camera: 'camera', record: 'microphone', notification: 'notifications' } as const
 
-/** "authorized" means granted. */
+/** Returns "authorized" if the permission is granted. */
 async function getPermissionStatus(kind: keyof typeof STATUS_KINDS): Promise<string> {
   const state = await permissions.check(STATUS_KINDS[kind])
   return state === 'granted' ? 'authorized' : state
 }
 
-/** At once: whether the app may use its public folders. With a reason it also asks, if it has to. */
+/** Returns immediately whether the app may use its public folders. With a reason, it also asks for the permission. */
 function requestFilePermission(reason = ''): boolean {
   const granted = permissions.state('files') === 'granted'
   if (reason && !granted) void judgePermission('storage', null, reason)
@@ -34,7 +34,7 @@ function getNotice(_manual = false): boolean {
   return permissions.state('notifications') === 'granted'
 }
 
-/** While the system would still ask, its question is the shortest way; afterwards only its settings help. */
+/** Asks for permission to show notifications or, if the system no longer asks, opens its settings. */
 function openNotice(_manual = false): boolean {
   const isOpen = canAsk(permissions.state('notifications'))
   if (isOpen) void permissions.request('notifications')
@@ -42,7 +42,7 @@ function openNotice(_manual = false): boolean {
   return isOpen || device.isNative
 }
 
-/** Only notifications have a page of their own; all others are on the app's page. */
+/** The settings page for a permission: only notifications have their own; the others are on the app's page. */
 function getPermissionKey(name: string): string {
   return name.endsWith('POST_NOTIFICATIONS') ? 'APP_NOTIFICATION_SETTINGS' : ''
 }
@@ -57,7 +57,7 @@ const Permission = {
   checkBluetoothEnable: () => permissions.isSwitchedOn('bluetooth'),
 }
 
-/** An iPhone and a browser let nobody do this: there the person leaves the app by hand. */
+/** Sends the app to the background. On iPhones and in browsers, only the user can do that. */
 function moveTaskToBack(): void {
   void device.toBackground().catch(() => undefined)
 }
@@ -67,7 +67,7 @@ function exitApp(): void {
 }
 
 const File = {
-  /** At once; '' when the file isn't there. */
+  /** Returns immediately; '' if the file doesn't exist. */
   getFileLocalURL: (path: string): string => (/^(blob|data):/.test(path) ? path : files.localUrl(path)),
 
   async getFileList(folder: string): Promise<FolderEntry> {
@@ -93,11 +93,13 @@ const File = {
 
   remove: (path: string): Promise<void> => files.remove(path),
 
-  /** The path as `fullPath` has it. */
+  /** The absolute path, in the same form as `fullPath`. */
   getFilePath: (path: string): string => attempt(() => files.absolute(path), path),
 }
 
-/** What the app asks of the phone's system. What is due at once comes from the last look at the system. */
+/**
+ * What the app needs from the phone's system. Synchronous results are from the last time that the system was checked.
+ */
 export const $native = {
   judgePermission,
   offerPermission,

@@ -3,7 +3,7 @@ import { toText } from './utils'
 const DIGITS = '零一二三四五六七八九'
 const PLACES = ['仟', '百', '十', '']
 
-/** Up to four digits; of their zeros only one between hundreds and units is read. */
+/** Converts up to four digits. Of consecutive zeros, only one is read. */
 function readGroup(group: string): string {
   const digits = group.padStart(4, '0')
   const words = [...digits].map((digit, at) => (digit === '0' ? '' : DIGITS[Number(digit)] + PLACES[at]))
@@ -23,7 +23,7 @@ function readInteger(digits: string): string {
   return text === '一十' || (text.length === 3 && text.startsWith('一')) ? text.slice(1) : text
 }
 
-/** A number in Chinese numerals; '' for 0 and for what is no plain number. */
+/** Converts a number to Chinese numerals; '' for 0 and for anything that isn't a plain number. */
 export function toChinese(value: unknown): string {
   const [, integer, decimals] = /^0*(\d*)(?:\.(\d*))?$/.exec(toText(value)) ?? []
   if (integer === undefined) return ''

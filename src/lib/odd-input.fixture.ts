@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 const loop: unknown[] = []
 loop.push({ loop }, null)
 
-/** What a helper may be handed by mistake or by a stranger. */
+/** Values that a helper may be passed by mistake, or from untrusted data. */
 const ODD_VALUES = [
   null,
   undefined,
@@ -24,7 +24,7 @@ const ODD_VALUES = [
   () => 1,
 ]
 
-/** Calls each helper with odd values in its first three places; gives the names of those that throw. */
+/** Calls each helper with odd values as its first three arguments, and returns the names of those that throw. */
 export function failuresOf(helpers: Record<string, unknown>): string[] {
   const failures = new Set<string>()
   for (const [name, helper] of Object.entries(helpers)) {

@@ -12,14 +12,14 @@ declare module '@/runtime/events' {
 
 interface PermissionEntry {
   text: string
-  /** Android's names without their prefix, joined by ",". */
+  /** Android's permission names without their prefix, joined by ",". */
   permission: string
-  /** The settings page that belongs to it, by Android's name. */
+  /** The related settings page, by its Android name. */
   action: string
 }
 
 export interface PermissionResult {
-  /** 1 granted, 0 refused this time, -1 refused for good, -2 no such permission. */
+  /** 1 granted, 0 refused this time, -1 refused for good, -2 unknown permission. */
   code: number
   message: string
 }
@@ -43,7 +43,7 @@ function entry(text: string, permission = '', action = ''): PermissionEntry {
   return { text, permission, action }
 }
 
-/** The words by which screens name a permission; the order decides which entry stands for an Android name. */
+/** The names that screens use for permissions. If several include the same Android name, the first one counts. */
 export const permissionKeywords = {
   location: entry('定位', 'ACCESS_FINE_LOCATION', 'LOCATION_SOURCE_SETTINGS'),
   blelocation: entry('定位', 'ACCESS_COARSE_LOCATION', 'LOCATION_SOURCE_SETTINGS'),
@@ -65,7 +65,7 @@ type PermissionKeyword = keyof typeof permissionKeywords
 
 const names = (...short: string[]) => short.map((name) => PREFIX + name)
 
-/** The groups of newer Android systems; the last one stands for the access to all files, which needs no name. */
+/** Permission groups of newer Android versions. The last one is the access to all files, which has no name. */
 export const permissionGroups = {
   CAMERA: names('CAMERA'),
   MICROPHONE: names('RECORD_AUDIO'),
@@ -100,7 +100,7 @@ const GROUP_NAMES: Record<PermissionGroup, string> = {
   STORAGE_ALL_FILES: '所有文件访问',
 }
 
-/** What the runtime calls the thing behind an Android name. */
+/** The runtime's name for each Android permission. */
 const KINDS: [names: RegExp, kind: PermissionKind][] = [
   [/^CAMERA$/, 'camera'],
   [/^RECORD_AUDIO$/, 'microphone'],
@@ -128,7 +128,9 @@ function isGroup(word: string): word is PermissionGroup {
   return Object.hasOwn(permissionGroups, word)
 }
 
-/** The entry of a keyword; for a full Android name only the settings page of the entry that is about it alone. */
+/**
+ * The entry for a keyword. A full Android name gives only the settings page of the entry for exactly that permission.
+ */
 export function permissionInfo(keyword: unknown): PermissionEntry | string | Record<string, never> {
   if (typeof keyword !== 'string') return {}
   if (!keyword.startsWith(PREFIX)) return isKeyword(keyword) ? permissionKeywords[keyword] : {}
@@ -138,7 +140,7 @@ export function permissionInfo(keyword: unknown): PermissionEntry | string | Rec
 }
 
 function namesOf(word: string): string[] {
-  // Older systems had no permission for it, so the keyword's entry names none.
+  // Older versions of Android had no permission for it, so the keyword's entry has no names.
   if (word === 'push') return permissionGroups.NOTIFICATION
   if (isKeyword(word))
     return permissionKeywords[word].permission
@@ -158,12 +160,12 @@ function resolveNames(wanted: unknown): string[] {
   return [...new Set(words.flatMap(namesOf))]
 }
 
-/** What became of a question, in the words that Android's listener has for it. */
+/** The result of a request, in the terms that Android uses. */
 const OUTCOMES: Record<PermissionState, string> = {
   granted: 'grant',
   denied: 'denied',
   refused: 'denied',
-  // The system put no question, or got no answer.
+  // The system didn't ask, or the user didn't answer.
   prompt: 'denied',
   unsupported: 'unsupported',
 }
@@ -187,7 +189,7 @@ function isOpenQuestion(name: string): boolean {
   return kind !== undefined && canAsk(permissions.state(kind))
 }
 
-/** Takes keywords, groups or Android names. A refusal is an answer, no failure. */
+/** Requests permissions by keyword, group or Android name. Resolves even if they are refused. */
 export async function requestAndroidPermissions(wanted: unknown): Promise<RequestResult> {
   const requested = resolveNames(wanted)
   const result = await askSystem(requested)
@@ -199,7 +201,7 @@ export async function requestAndroidPermissions(wanted: unknown): Promise<Reques
   return { code: -1, message: '永久拒绝申请权限', ...lists }
 }
 
-/** Why the app asks, before the system does; gives whether the person wants to go on. */
+/** Explains why the app needs a permission, before the system asks. Returns whether the user wants to continue. */
 async function explain(keyword: string, reason: string): Promise<boolean> {
   const kind = kindOf(resolveNames(keyword)[0])
   if (!kind || !canAsk(await permissions.check(kind))) return true
@@ -209,7 +211,7 @@ async function explain(keyword: string, reason: string): Promise<boolean> {
   return confirm
 }
 
-/** Asks for what a keyword stands for. Always answers; only `code` 1 means granted. */
+/** Requests the permission for a keyword. Always resolves; only `code` 1 means granted. */
 export async function judgePermission(
   keyword: string,
   callback?: ((result: PermissionResult) => void) | null,
@@ -224,20 +226,20 @@ export async function judgePermission(
   return result
 }
 
-/** For what works without it as well: asks only while nobody has answered. Gives whether the permission is granted. */
+/** Requests an optional permission, but only if the user hasn't answered yet. Returns whether it is granted. */
 export async function offerPermission(keyword: PermissionKeyword): Promise<boolean> {
   const kind = kindOf(resolveNames(keyword)[0])
   const state = kind && (await permissions.check(kind))
   return state === 'prompt' ? (await judgePermission(keyword)).code === 1 : state === 'granted'
 }
 
-/** Asks nobody. */
+/** Whether a permission is granted, without asking the user. */
 export function checkAndroidPermission(name: string): boolean {
   const kind = kindOf(name)
   return kind !== undefined && permissions.state(kind) === 'granted'
 }
 
-/** The same as `$native` gives it; the name comes without its prefix. */
+/** The same in the form that `$native` provides. The name has no prefix. */
 export async function checkAndroid(name: string): Promise<{ code: number }[]> {
   return [{ code: checkAndroidPermission(name) ? 1 : 0 }]
 }
@@ -279,7 +281,7 @@ export function iosPermissionStatus(
   return kind ? IOS_STATES[permissions.state(kind)] : permissionState.unsupported
 }
 
-/** Says why something doesn't work and leads to where it can be allowed. */
+/** Explains that a permission is missing, and offers to open the settings. */
 export async function showPermissionDenied(group: PermissionGroup): Promise<void> {
   const { confirm } = await feedback.modal({
     title: '权限提示',

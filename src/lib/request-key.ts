@@ -6,7 +6,7 @@ interface Described {
   data?: unknown
 }
 
-/** The same text for the same content, whatever the order of its fields. */
+/** Converts a value to a text that doesn't depend on the order of its fields. */
 function normal(value: unknown): unknown {
   if (value instanceof FormData) return '[FormData]'
   if (value instanceof ArrayBuffer) return '[ArrayBuffer]'
@@ -34,7 +34,7 @@ function textOf(request: Described): string {
   }
 }
 
-/** Names a request by its content: equal requests have equal keys, in every run and every version. */
+/** A key for a request's content. Equal requests have equal keys, even after a restart or an update. */
 export function requestKey(request?: Described | null): number | 'nokey' {
   return request?.url ? hash(textOf(request)) : 'nokey'
 }

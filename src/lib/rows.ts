@@ -1,14 +1,14 @@
-// The list helpers that the first screen needs; `arr.ts` has them all.
+// List helpers needed by the first screen. `arr.ts` exports all of them.
 import { split } from './text'
 import { empty, isRecord, toNumber, toText } from './utils'
 
 export type List<T> = readonly T[] | null | undefined
-/** Names, as a list or as comma-separated text. */
+/** Field names, as a list or as a text joined by ",". */
 type Names = string | readonly string[]
 
 export const listOf = <T>(list: List<T>): readonly T[] => (Array.isArray(list) ? list : [])
 
-/** The list with each item once, or with one row for each value of a field: the first or the last of them. */
+/** Removes duplicates: equal items, or rows with the same value in `key`, of which the first or the last is kept. */
 export function unique<T>(list: List<T>, key?: keyof T, keep: 'first' | 'last' = 'first'): T[] {
   const kept = new Map<unknown, T>()
   const items = keep === 'last' ? [...listOf(list)].reverse() : listOf(list)
@@ -21,7 +21,7 @@ export function unique<T>(list: List<T>, key?: keyof T, keep: 'first' | 'last' =
 
 type Comparator<T> = (a: T, b: T, keys: string[]) => number
 
-/** A row's field as it stands; a row that is none has no fields. */
+/** A row's field, or undefined if the row isn't an object. */
 export function fieldOf(row: unknown, name: PropertyKey) {
   return typeof row === 'object' && row !== null ? Reflect.get(row, toText(name)) : undefined
 }
@@ -42,8 +42,8 @@ function compareTexts(a: unknown, b: unknown): number {
 }
 
 /**
- * With keys or a comparator a new list, sorted stably; without, the list itself is sorted, by value when all its
- * items are numbers, else by text.
+ * With keys or a comparator, returns a sorted copy. Without, sorts the list itself: by value if all items are numbers,
+ * otherwise as text.
  */
 export function sort<T>(list: List<T>, keys?: Names | null, orders?: Names | Comparator<T>): T[] {
   if (!Array.isArray(list)) return []
@@ -59,7 +59,7 @@ export function sort<T>(list: List<T>, keys?: Names | null, orders?: Names | Com
   return list.sort((a, b) => turn * (toNumber(a) - toNumber(b)))
 }
 
-/** A copy of a record, or of the items of a list, with only the keys named or with all but them. */
+/** A copy of a record, or of each item in a list, with only the given keys or with all others. */
 export function child<T extends object>(
   value: readonly T[],
   keys: string,

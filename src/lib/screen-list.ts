@@ -1,12 +1,15 @@
 import { run } from './gates'
 import { parse, type Row } from './utils'
 
-/** The files of a screen's field, as the screen has them now: meanwhile a person may have removed one, or added others. */
+/**
+ * The list of files in a screen's field. It is read again for each change, since the user may have added or removed
+ * files.
+ */
 export class ScreenList<Item extends Row> {
   constructor(
     private readonly screen: object,
     private readonly field: string,
-    /** Tells the items apart. */
+    /** The field that identifies an item. */
     private readonly key: keyof Item,
   ) {}
 
@@ -22,7 +25,7 @@ export class ScreenList<Item extends Row> {
     return this.read().some((other) => other[this.key] === item[this.key])
   }
 
-  /** Gives false when the file is no longer there. */
+  /** Changes an item. Returns false if the user has removed it. */
   change(item: Item, changes: Partial<Item>, tell?: (item: Item, index: number) => void): boolean {
     const isThis = (other: Item) => other[this.key] === item[this.key]
     const list = this.read()

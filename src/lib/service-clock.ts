@@ -1,10 +1,10 @@
 /**
- * The service's time, for what it compares with its own: starts, deadlines, when a record was made. A phone's clock may
- * be an hour off.
+ * The service's time, for everything that the service compares with its own clock: start times, deadlines, when a
+ * record was created. A phone's clock may be wrong by an hour.
  */
 import { clock } from '@/runtime/clock'
 
-/** In ms. An answer takes a while, and its header names whole seconds: below that, the phone's clock counts. */
+/** In ms. Smaller differences are ignored, since replies take time and their header only has whole seconds. */
 const TOLERANCE = 60_000
 
 let difference = 0
@@ -13,11 +13,11 @@ export const serviceClock = {
   /** In ms. */
   now: () => clock.now() + difference,
 
-  /** Takes the `Date` header of an answer. Other origins don't always let the app read it. */
+  /** Reads the `Date` header of a reply. On other origins it may be hidden from the app. */
   read(header = '', sentAt = clock.now()): void {
     const [time, receivedAt] = [Date.parse(header), clock.now()]
     if (Number.isNaN(time) || receivedAt < sentAt) return
-    // By a right clock, the answer was written while the request ran.
+    // If the phone's clock is right, the reply was written between sending and receiving.
     const apart = time < sentAt ? time - sentAt : Math.max(time - receivedAt, 0)
     difference = Math.abs(apart) < TOLERANCE ? 0 : apart
   },

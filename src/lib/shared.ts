@@ -4,7 +4,7 @@ import { getAutoUrl } from './file'
 import { go, unilogin } from './uniapi'
 import { check, empty, parse, type Row } from './utils'
 
-/** Upload limits in bytes; a kind without a limit is missing. */
+/** Upload limits in bytes. Kinds without a limit are missing. */
 export interface SizeLimits {
   image?: number
   audio?: number
@@ -12,27 +12,27 @@ export interface SizeLimits {
   file?: number
 }
 
-/** What a page's list (reference `paging`) can do. */
+/** The methods of a page's list (reference `paging`). */
 interface PagedList {
-  /** Ends a load with one page's rows. No total: it is the last page. No rows: the load failed. */
+  /** Ends a load with a page of rows. Without a total, it is the last page. Without rows, the load has failed. */
   complete(rows?: unknown[], total?: number): void
   /** Loads from page 1. */
   reload(): void
-  /** Requests the loaded pages again. */
+  /** Loads the same pages again. */
   refresh(): void
   pageSize(): number
 }
 
-/** What a page's form (reference `form`) can do. */
+/** The methods of a page's form (reference `form`). */
 interface CheckedForm {
-  /** The values, or nothing when a field is invalid; that field then shows its message. */
+  /** Returns the values, or undefined if a field is invalid. That field then shows its message. */
   validate(): Promise<Row | undefined>
 }
 
 const SIZE_SETTINGS = { image: 'img_size', audio: 'audio_size', video: 'video_size', file: 'file_size' }
 const MEGABYTE = 1024 * 1024
 
-/** Reads a property of the calling component, which may not have it. */
+/** Reads a property of the calling component, if it has one of this name. */
 function own(receiver: unknown, name: string): unknown {
   return check(receiver, 'quote') && name in receiver ? Reflect.get(receiver, name) : undefined
 }
@@ -53,7 +53,7 @@ function listOf(receiver: unknown): PagedList | undefined {
   return isPagedList(list) ? list : undefined
 }
 
-/** Values and methods that every component has; its own member of the same name wins. */
+/** Properties and methods that every component has. Its own member of the same name takes precedence. */
 export const shared = {
   get vuex_domain() {
     return $base.baseUrl
@@ -102,7 +102,7 @@ export const shared = {
 
   unilogin,
 
-  /** The address that a stored file loads from. */
+  /** The address from which a stored file is loaded. */
   getLinkSrc(path: string, domain = '', cdn = ''): string {
     return getAutoUrl(
       path,
@@ -124,8 +124,8 @@ export const shared = {
   play(_item?: unknown): void {},
 
   /**
-   * Ends a load of the page's list with one page's rows; without arguments, as failed. A total without rows counts as
-   * an empty page, because the service may omit an empty list.
+   * Ends a load of the page's list with a page of rows, or without arguments, as failed. A total without rows means an
+   * empty page, since the service may omit an empty list.
    */
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
     const list = listOf(this)
@@ -148,7 +148,7 @@ export const shared = {
     listOf(this)?.refresh()
   },
 
-  /** Validates the page's form (reference `form`): its values, or nothing when a field is invalid. */
+  /** Validates the page's form (reference `form`). Returns its values, or undefined if a field is invalid. */
   async validateForm(): Promise<Row | undefined> {
     const form = own(own(this, '$refs'), 'form')
     if (!isCheckedForm(form)) throw new Error('The page has no form with the reference "form"')

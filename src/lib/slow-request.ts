@@ -4,15 +4,15 @@ import { board } from '@/runtime/feedback/board'
 
 interface LoadingSettings {
   loadingText: string
-  /** In ms, how long a request may take before the indicator shows. */
+  /** In ms. How long a request may take before the indicator appears. */
   loadingTime: number
-  /** The indicator blocks touches. */
+  /** Whether the indicator blocks taps. */
   loadingMask: boolean
 }
 
 let overdue = 0
 
-/** Shows the loading indicator while a request is overdue. A page's own indicator is left alone. */
+/** Shows a loading indicator if a request takes long, unless the page already shows one. */
 export async function withIndicator<T>(reply: Promise<T>, settings: LoadingSettings): Promise<T> {
   let isOverdue = false
   const timer = clock.setTimeout(() => {

@@ -4,7 +4,7 @@ import { net } from '@/runtime/net'
 import { storage } from '@/runtime/storage'
 import { SocketClient } from './socket'
 
-/** A connection in the hands of the test. */
+/** A connection that the test controls. */
 class Line extends EventTarget {
   readyState: number = WebSocket.CONNECTING
   sent: Record<string, unknown>[] = []
@@ -356,7 +356,7 @@ describe('a connection in a dead spot', () => {
 })
 
 describe('a half-open connection', () => {
-  /** A client whose service has pinged after each of these waits, in seconds. */
+  /** A client whose service has sent pings after each of these delays, in seconds. */
   function pinged(...waits: number[]) {
     const client = openClient()
     line().open()

@@ -4,7 +4,7 @@ import { empty, isRecord, type Row } from './utils'
 
 export type { WaitingChat } from './socket/queue'
 
-/** Whoever names no sender speaks as this kind of device; 0 stays 0. */
+/** The sender of a message. By default, this kind of device; 0 stays 0. */
 type Sender = string | number | null
 
 type Sent = Promise<SendResult>
@@ -12,12 +12,12 @@ type Sent = Promise<SendResult>
 const holds = (data: unknown, ...fields: string[]): data is Row =>
   isRecord(data) && fields.every((field) => !empty(data[field]))
 
-/** The app's realtime connection, with one call for each type of message. A call that lacks its data sends nothing. */
+/** The app's realtime connection, with a method for each type of message. Messages without their data aren't sent. */
 export class SocketClient extends SocketConnection {
   /** Builds and reads the content of chat messages. */
   readonly tool = chatContentCodec
 
-  /** False from a logout to the next login: a refusal that comes in between is of no concern. */
+  /** False between a logout and the next login, while refusals by the service can be ignored. */
   wantsLogin = false
 
   login(data: object | null = null, from: Sender = null): Sent | undefined {
@@ -55,19 +55,19 @@ export class SocketClient extends SocketConnection {
     return holds(data, 'channel', 'type', 'data') ? this.send({ type: 'publish', data, from }) : undefined
   }
 
-  /** From here on the message is safe: it goes out until the service echoes it, after a restart of the app too. */
+  /** Sends a chat message. It is repeated until the service echoes it, even after the app was restarted. */
   chat(data: object = {}, from: Sender = null): Sent | undefined {
     if (!holds(data, 'mine', 'to')) return undefined
     if (holds(data.mine, 'id')) this.speakFor(data.mine.id)
     return this.send({ type: 'chat', data, from })
   }
 
-  /** Asks whether a connection, or several, are there; the answer is the event `online-message`. */
+  /** Asks whether one or more connections are online. The answer arrives as the event `online-message`. */
   online(data: unknown = null, from: Sender = null): Sent | undefined {
     return empty(data) ? undefined : this.send({ type: 'online', data, from })
   }
 
-  /** The service hands `data` to the connection `mid`, as a frame of that `type`. */
+  /** Makes the service pass `data` on to the connection `mid`, as a message of this `type`. */
   cmd(data: object = {}, from: Sender = null): Sent | undefined {
     return holds(data, 'mid', 'type') ? this.send({ type: 'cmd', data, from }) : undefined
   }

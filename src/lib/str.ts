@@ -5,7 +5,9 @@ export { parse, type ContactText } from './contact-text'
 export { toChinese } from './numerals'
 export { cut, encodeReg, hash, split, trim, uuid, type TrimMode } from './text'
 
-/** Replaces every occurrence of a text, of each text of a list, or of a pattern; the replacement is taken literally. */
+/**
+ * Replaces all occurrences of a text, of several texts, or of a pattern. "$" has no special meaning in the replacement.
+ */
 export function replaceAll(text: unknown, search: string | string[] | RegExp, replacement = ''): string {
   const whole = toText(text)
   if (search instanceof RegExp) {
@@ -18,19 +20,19 @@ export function replaceAll(text: unknown, search: string | string[] | RegExp, re
   return parts.length ? whole.replace(new RegExp(anyOf(parts), 'g'), () => toText(replacement)) : whole
 }
 
-/** A signed amount as its sign and size; the size is NaN when the value is none. */
+/** Splits a signed number into sign and size. The size is NaN if the value isn't a number. */
 export function offset(value: unknown): [sign: '+' | '-', size: number] {
   const [, sign, size] = /^([+-]?)(\d+\.?\d*|\.\d+)$/.exec(toText(value).trim()) ?? []
   return [sign === '-' ? '-' : '+', toNumber(size)]
 }
 
-/** The number in a value such as "6px"; 0 when there is none. */
+/** The number at the beginning of a value such as "6px"; 0 if there is none. */
 export function getNumber(value: unknown): number {
   if (typeof value === 'number') return Number.isFinite(value) ? value : 0
   return Number(/-?(?:\d+\.?\d*|\.\d+)/.exec(toText(value))?.[0] ?? 0)
 }
 
-/** The text in consecutive pieces of so many characters. */
+/** Splits the text into pieces of this many characters. */
 export function splitLen(text: unknown, size: number): string[] {
   const characters = [...toText(text)]
   const step = Math.max(1, Math.floor(toNumber(size)) || 1)
@@ -39,7 +41,7 @@ export function splitLen(text: unknown, size: number): string[] {
   return pieces
 }
 
-/** Which of two versions such as "v2.10.1" is the later one: 1, -1 or 0. */
+/** Compares two versions such as "v2.10.1": 1 if the first is newer, -1 if older, 0 if equal. */
 export function compareVersion(a: unknown, b: unknown): 1 | -1 | 0 {
   const [first, second] = [a, b].map((version) =>
     toText(version)
@@ -54,7 +56,7 @@ export function compareVersion(a: unknown, b: unknown): 1 | -1 | 0 {
   return 0
 }
 
-// Phrases stand before the words within them, or their rest would stay.
+// Phrases must come before the words that they contain, or the rest of the phrase would remain.
 const BLOCKED_WORDS = [
   '干你妈',
   '操你妈',
@@ -74,7 +76,7 @@ const BLOCKED_WORDS = [
   '@',
 ]
 
-/** Everyday words with a blocked character in them: playground, gymnastics, to operate, to learn by rote ... */
+/** Everyday words that contain a blocked character, such as playground, gymnastics, to operate, to learn by rote. */
 const HARMLESS = '[体早晨间播健做出会情节]操|操[场作心练行办控纵守劳持]|死[记角机板亡海结锁]|生死'
 
 /** Replaces every blocked word, in any letter case. */
@@ -89,7 +91,7 @@ export function filter(text: unknown, words: string | string[] = '', replacement
   )
 }
 
-/** How often each item occurs in a text; without items, each of its characters. */
+/** Counts how often each item occurs in a text, or by default each of its characters. */
 export function getCounts(text: unknown, items?: string | string[]): Record<string, number> {
   const whole = toText(text)
   const wanted = items === undefined ? [...whole] : split(items, ' ')
@@ -98,13 +100,13 @@ export function getCounts(text: unknown, items?: string | string[]): Record<stri
   )
 }
 
-/** The longest stretches of a line from a start mark to an end mark; false when something isn't given. */
+/** The parts of each line between the first start mark and the last end mark; false if an argument is missing. */
 export function getInnerStr(text: unknown, start: unknown, end: unknown): string[] | null | false {
   if (!toText(text) || !toText(start) || !toText(end)) return false
   return toText(text).match(new RegExp(`${encodeReg(start)}.+${encodeReg(end)}`, 'gi'))
 }
 
-/** What follows the first occurrence of a part, at most so many characters of it. */
+/** The text after the first occurrence of `part`, limited to `length` characters. */
 export function indexOfStr(text: unknown, part: unknown, length = 0): string {
   if (typeof text !== 'string' || typeof part !== 'string' || !part) return ''
   const at = text.indexOf(part)
@@ -134,8 +136,8 @@ const MASKS: Record<string, Kept> = {
 }
 
 /**
- * Hides the middle of a text. Start and end say how many characters stay, or up to which mark; the start may also
- * name a preset.
+ * Hides the middle of a text. `start` and `end` are the number of characters that stay visible, or a text up to which
+ * they do. `start` can also name a preset.
  */
 export function mask(
   value: unknown,
@@ -162,13 +164,13 @@ export function mask(
   ].join('')
 }
 
-/** The first telephone number in a text, blanks within it left out. */
+/** The first phone number in a text, ignoring blanks. */
 export function mobile(text: unknown): string {
   const digits = toText(text).replace(/\s/g, '')
   return /1\d{10}|(?:\d{3,4})?\d{7,8}|\d{3,4}-\d{7,8}/.exec(digits)?.[0] ?? ''
 }
 
-/** An amount with two decimals, its integer digits in groups. */
+/** Formats an amount with two decimals and grouped digits. */
 export function money(value: unknown, group = 3, separator = ','): string {
   const amount = toNumber(value)
   if (!Number.isFinite(amount) || !value) return '0.00'
@@ -179,13 +181,13 @@ export function money(value: unknown, group = 3, separator = ','): string {
   return `${grouped}.${decimals}`
 }
 
-/** Pads a value on the left; of a longer one only the last characters stay. */
+/** Pads a value on the left. If it is too long, only its last characters are kept. */
 export function padLeft(value: unknown, width = 2, fill: unknown = '0'): string {
   const padding = attempt(() => toText(fill).repeat(toNumber(width)), '')
   return padding && (padding + toText(value)).slice(-padding.length)
 }
 
-/** How alike two texts are by the characters they share: 100 for the same ones. */
+/** The similarity of two texts in percent, based on the characters that they share. */
 export function similar(a: unknown, b: unknown): number {
   const [first, second] = [a, b].map((text) => {
     const characters = Array.isArray(text)
@@ -213,7 +215,7 @@ const cases: Record<number, (text: string) => string> = {
   5: (text) => text.toLowerCase(),
 }
 
-/** 1 "Word", 2 "wORD", 3 the other case of each letter, 4 "WORD", 5 "word". */
+/** Changes the case: 1 "Word", 2 "wORD", 3 swaps the case of each letter, 4 "WORD", 5 "word". */
 export function toCase(text: unknown, mode = 4): string {
   return Object.hasOwn(cases, toText(mode)) ? cases[mode](toText(text)) : toText(text)
 }

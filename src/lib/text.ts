@@ -1,15 +1,15 @@
-// The text helpers that the first screen needs; `str.ts` has them all.
+// Text helpers needed by the first screen. `str.ts` exports all of them.
 import { stringify, toNumber, toText } from './utils'
 
-/** Escapes what would be read as a pattern. */
+/** Escapes the special characters of regular expressions. */
 export function encodeReg(text: unknown): string {
   return toText(text).replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }
 
-/** A pattern's source that fits any of the texts. */
+/** A regular expression's source that matches any of the texts. */
 export const anyOf = (parts: unknown[]) => parts.map(encodeReg).join('|')
 
-/** The pieces of a text; a list stays as it is. */
+/** Splits a text. A list is returned as it is. */
 export function split<T>(list: readonly T[]): T[]
 export function split(text: unknown, separator?: string): string[]
 export function split(text: unknown, separator = ','): unknown[] {
@@ -21,7 +21,7 @@ export function split(text: unknown, separator = ','): unknown[] {
 
 export type TrimMode = 'both' | 'left' | 'start' | 'right' | 'end' | 'all'
 
-/** Trims every line of a text, of white space or of the characters listed. */
+/** Trims every line of a text, by default of white space, otherwise of the given characters. */
 export function trim(text: unknown, mode: TrimMode = 'both', characters: string | string[] = ''): string {
   const listed = split(characters).filter(Boolean)
   const run = listed.length ? `(?:${anyOf(listed)})+` : '\\s+'
@@ -33,20 +33,20 @@ export function trim(text: unknown, mode: TrimMode = 'both', characters: string 
 }
 
 function trimEnds(text: string, run: string): string {
-  // Each run is taken in one go, with what follows it: "run, then end" would retry a long run at every character.
+  // Match each run together with the next character: looking for a run at the end would take quadratic time.
   const runs = new RegExp(`${run || '[^\\S\\r\\n]+'}(.)?`, 'g')
   const trimmed = text.replace(runs, (whole, next) => (next === undefined ? '' : whole))
   return run ? trimmed : trimmed.trimEnd()
 }
 
-/** The first characters of a text, with the suffix behind them when something was cut off. */
+/** Shortens a text to `length` characters. The suffix is only added if something was cut off. */
 export function cut(text: unknown, length: number, suffix = ''): string {
   const characters = [...toText(text)]
   const kept = Math.max(0, toNumber(length) || 0)
   return characters.length > kept ? characters.slice(0, kept).join('') + toText(suffix) : characters.join('')
 }
 
-/** A random identifier. `crypto.randomUUID` is missing where the app is served without TLS. */
+/** Creates a random UUID. `crypto.randomUUID` isn't available without HTTPS. */
 export function uuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6] & 0x0f) | 0x40
@@ -55,7 +55,7 @@ export function uuid(): string {
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
 
-/** The same 32-bit number for the same content, in every run. */
+/** A 32-bit hash of the content, the same in every run. */
 export function hash(value: unknown): number {
   const text = stringify(value ?? 'null')
   let sum = 0

@@ -3,10 +3,10 @@ import { failuresOf } from './odd-input.fixture'
 import * as time from './time'
 
 const SHANGHAI = 'Asia/Shanghai'
-/** Clocks change here: 9 March 2025 has 23 hours, 2 November 25. */
+/** A time zone with daylight saving time: 9 March 2025 has 23 hours, 2 November 25. */
 const NEW_YORK = 'America/New_York'
 
-// The tables below are made before any test runs.
+// Set it here, since the tables below are created before any test runs.
 process.env.TZ = SHANGHAI
 
 /** A Wednesday. */

@@ -1,7 +1,4 @@
-/**
- * Reads, moves and writes times. What is exported here is `$fn.time`. Days, weeks and months are those of the
- * device's own time zone.
- */
+/** Parses, changes and formats times, available as `$fn.time`. Days, weeks and months are in the device's time zone. */
 export * from './time/calendar'
 export * from './time/date'
 export * from './time/duration'

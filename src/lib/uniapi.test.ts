@@ -66,7 +66,7 @@ it('fills in what dialogs leave open, and refuses empty ones', async () => {
 describe('go', () => {
   const opened = { errMsg: 'ok', eventChannel: undefined as never }
   let travelled: string[]
-  /** As a page calls it. */
+  /** A caller that looks like a page. */
   const onPage = { $el: null, go: uniapi.go }
 
   beforeEach(() => {
@@ -122,7 +122,7 @@ describe('go', () => {
     vi.mocked(pages.current).mockReturnValue(at($base.login.slice(1)))
     vi.runAllTimers()
     expect(travelled).toHaveLength(1)
-    // A caller that shows a progress until then must learn that it is over.
+    // Callers may show a loading indicator until `complete` is called, so it must be called here, too.
     const complete = vi.fn()
     onPage.go('/pages_work/clock/index', { complete })
     vi.runAllTimers()

@@ -1,6 +1,6 @@
 /**
- * The platform calls in one form: the app's defaults filled in, one promise, the sign-in guard. What is exported
- * here is `$fn.uniapi`: a further group of calls joins it with a line of its own.
+ * The platform's functions in a uniform style: with the app's defaults, as promises, and with a sign-in check where
+ * needed. Everything exported here is available as `$fn.uniapi`.
  */
 export { download, downloadAll } from './download'
 export * from './uniapi/components'

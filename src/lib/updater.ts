@@ -6,19 +6,19 @@ import { http, succeeded } from './http'
 import { toast } from './uniapi'
 import { check, empty, toText, type Row } from './utils'
 
-/** What the service tells about a newer version. */
+/** The service's information about a newer version. */
 export interface UpdateInfo extends Row {
   versionName: string
-  /** The address of the package, where the service offers one. */
+  /** The address of the installation file, if the service provides one. */
   download?: string
-  /** What is new. */
+  /** The release notes. */
   note?: string
 }
 
-/** Answers true when the update may be offered. */
+/** Returns true if the update may be offered to the user. */
 type UpdateHandler = (info?: UpdateInfo) => unknown
 
-/** "2.10" is newer than "2.9.3". */
+/** Compares versions by their numbers: "2.10" is newer than "2.9.3". */
 export function isNewer(version: string, than: string): boolean {
   const own = than.split('.').map(Number)
   const other = version.split('.').map(Number)
@@ -26,7 +26,7 @@ export function isNewer(version: string, than: string): boolean {
   return step >= 0 && other[step] > (own[step] ?? 0)
 }
 
-/** Where the stores have an app: its package on Android, its App Store id, and its name for people. */
+/** How to find an app in the stores: its package on Android, its App Store id, and its name. */
 export interface MarketTarget {
   android?: string
   ios?: string
@@ -47,14 +47,14 @@ export async function openMarket({ android, ios, key = '' }: MarketTarget = {}):
     if (osName === 'ios' && ios)
       return await device.openUrl(`https://apps.apple.com/app/id${encodeURIComponent(ios)}`)
   } catch {
-    // Told below.
+    // Without a store, the toast below says where to look.
   }
   toast(`请在手机的应用市场中搜索“${key}”`)
 }
 
-/** Undefined when there is none. Throws what the service said when it didn't tell. */
+/** Asks the service for a newer version; undefined if there is none. Throws the service's message if that fails. */
 async function findUpdate(): Promise<UpdateInfo | undefined> {
-  // A browser finds new pages by itself; the service's versions are those of the phones' app.
+  // In a browser, the newest pages are loaded anyway. The service's versions are those of the native app.
   if (!device.isNative) return undefined
   const { osName, appVersion, appWgtVersion } = device.facts()
   const { android, ios } = ownPlace()
@@ -72,7 +72,7 @@ async function findUpdate(): Promise<UpdateInfo | undefined> {
 
 let offering = false
 
-/** What installs the update is the system: a store, or its own installer. */
+/** Offers the update. It is installed by the store or by the system's installer. */
 async function offer({ versionName, note, download }: UpdateInfo): Promise<void> {
   if (offering) return
   offering = true
@@ -81,7 +81,7 @@ async function offer({ versionName, note, download }: UpdateInfo): Promise<void>
     content: note || '是否立即更新？',
     cancelText: '以后再说',
     confirmText: '立即更新',
-    // The school asked for this one.
+    // Without a "cancel" button if the school has made the update mandatory.
     showCancel: empty(state.vuex_device.update.autoupgrade),
     ofApp: true,
   })
@@ -91,7 +91,7 @@ async function offer({ versionName, note, download }: UpdateInfo): Promise<void>
   else await openMarket(ownPlace())
 }
 
-/** Asks the service for a newer version; the handler gets its record, or nothing when there is none. */
+/** Checks for a newer version. The handler gets its record, or undefined if there is none. */
 export async function update(
   manual: boolean,
   handler: UpdateHandler,

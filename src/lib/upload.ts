@@ -16,7 +16,7 @@ async function fileAt(path: string): Promise<Blob> {
   })
 }
 
-/** The form fields are a copy, so that no file carries what was said of another. */
+/** Prepares a file for uploading. The form fields are copied, so that one file's data isn't sent with another. */
 async function shipmentOf(path: string, options: UploadOptions): Promise<Shipment> {
   const { url = '', formData } = options
   if (empty(url)) throw 'url is empty'
@@ -31,7 +31,7 @@ async function shipmentOf(path: string, options: UploadOptions): Promise<Shipmen
   }
 }
 
-/** Adds what the service knows a file by: it may have it already. */
+/** Adds the file's digest and type, by which the service recognises files that it already has. */
 async function describe({ file, name, options }: Shipment): Promise<void> {
   const [, , extension] = getFileName(name) || []
   if (!extension) return
@@ -41,7 +41,7 @@ async function describe({ file, name, options }: Shipment): Promise<void> {
   if (md5) Object.assign(formData, { md5, size: file.size })
 }
 
-/** The school's object store alone; `upload` tries it first. Rejects with a text. */
+/** Sends a file to the school's object store only. `upload` tries that first. Rejects with a text. */
 export async function s3UploaderFile(
   path: string,
   options: UploadOptions = {},
@@ -55,8 +55,8 @@ export async function s3UploaderFile(
 }
 
 /**
- * Sends a file to the service: by way of its object store, else as a form. The second argument may also be the
- * progress callback, the third whether the object store is tried. Rejects with a text to show.
+ * Sends a file to the service: through its object store if possible, otherwise as a form. The second argument can also
+ * be the progress callback, and the third whether to try the object store. Rejects with a text to show.
  */
 export async function upload(
   path: string,

@@ -20,7 +20,7 @@ import {
   unit,
 } from './utils'
 
-/** The base helpers under the names they have in `$fn.utils`. */
+/** The basic helpers, available as `$fn.utils`. */
 export const utils = {
   _check: check,
   _checkCardid: checkCardid,

@@ -35,12 +35,12 @@ function isComponent(value: unknown): value is ComponentPublicInstance {
   )
 }
 
-/** A record that may be taken apart. */
+/** Whether a value is a plain record, and not a component. */
 export function isRecord(value: unknown): value is Row {
   return kindOf(value) === 'Object' && !isComponent(value)
 }
 
-/** The names of a record's own fields. One named __proto__ is left out: to set it would change the prototype. */
+/** The names of a record's own fields, except __proto__: setting that would change the prototype. */
 function ownKeys(record: object): string[] {
   return Object.keys(record).filter((key) => key !== '__proto__')
 }
@@ -60,7 +60,7 @@ function holdsNothing(value: unknown): boolean {
     case 'Boolean':
       return !toNumber(value)
     case 'String':
-      // A blank text reads as zero too.
+      // `Number('')` is 0 as well, so blank texts count as empty.
       return toNumber(value) === 0
     case 'Object':
       return Object.values(Object(value)).every(holdsNothing)
@@ -70,13 +70,13 @@ function holdsNothing(value: unknown): boolean {
 }
 
 /**
- * The one emptiness test: absent values, "null" and "undefined", zero, NaN, false, blank text, lists and maps
- * without entries, records that hold only such values. Not deep: only the absent ones.
+ * Whether a value is empty: missing, "null", "undefined", 0, NaN, false, a blank text, a list or map without entries,
+ * or a record that only contains such values. With `deep` false, only missing values count.
  */
 export function empty(value: unknown, deep = true, missingOnly = false): boolean {
   if (missingOnly) return value === undefined
   if (!deep) return isAbsent(value)
-  // A record that contains itself never comes to an end: it isn't empty.
+  // A record that contains itself would recurse forever. It isn't empty.
   return attempt(() => holdsNothing(value), false)
 }
 
@@ -94,7 +94,7 @@ function isJson(value: unknown): boolean {
   return typeof decoded === 'object' && decoded !== null
 }
 
-/** The name of a value's kind ("Array", '' when absent), or whether it is of the kind named, in any letter case. */
+/** The type of a value, such as "Array" ('' if missing), or whether it has the given type, ignoring case. */
 export function check(value: unknown): string
 export function check<K extends keyof Kinds>(value: unknown, kind: K): value is Kinds[K]
 export function check(value: unknown, kind: string): boolean
@@ -114,7 +114,7 @@ export function check(value: unknown, kind?: string): string | boolean {
   }
 }
 
-/** The JSON text of a value; a text stays as it is, and what has no JSON form gives ''. */
+/** Converts a value to JSON. Texts are returned as they are; values without a JSON form give ''. */
 export function stringify(value: unknown): string {
   if (value === null || value === undefined || isComponent(value)) return ''
   if (typeof value === 'string') return value
@@ -122,7 +122,7 @@ export function stringify(value: unknown): string {
   return attempt(() => JSON.stringify(plain) ?? '', '')
 }
 
-/** A working copy of a record, or what a JSON text holds; the fallback when there is nothing to read. */
+/** Copies a record, or parses a JSON text. Returns the fallback if there is nothing to read. */
 export function parse<T extends object>(value: T, fallback?: unknown): T
 export function parse<T>(value: unknown, fallback?: T): T
 export function parse(value: unknown, fallback: unknown = []): unknown {
@@ -141,7 +141,7 @@ export function parse(value: unknown, fallback: unknown = []): unknown {
 
 const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+|\d\.\d+e\+\d+)$/
 
-/** A CSS length: each bare number among the parts gets the unit, 0 and everything else stay. */
+/** Converts a size to CSS: numbers other than 0 get the unit. */
 export function unit(value: unknown = 'auto', suffix = 'px'): string {
   return toText(value)
     .split(' ')

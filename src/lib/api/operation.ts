@@ -10,7 +10,9 @@ function operation(route: string): Operation {
   return (params = {}) => send(path, params)
 }
 
-/** From a table of names, each with its method and path: "GET /Electronic.Leave/index". */
+/**
+ * Creates the functions for a table of requests, each with its method and path, such as "GET /Electronic.Leave/index".
+ */
 export function operationsOf<Name extends string>(table: Record<Name, string>): Record<Name, Operation> {
   const entries = Object.entries<string>(table).map(([name, route]) => [name, operation(route)])
   return Object.fromEntries(entries) as Record<Name, Operation>

@@ -1,8 +1,8 @@
 import { operationsOf } from './operation'
 
 /**
- * What the App and the home page ask for before anybody has tapped anything. They import it from here, since the
- * other operations come after the first screen.
+ * The requests that the App and the home page make by themselves. They are separate from the others, which aren't
+ * loaded with the first screen.
  */
 export const api = operationsOf({
   getSchool: 'GET /Unit.Member/getSchool',

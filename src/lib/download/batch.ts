@@ -6,7 +6,7 @@ import type { DownloadFailure, DownloadRecord } from './transfer'
 
 export interface DownloadItem extends Row {
   url: string
-  /** 0 to 100; -1 failed. */
+  /** In percent; -1 if it failed. */
   progress?: number
   path?: string
   tempFilePath?: string
@@ -16,7 +16,7 @@ export interface DownloadItem extends Row {
 
 type Items = string | Partial<DownloadItem> | Partial<DownloadItem>[]
 
-/** The items with an address, each once; a text instead says what is wrong. */
+/** The items that have an address, without duplicates, or a text that says what is wrong. */
 function itemsOf(items?: Items | null): DownloadItem[] | string {
   if (!items || (Array.isArray(items) && !items.length)) return '没有下载数据'
   const list = typeof items === 'string' ? items.split(',').map((url) => ({ url })) : [items].flat()
@@ -30,8 +30,8 @@ function posterOf(url: string): { poster?: string } {
 }
 
 /**
- * Called on a screen (`downloadAll.call(this, …)`): downloads one item after the other and keeps them, with their
- * progress, in a field of the screen. Its `downabort` stops the run after the item that is on its way.
+ * Downloads several files in turn, and keeps the list with its progress in a field of the screen: call it as
+ * `downloadAll.call(this, …)`. The screen's `downabort` stops it after the current file.
  */
 export function downloadAll(
   this: object,
@@ -66,7 +66,7 @@ export function downloadAll(
     for (const [place, item] of fresh.entries()) {
       if (place && Reflect.get(this, 'downabort')) return
       const isComplete = item.progress === 100 || item.path
-      // The last one reports its end, by which a screen knows that all are there.
+      // Only report the end of the last item, from which a screen knows that all files are complete.
       if (isComplete && item !== fresh.at(-1)) continue
       await download(item.url, { ...options }, (event) => track(item, event)).then(
         (result) => finish(item, result),

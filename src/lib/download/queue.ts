@@ -1,6 +1,6 @@
 import { GIVEN_UP, type Task } from './transfer'
 
-/** What a download is asked to do; handed to the start callback. */
+/** The options of a download, passed to the start callback. */
 export interface TaskParameters {
   url: string
   fileName: string
@@ -18,7 +18,7 @@ interface Place {
   cancelled: boolean
 }
 
-/** On a bad network one download after the other is faster than two at once. */
+/** How many downloads run at once. On a bad network, one at a time is faster than two. */
 let maxTasker = 1
 let line: Place[] = []
 
@@ -35,7 +35,7 @@ function startNext(): void {
   }
 }
 
-/** Runs the work when its turn has come. */
+/** Waits for its turn, then runs `work`. */
 export async function inLine<T>(
   parameters: TaskParameters,
   work: (onTask: (task: Task) => void) => Promise<T>,
@@ -67,7 +67,7 @@ export function cancelRunning(): void {
   line.filter((place) => place.started).forEach(cancel)
 }
 
-/** Without a tag all of them. */
+/** Cancels the downloads with this tag, or all of them without one. */
 export function cancelTagged(tag?: string): void {
   line.filter((place) => tag === undefined || place.parameters.tag === tag).forEach(cancel)
 }

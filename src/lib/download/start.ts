@@ -14,16 +14,16 @@ import {
 
 export interface DownloadOptions {
   url?: string
-  /** "downloads", "documents", "doc", a path below one of them, or true for the usual folder. */
+  /** The folder: "downloads", "documents", "doc", a path below one of them, or true for the default. */
   filepath?: string | true
   filePath?: string | true
   subpath?: string
   subPath?: string
   filename?: string | null
-  /** Otherwise a file that is there already is the result. */
+  /** Downloads again even if the file exists. Otherwise the existing one is used. */
   overwrite?: boolean
   headers?: Record<string, string>
-  /** Names a group of downloads that can be cancelled together. */
+  /** Marks downloads that can be cancelled together. */
   tag?: string
 }
 
@@ -32,7 +32,7 @@ type OnStart = (parameters: TaskParameters) => void
 const USUAL_FOLDER = '_downloads/download'
 const ROOTS: Record<string, string> = { downloads: '_downloads', documents: '_documents', doc: '_doc' }
 
-/** So long nobody is asked again for the permission to store files. */
+/** In ms. How long the permission to store files is remembered, before it is checked again. */
 const GRANT_LIFE = 2 * 60 * 60 * 1000
 let grantedAt = 0
 
@@ -44,7 +44,7 @@ function baseFolder(wanted: string | true): string {
   if (wanted === true) return USUAL_FOLDER
   if (/^(file:\/\/|_(downloads|documents|doc)(\/|$))/.test(wanted)) return wanted
   if (!wanted.startsWith('/')) return ROOTS[wanted] ?? ROOTS.downloads
-  // An absolute path may already lie in one of the folders.
+  // An absolute path may be inside one of the app's folders.
   return attempt(() => files.resolve(wanted), ROOTS.downloads + wanted)
 }
 
@@ -55,7 +55,7 @@ function folderOf(options: DownloadOptions): string {
 
 const extensionOf = (name: string) => /[^.]\.([^.]+)$/.exec(name)?.[1] ?? ''
 
-/** Names come from outside: what is left of them can't lead into another folder. '' without an extension. */
+/** The file's name, taken from an untrusted source, so it is stripped of any path. '' if it has no extension. */
 function nameOf(url: string, wanted?: string | null): string {
   const [path] = url.replace(/^[a-z]+:\/\/[^/]*/i, '').split(/[?#]/, 1)
   const urlName = plainName(path)
@@ -72,7 +72,7 @@ async function mayStore(): Promise<boolean> {
   return code === 1
 }
 
-/** Stores a file in one of the app's folders, one download after the other. Rejects with a failure record. */
+/** Downloads a file into one of the app's folders, one at a time. Rejects with an error record. */
 export async function startDownload(
   url: string,
   options: DownloadOptions = {},
@@ -90,7 +90,7 @@ export async function startDownload(
   const parameters = { url, fileName, filePath: files.absolute(folder), headers, tag }
   onStart?.(parameters)
   if (ask && !(await mayStore())) {
-    // The caller's toast takes the place of the indicator.
+    // Hide the indicator, so that the caller can show a toast.
     feedback.hideLoading()
     throw failure('未授权存储权限')
   }
@@ -104,7 +104,7 @@ export async function startDownload(
   })
 }
 
-/** The one way for screens to download; a function in place of the options is the progress callback. */
+/** Downloads a file for a screen. In place of the options, the progress callback can be passed. */
 export function download(
   url: string,
   options: DownloadOptions | OnProgress = {},
@@ -118,7 +118,7 @@ export function download(
 }
 
 interface DownloaderOptions {
-  /** How many run at once. */
+  /** How many downloads run at once. */
   maxTasker?: number
   obstruct?: boolean
 }
@@ -129,7 +129,7 @@ export function initDownload(options: DownloaderOptions = {}): DownloaderOptions
   return settings
 }
 
-/** Those of a tag, every one (true), or what is running now. */
+/** Cancels the downloads with a tag, all of them (true), or the current one. */
 export function cancelDownload(tag: string | true = ''): boolean {
   if (tag === true) cancelTagged()
   else if (tag) cancelTagged(tag)
@@ -137,7 +137,7 @@ export function cancelDownload(tag: string | true = ''): boolean {
   return true
 }
 
-/** The downloads that run or wait. */
+/** The downloads that are running or waiting. */
 export function getDownload(): TaskParameters[] {
   return tasks()
 }

@@ -5,18 +5,18 @@ export interface DownloadRecord {
   taskId: number
   url: string
   name: string
-  /** 3 while data arrives, 4 when the file is there. */
+  /** 3 while data arrives, 4 when the file is complete. */
   state: number
-  /** 0 to 100, with two decimals; 0 while the size isn't known. */
+  /** In percent, with two decimals; 0 while the size isn't known. */
   progress: number
   size: number
   totalSize: number
   totalBytesExpectedToWrite: number
   downloadedSize: number
   totalBytesWritten: number
-  /** "_downloads/download/a.pdf" */
+  /** The path in the app's folders, such as "_downloads/download/a.pdf". */
   tempFilePath: string
-  /** The same place in the phone's file system. */
+  /** The absolute path on the phone. */
   path: string
   statusCode: number
   message: string
@@ -27,7 +27,7 @@ export interface DownloadFailure extends Partial<DownloadRecord> {
   message: string
 }
 
-/** false gives the download up; -1 does too, and tells the caller to start it again. */
+/** Return false to cancel the download, or -1 to cancel it and let the caller start again. */
 export type OnProgress = (record: DownloadRecord) => unknown
 
 export interface Task {
@@ -83,14 +83,14 @@ function recordOf(url: string, path: string, received: number, total: number): D
   }
 }
 
-/** The record of a file that is there, `size` bytes long. */
+/** The progress record of a complete file of this size in bytes. */
 export function completeRecord(url: string, path: string, size: number): DownloadRecord {
   return { ...recordOf(url, path, size, size), state: COMPLETE, progress: 100 }
 }
 
 /**
- * Stores what an address gives at a path, replacing what stands there once all has arrived. Several may run side by
- * side.
+ * Downloads an address to a path. An existing file is only replaced once everything has arrived. Several downloads can
+ * run at once.
  */
 export async function systemDownload(
   url: string,

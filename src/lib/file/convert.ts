@@ -2,11 +2,11 @@ import { device } from '@/runtime/device'
 import { files } from '@/runtime/files'
 import { attempt } from '../utils'
 
-/** Where a picture that was made in memory becomes a file. */
+/** The folder for files made from data in memory. */
 const TEMPORARY = '_doc/apptemp'
 let made = 0
 
-/** An address for what a "data:" address holds: a file's on the phone, an object URL in a browser. */
+/** The address for a "data:" address's content: a file on a phone, an object URL in a browser. */
 export async function base64ToPath(dataUrl: string): Promise<string> {
   const [, subtype] = /^data:\w+\/([\w.+-]+);/.exec(dataUrl) ?? []
   if (!subtype) throw new Error('base64 error')
@@ -40,7 +40,7 @@ export function blobToFile(blob: Blob, name: string): File {
   return new File([blob], name, { type: blob.type, lastModified: Date.now() })
 }
 
-/** Rejects with false when nothing lies behind the address. */
+/** Rejects with false if the address has no content. */
 export function bloburlToBlob(url: string): Promise<Blob> {
   return files.blobOf(url).catch(() => {
     throw false
@@ -58,7 +58,7 @@ export async function bloburlToDataURL(url: string, raw = false): Promise<string
   return raw ? blob : blobToDataURL(blob)
 }
 
-/** A name that is only an extension gets the time in front. */
+/** If the name is only an extension, the current time is put in front of it. */
 export async function bloburlToFile(url: string, name = 'file.pdf'): Promise<File> {
   return blobToFile(await bloburlToBlob(url), name.startsWith('.') ? Date.now() + name : name)
 }
@@ -69,7 +69,7 @@ function bytesOf(binary: string): Uint8Array<ArrayBuffer> {
   return bytes
 }
 
-/** An empty blob for a text that holds no data. */
+/** Converts a "data:" address to a blob. A text without data gives an empty one. */
 export function dataURLtoBlob(dataUrl: string): Blob {
   const [start = dataUrl, header = ''] = /^data:([^,]*),/.exec(dataUrl) ?? []
   const payload = dataUrl.slice(start.length)

@@ -7,11 +7,13 @@ import { isFileType } from './kinds'
 import { mimeOf } from './mime'
 import { getFileName } from './paths'
 
-/** What a refused operation rejects with; `status` 1: missing, 2: copy failed, 3: removal refused. */
+/**
+ * The error of a file operation. `status` is 1 if the file is missing, 2 if copying failed, 3 if removing was refused.
+ */
 export interface FileProblem {
   message: string
   status?: number
-  /** The platform's own words. */
+  /** The system's own message. */
   errMsg?: string
 }
 
@@ -25,19 +27,21 @@ export interface FolderRecord {
 const DOWNLOADS = '_downloads'
 const ALIAS = /^_(www|doc|documents|downloads)(\/|$)/
 
-/** Where every file is known; the app's own resources and other apps' files aren't listed. */
+/** Folders whose files can be listed. The app's own resources and other apps' files can't. */
 const LISTED = /^_(doc|documents|downloads)(\/|$)/
 
-/** The place in the phone's file system; false for a path that has none there. */
+/** The absolute path on the phone; false if the path has none. */
 export function toAbsolutePath(path: unknown): string | false {
   if (typeof path !== 'string' || empty(path)) return false
   if (ALIAS.test(path)) return attempt<string | false>(() => files.absolute(path), false)
   const place = path.startsWith('file://') ? withoutScheme(path) : phonePath(path)
-  // An iPhone's app has moved since the path was stored.
+  // On iPhones, the app's folder may have moved since the path was stored.
   return place ? attempt(() => files.absolute(place), place) : false
 }
 
-/** "_downloads/a.txt"; a file elsewhere on the phone keeps its absolute path, and what leads nowhere gives ''. */
+/**
+ * The path in the app's folders, such as "_downloads/a.txt". A file elsewhere keeps its absolute path; others give ''.
+ */
 export function toAliasPath(path: unknown): string {
   if (typeof path !== 'string' || empty(path)) return ''
   return attempt(() => files.resolve(path), phonePath(path))
@@ -48,13 +52,13 @@ function problem(message: string, status?: number, cause?: unknown): FileProblem
   return { message, ...(status === undefined ? {} : { status }), ...told }
 }
 
-/** Also shows the error to the user. */
+/** Creates an error and shows its message to the user. */
 function shownProblem(message: string, status: number, cause: unknown): FileProblem {
   feedback.toast({ title: message })
   return problem(message, status, cause)
 }
 
-/** An index that isn't loaded answers nothing. */
+/** Waits for the index of files. Without it, nothing can be found. */
 async function indexed(): Promise<void> {
   await files.ready().catch((error) => {
     throw problem('requestFileSystem获取目录失败', undefined, error)
@@ -66,7 +70,7 @@ export function folderRecord(entry: FileEntry): FolderRecord {
   return { name: entry.name, abspath, absurl: fileUri(abspath), relurl: `${entry.path}/` }
 }
 
-/** One of the four root folders; the public downloads when none is named. */
+/** One of the four root folders; by default the public downloads. */
 export function openFileSystem(root: string | undefined, raw: true): Promise<FileEntry>
 export function openFileSystem(raw: true): Promise<FileEntry>
 export function openFileSystem(root?: string | false, raw?: false): Promise<FolderRecord>
@@ -80,14 +84,14 @@ export async function openFileSystem(
   return raw ? entry : folderRecord(entry)
 }
 
-/** A bare relative path means a folder in the public downloads. */
+/** The folder to create. A relative path is meant to be in the public downloads. */
 function folderToMake(path: string): string {
   if (ALIAS.test(path) || toAbsolutePath(path)) return toAliasPath(path)
   const rest = path.replace(/^\/+|\/+$/g, '')
   return rest && toAliasPath(`${DOWNLOADS}/${rest}`)
 }
 
-/** The folder, made when it wasn't there. */
+/** Returns a folder, and creates it if necessary. */
 export function makeDir(path: string, raw?: true): Promise<FileEntry>
 export function makeDir(path: string, raw: false): Promise<FolderRecord>
 export async function makeDir(path: string, raw = true): Promise<FileEntry | FolderRecord> {
@@ -101,14 +105,14 @@ export async function makeDir(path: string, raw = true): Promise<FileEntry | Fol
   return raw ? entry : folderRecord(entry)
 }
 
-/** Android lets an app remove only what it has made itself. */
+/** On Android, apps can only remove what they have created. */
 const notRemoved = (cause: unknown) => shownProblem('Android安全要求:创建者才能删除', 3, cause)
 
-/** A file, or a folder with all that is in it. Gives the path in alias form. */
+/** Removes a file, or a folder with its content. Returns its path in the app's folders. */
 export async function removePath(path: string): Promise<string> {
   if (empty(path)) throw problem('文件路径为空')
   const place = toAliasPath(trim(path))
-  // The four roots can't be removed.
+  // The root folders themselves can't be removed.
   if (!ALIAS.test(place) || !place.includes('/')) throw problem('非法文件路径')
   await indexed()
   const entry = files.stat(place)
@@ -139,8 +143,8 @@ function nameOfCopy(source: string, newName: string): string {
 }
 
 /**
- * Copies a file or folder into a folder. An entry that already has the name is the result as it is, unless it is to
- * be replaced.
+ * Copies a file or folder into a folder. If the name is taken, the existing entry is returned, unless it should be
+ * replaced.
  */
 export async function copyPath(
   source: string,
@@ -160,7 +164,7 @@ export async function copyPath(
     throw shownProblem('复制失败', 2, error)
   })
   if (!standing) return made
-  // The old one goes only once the new one is there.
+  // Remove the old file only now that the new one is complete.
   return files.move(made.path, copy).catch((error) => {
     void files.remove(made.path).catch(() => undefined)
     throw notRemoved(error)
@@ -183,7 +187,7 @@ const READERS: Record<string, (address: string) => Promise<object>> = {
   video: (address) => media.videoInfo(address),
 }
 
-/** A picked or made file has an address and no path. */
+/** Files that were picked or created have an address rather than a path. */
 const PICKED = /^(blob|data):/
 
 async function basicFacts(place: string): Promise<FileFacts> {
@@ -199,7 +203,7 @@ async function basicFacts(place: string): Promise<FileFacts> {
   }
 }
 
-/** A file's size, time and kind, its digest when one is asked for, and what a picture or a recording tells. */
+/** A file's size, time and kind, its digest if requested, and the dimensions of a picture or length of a recording. */
 export async function localFileInfo(
   path: string,
   options: { digest?: 'md5' | 'sha1' } = {},

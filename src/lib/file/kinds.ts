@@ -2,7 +2,7 @@ import { empty } from '../utils'
 import { split } from '../text'
 import { getFileName } from './paths'
 
-/** The first group that holds an extension is the file's group. */
+/** The groups of file types. If several contain an extension, the first one counts. */
 export const fileTypeGroups: Record<string, { value: string[] }> = {
   image: { value: ['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'heic', 'heif', 'svg'] },
   audio: { value: ['mp3', 'm4a', 'wav', 'aac', 'amr', 'ogg', 'oga', 'opus', 'flac', 'wma'] },
@@ -24,8 +24,8 @@ function groupOf(extension: string): string {
 }
 
 /**
- * The group of a file ("image", '' for none), or whether it belongs to the groups or extensions named. False for a
- * name without an extension.
+ * The group of a file, such as "image" ('' if none), or whether it belongs to the given groups or extensions. False for
+ * a name without an extension.
  */
 export function isFileType(path: unknown): string | false
 export function isFileType(path: unknown, type: string, extensions?: string | string[]): boolean

@@ -54,7 +54,7 @@ export const mimeTypes: Record<string, string> = {
   '.tar': 'application/x-tar',
 }
 
-/** By a file's name or path; '' when the table doesn't know the extension. */
+/** The MIME type for a file's name or path; '' if the extension isn't known. */
 export function mimeOf(path: unknown): string {
   const [, , extension = ''] = getFileName(path) || []
   return mimeTypes[`.${extension.toLowerCase()}`] ?? ''
@@ -62,7 +62,7 @@ export function mimeOf(path: unknown): string {
 
 const SHOWN_GROUPS = ['image', 'audio', 'video']
 
-/** What a file chooser is asked for: the MIME types of groups and extensions, joined by ",". */
+/** The MIME types for groups and extensions, as a file chooser expects them, joined by ",". */
 export function getMimetype(kinds: string | string[]): string {
   const types = split(kinds).flatMap((kind) => {
     if (SHOWN_GROUPS.includes(kind)) return `${kind}/*`

@@ -7,10 +7,10 @@ const ON_THE_DEVICE =
   /^(unifile:\/\/|file:\/\/|wxfile:\/\/|_downloads\/|_documents\/|_doc\/|_www\/|blob:|data:)/
 const NEAR_HOST = /^http:\/\/(localhost|127\.0\.0\.1|192\.168\.0|tmp)/
 const REMOTE = /^(https?|ftp):\/\//
-/** Enough to tell: a "data:" address may be megabytes long. */
+/** How much of a path to look at, as a "data:" address may be megabytes long. */
 const BEGINNING = 300
 
-/** Whether a path needs no service to load from. Folders given take the place of the packaged ones. */
+/** Whether a path can be loaded without the service. `folders` replaces the list of the app's own folders. */
 export function isLocalPath(path: unknown, folders: string | string[] = ''): boolean {
   if (typeof path !== 'string' || empty(path)) return false
   const start = path.slice(0, BEGINNING).toLowerCase()
@@ -24,7 +24,7 @@ const withoutSlash = (host: string) => host.replace(/\/$/, '')
 const withScheme = (address: string) =>
   address.includes('://') || address.startsWith('http') ? address : `http://${address}`
 
-/** The path to show: server paths get the host in front, and on request a stamp that passes any cache. */
+/** The address for showing a picture. Paths on the service get its host; a time stamp can be added to avoid caches. */
 export function getImagepath(
   path: unknown,
   host = '',
@@ -37,7 +37,7 @@ export function getImagepath(
   return nocache ? `${address}${address.includes('?') ? '&' : '?'}v=${Date.now()}` : address
 }
 
-/** Where a path (with its leading "/") lies by the mapping "folder#host|folder#host|host"; '' when it says nothing. */
+/** Finds the host for a path by a mapping such as "folder#host|folder#host|host"; '' if there is none. */
 function mapped(path: string, cdn: string): string {
   const entries = cdn.split('|').map((entry) => entry.split('#'))
   const rules = entries.filter(([folder, host]) => folder && host)
@@ -48,7 +48,7 @@ function mapped(path: string, cdn: string): string {
   return fallback ? withoutSlash(fallback[0]) + path : ''
 }
 
-/** The address that a stored file loads from: on the service's host, or on the CDN host that has its folder. */
+/** The address from which a stored file is loaded: the service's host, or the CDN host for its folder. */
 export function getAutoUrl(
   path: string,
   host: string | null = '',
@@ -59,13 +59,13 @@ export function getAutoUrl(
   const home = withoutSlash(withScheme(toText(host)))
   const address = getImagepath(path, home, folders)
   const rest = address.slice(home.length)
-  // "https://school" also begins the address of "https://school2".
+  // Check for the "/" as well: "https://school" is also the beginning of "https://school2".
   if (!cdn || !address.startsWith(home) || !rest.startsWith('/')) return address
   const place = mapped(rest, toText(cdn))
   return place ? withScheme(place) : address
 }
 
-/** [folder, name, extension, full name]; empty without an extension, false for what is no path. */
+/** A path's parts [folder, name, extension, full name]; empty without an extension, false if it isn't a path. */
 export function getFileName(path: unknown): string[] | false {
   if (typeof path !== 'string' || empty(path)) return false
   const mark = path.includes('///') ? '///' : '//'
@@ -88,7 +88,7 @@ export function getFileName(path: unknown): string[] | false {
 const FILE = String.raw`(/\w+)+\.\w+`
 const DRIVE = String.raw`[a-z]:${FILE}`
 const ADDRESSES: Record<string, RegExp> = {
-  // The last word is taken in one go: two runs side by side would retry a long one at every character.
+  // Don't put two `\w` repetitions next to each other: they would take quadratic time on long words.
   net: /^(https?:\/\/)?www(\.\w+)+(\/\w+)*\/(\w+\.\w+|\w{2,})$/i,
   rel: new RegExp(String.raw`^(_|\.|\.\.|\w+)?${FILE}$`),
   abs: new RegExp(`^(file:/${FILE}|${DRIVE})$`, 'i'),
@@ -96,7 +96,9 @@ const ADDRESSES: Record<string, RegExp> = {
   file: new RegExp(`^file:///${DRIVE}$`, 'i'),
 }
 
-/** Whether a text is an address of a kind ("net", "rel", "abs", "ftp", "file"); with an empty kind the kind's name. */
+/**
+ * Whether a text is an address of this kind ("net", "rel", "abs", "ftp", "file"). If `kind` is empty, returns the kind.
+ */
 export function isUrl(text: unknown, kind = 'net'): boolean | string {
   if (typeof text !== 'string') return false
   const address = text.replace('\\', '/')
@@ -105,7 +107,7 @@ export function isUrl(text: unknown, kind = 'net'): boolean | string {
   return fits ? 'net' : ''
 }
 
-/** Always '': kept for screens that ask. */
+/** Always returns ''. Some screens still call it. */
 export function getPathtype(_path?: unknown): string {
   return ''
 }

@@ -16,7 +16,7 @@ export interface SizedFile {
   path?: string
 }
 
-/** Why a file is too large to be sent; '' when it isn't. */
+/** The message if a file is too large to be sent, otherwise ''. */
 export function getFileLimit(file: SizedFile | null | undefined, type = ''): string {
   const path = file?.url || file?.tempFilePath || file?.path
   const size = Number(file?.size)
@@ -27,7 +27,7 @@ export function getFileLimit(file: SizedFile | null | undefined, type = ''): str
 
 const UNITS = ['B', 'K', 'M', 'G', 'T', 'P']
 
-/** "1.50K", or in a unit of the caller's, unrounded: "1.5K". */
+/** A size such as "1.50K", or in the given unit without padding, such as "1.5K". */
 export function getFileSize(bytes: unknown, unit = '', decimals = 2): string {
   const size = parseInt(toText(bytes))
   if (empty(bytes) || Number.isNaN(size)) return '0B'

@@ -1,6 +1,6 @@
 import { attempt, isRecord, toText } from '../utils'
 
-/** Puts the domain before the addresses in a rich text that begin at its root; the function may change each one. */
+/** Adds the domain to all addresses in a rich text that begin with "/". A function can change each address. */
 export function setDomain(
   html: unknown,
   domain?: unknown,
@@ -15,7 +15,7 @@ export function setDomain(
   })
 }
 
-/** Fills the places of an address such as "/user/:id"; one without a value stays, as a port does. */
+/** Fills in placeholders such as ":id" in "/user/:id". Those without a value are left as they are, such as a port. */
 export function urlInsert(address: unknown, values: unknown = {}): string {
   return toText(address).replace(/:(\w+)/g, (place, name) => {
     const value = isRecord(values) && Object.hasOwn(values, name) ? values[name] : undefined

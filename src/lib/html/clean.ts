@@ -2,7 +2,7 @@ import { encodeReg } from '../text'
 import { attempt, check, empty, toText } from '../utils'
 import { openingTag, readNames } from './tags'
 
-/** Cleans an editor's output of its line breaks, no-break spaces and empty paragraphs. */
+/** Removes line breaks, no-break spaces and empty paragraphs from an editor's output. */
 export function trim(html: unknown, noBreaks = true, pattern?: RegExp): string {
   let text = toText(html)
   if (check(pattern, 'regexp')) text = text.replace(pattern, '')
@@ -10,7 +10,7 @@ export function trim(html: unknown, noBreaks = true, pattern?: RegExp): string {
   return text.replace(/[\r\n]/g, '').replace(/<p(?:\s[^<>]*)?>(?:(?:&nbsp;)*|<br>)<\/p>/gi, '')
 }
 
-/** Takes the elements of the tags named out, or puts something in their place. */
+/** Removes all elements with these tags, or replaces them. */
 export function delMedia(
   html: unknown,
   names?: string | readonly string[] | null,
@@ -26,7 +26,7 @@ export function delMedia(
   return trim(rest)
 }
 
-/** Replaces the matches of a pattern; one given as text counts in any letter case and everywhere. */
+/** Replaces all matches of a pattern. A pattern given as text ignores case. */
 export function replace(text: unknown, pattern: string | RegExp, replacement = ''): string {
   const whole = toText(text)
   if (empty(whole) || empty(pattern)) return whole

@@ -6,7 +6,7 @@ const pathOf = (path: unknown) =>
     .replace(/\?[^]*$/, '')
     .replace(/\/$/, '')
 
-/** Whether two routes name one page, whatever their queries. */
+/** Whether two addresses lead to the same page, ignoring their queries. */
 export function isSamePath(a: unknown = '', b: unknown = ''): boolean {
   return Boolean(toText(a) && toText(b)) && pathOf(a) === pathOf(b)
 }

@@ -1,5 +1,5 @@
 /**
- * The words of a rich text, each paragraph, list item and table row on a line of its own. To be shown as text:
+ * Converts a rich text to plain text, with a line for each paragraph, list item and table row:
  *
  *   <span class="text-typed">{{ plainText(row.content) }}</span>
  */

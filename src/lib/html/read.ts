@@ -3,14 +3,14 @@ import { encodeReg, split } from '../text'
 import { attempt, empty, toText } from '../utils'
 import { openingTag, readNames } from './tags'
 
-/** The elements of a tag up to their closing tags, or their texts. */
+/** All elements with a tag, including their closing tags, or only their texts. */
 export function getCloseTag(html: unknown, tag = 'p', textOnly = true): string[] {
   const name = encodeReg(tag)
   const elements = toText(html).match(new RegExp(`<${name}[^\\r]*?</${name}>`, 'g')) ?? []
   return textOnly ? elements.map((element) => getText(element)) : elements
 }
 
-/** The tags of media by name: those closed at once, or else every opening one. */
+/** The media elements with these tags, by tag name. */
 export function getMedia<T>(
   html: T,
   names?: string | readonly string[] | null,
@@ -28,14 +28,14 @@ export function getMedia<T>(
   return media
 }
 
-/** A paragraph that begins with the inner tags given: "span,b#text" wants the text right behind the b. */
+/** The pattern for paragraphs that begin with these tags: "span,b#text" expects the text right after the b. */
 function paragraphPattern(inner: string): string | undefined {
   const items = split(inner).map((item) => item.split('#'))
   if (items.some((parts) => parts.length > 2)) return undefined
   return `<p\\b[^>]*>${items.map(([name, text = '']) => `<${name}\\b[^>]*>${text}`).join('')}.*?</p>`
 }
 
-/** Paragraphs ("p", with what they begin with), pictures ("img") or the matches of a pattern between slashes. */
+/** Finds paragraphs ("p", optionally with what they begin with), pictures ("img") or the matches of a pattern "/…/". */
 export function getTag(html: unknown, tag: unknown = 'p', inner = ''): string[] | false {
   if (typeof tag !== 'string') return false
   if (empty(html)) return []
@@ -48,7 +48,7 @@ export function getTag(html: unknown, tag: unknown = 'p', inner = ''): string[] 
   return attempt(() => toText(html).trim().match(new RegExp(pattern, 'gi')), null) ?? []
 }
 
-// "&amp;" stands where it does on purpose: "&amp;lt;" is the text "&lt;".
+// "&amp;" must come after the others: "&amp;lt;" stands for the text "&lt;".
 const ENTITIES = [
   ['&ldquo;', '\u201c'],
   ['&rdquo;', '\u201d'],
@@ -63,13 +63,13 @@ const ENTITIES = [
   ['&copy;', '\u00a9'],
 ]
 
-/** The text of a rich text in one piece, without any white space. To be shown as text. */
+/** The text of a rich text without any white space. Show it as text, not as HTML. */
 export function getText(html: unknown, length = 0, ellipsis = '...'): string {
   const plain = toText(html)
-    // A "<" that nothing closes is text; the second half takes it to the end in one go.
+    // A "<" without a ">" is text. Matching up to the end at once keeps this fast for long texts.
     .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
     .replace(/[ |]+(\n)?/g, (run, lineFeed) => lineFeed ?? run)
-    // The bars between table rows go with the line.
+    // Remove the bars between table rows together with the line break.
     .replace(/\n[\s|]*/g, (run) => run.slice(run.lastIndexOf('\r\t') + 1))
     .replace(/&nbsp;/gi, '')
     .replace(/\s/g, '')

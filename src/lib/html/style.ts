@@ -35,7 +35,7 @@ const STYLES: Styles = [
 const PREFORMATTED = `font-size:1em; margin:12px 0; line-height:1.5em; ${BOX} border-radius:5px; padding:8px 4%; width:92%;`
 const INDENT = '<span style="padding-left:2em;"></span>'
 
-/** Turns preformatted blocks into paragraphs that wrap on a phone. */
+/** Converts preformatted blocks to paragraphs, so that their lines wrap. */
 function wrapPreformatted(html: string): string {
   return html
     .replace(/<pre[^]*pre>?/i, (block) => block.replaceAll('\n', '<br />').replace(/ {4}|\t/g, INDENT))
@@ -49,7 +49,7 @@ function addStyle(attributes: string, style: string): string {
   return attributes.replace(/\s*\/?$/, (end) => ` style="${style}"${end}`)
 }
 
-/** Styles the plain tags of a rich text for reading on a phone. */
+/** Adds styles to the tags of a rich text, to make it readable on a phone. */
 export function format(html: unknown, styles?: Styles | null): string {
   const table = Array.isArray(styles) && styles.length ? styles.filter(Array.isArray) : STYLES
   return table.reduce<string>(
@@ -66,7 +66,7 @@ export function format(html: unknown, styles?: Styles | null): string {
 
 const PICTURE = 'display:block;max-width:100%;height:auto;margin:0 auto;'
 
-/** Makes the pictures of a rich text fit the screen, and nothing else in it wider than that. */
+/** Makes pictures and everything else in a rich text fit the width of the screen. */
 export function setImgStyle(html: unknown): string {
   if (typeof html !== 'string' || empty(html)) return ''
   const size = /\s(?:style|width|height)\s*=\s*(?:"[^"]*"|'[^']*')/gi

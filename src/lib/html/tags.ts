@@ -1,13 +1,13 @@
 import { encodeReg, split } from '../text'
 import { toText } from '../utils'
 
-/** The pattern of a tag's attributes; a quoted value may hold a ">". */
+/** The pattern for a tag's attributes. Quoted values may contain a ">". */
 export const ATTRIBUTES = `(?:[^<>"']|"[^"]*"|'[^']*')*`
 
-/** The pattern of an opening tag; "a" is not the beginning of "audio". */
+/** The pattern for an opening tag. "a" must not match the beginning of "audio". */
 export const openingTag = (name: string) => `<${encodeReg(name)}(?=[\\s/>])${ATTRIBUTES}>`
 
-/** Tag names as a list: pictures when none are given, undefined for what names no tags. */
+/** The tag names as a list: "img" by default, undefined if the value isn't valid. */
 export function readNames(names: unknown): string[] | undefined {
   if (names === undefined || names === null || names === '') return ['img']
   if (typeof names === 'string') return split(names).filter(Boolean)

@@ -1,6 +1,6 @@
 import { monthDays } from './months'
 
-/** By month and day, "1-1". */
+/** Festivals by month and day, such as "1-1". */
 type Festivals = Record<string, string>
 
 const TOMB_SWEEPING = '清明节'
@@ -46,14 +46,14 @@ export const getLunarFestival = () => lunarFestivals
 export const setFestival = (added: Festivals) => void Object.assign(festivals, added)
 export const setLunarFestival = (added: Festivals) => void Object.assign(lunarFestivals, added)
 
-/** 清明节 moves with its solar term, wherever the table has it. */
+/** The festival on a Gregorian date. 清明节 is on its solar term rather than on a fixed day. */
 export function festivalOn(month: number, day: number, term: string | null): string | null {
   const name = festivals[`${month}-${day}`]
   if (term === '清明') return name ?? TOMB_SWEEPING
   return name && name !== TOMB_SWEEPING ? name : null
 }
 
-/** The year's last day is its thirtieth even when the last month has 29. */
+/** The festival on a lunar date. New Year's Eve is listed on day 30, even if the last month has only 29 days. */
 export function lunarFestivalOn(year: number, month: number, day: number): string | null {
   const isLastDay = month === 12 && day === monthDays(year, month)
   return lunarFestivals[`${month}-${isLastDay ? 30 : day}`] ?? null

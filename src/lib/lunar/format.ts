@@ -1,10 +1,10 @@
-/** A number or its text. */
+/** A number, or a text that contains one. */
 export type Part = number | string | null
 
-/** Two digits. */
+/** Pads a number to two digits. */
 export const formatNumber = (number: number | string) => (/^\d$/.test(String(number)) ? `0${number}` : number)
 
-/** Whatever tells a Gregorian date, as a day record does. */
+/** A Gregorian date, as in a day's record. */
 export interface SolarDate {
   sYear: number
   sMonth: number
@@ -23,8 +23,8 @@ function partsOf(date: FormatPart): [year: number, month: number, day: number] {
 }
 
 /**
- * A Gregorian date as text, "2024/03/05": of a day record, a date or numbers, what is missing being today's. The
- * separator stands behind them or alone.
+ * Formats a Gregorian date, such as "2024/03/05", from a day's record, a date or numbers. Missing parts are taken from
+ * today. The separator comes after them, or can be the only argument.
  */
 export function formatDate(first?: FormatPart, second?: Part, third?: Part, last?: string): string {
   const separator = [second, first, last].find(isSeparator) ?? '/'

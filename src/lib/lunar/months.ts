@@ -4,23 +4,23 @@ export const FIRST_YEAR = 1900
 export const LAST_YEAR = FIRST_YEAR + YEARS.length - 1
 
 const DAY = 86_400_000
-/** How many digits of a year's code tell about its lunar months. */
+/** How many digits of a year's code describe its lunar months. */
 const LUNAR_DIGITS = 5
 
-/** Days since 1970, counted in UTC, where every day has 24 hours. */
+/** The number of days since 1970, in UTC, where every day has 24 hours. */
 export const dayNumber = (year: number, month: number, day: number) => Date.UTC(year, month - 1, day) / DAY
 export const dateOfDay = (day: number) => new Date(day * DAY)
 
-/** New Year of the first lunar year. */
+/** The first New Year in the table. */
 const FIRST_DAY = dayNumber(FIRST_YEAR, 1, 31)
 
 export interface LunarMonth {
   year: number
   month: number
-  /** It repeats the month before it. */
+  /** Whether it is a leap month, which repeats the one before. */
   isLeap: boolean
   days: number
-  /** Its first day, as `dayNumber` counts. */
+  /** The number of its first day, see `dayNumber`. */
   start: number
 }
 
@@ -50,24 +50,26 @@ function readYears(): LunarMonth[][] {
 
 const years = readYears()
 
-/** The months of a lunar year in order; none for a year outside the table. */
+/** The months of a lunar year in order; empty for years outside the table. */
 export const monthsOf = (year: number): LunarMonth[] => years[year - FIRST_YEAR] ?? []
 
-/** The lunar month of a day in a Gregorian year, which begins within the lunar year before; none before the first. */
+/** The lunar month that contains a day, which may belong to the previous lunar year. */
 export const monthAround = (year: number, day: number) =>
   [...monthsOf(year - 1), ...monthsOf(year)].findLast(({ start }) => start <= day)
 
 export const lYearDays = (year: number) => sumDays(monthsOf(year))
 
 const leapMonthOf = (year: number) => monthsOf(year).find(({ isLeap }) => isLeap)
-/** After which month the leap month comes; 0 when the year has none. */
+/** The month that the leap month follows; 0 if the year has none. */
 export const leapMonth = (year: number) => leapMonthOf(year)?.month ?? 0
 export const leapDays = (year: number) => leapMonthOf(year)?.days ?? 0
 
 export const monthDays = (year: number, month: number) =>
   monthsOf(year).find((own) => own.month === month && !own.isLeap)?.days ?? -1
 
-/** The day of the month on which the nth solar term falls, 1 to 24 from early January; -1 for what isn't there. */
+/**
+ * The day of the month on which a solar term begins. Terms are numbered from 1 in early January to 24; -1 for others.
+ */
 export function getTerm(year: number, term: number): number {
   const month = Math.ceil(term / 2)
   const late = Number.parseInt(YEARS[year - FIRST_YEAR]?.charAt(LUNAR_DIGITS + month - 1) ?? '', 16)

@@ -8,7 +8,7 @@ const TERMS =
   '小寒 大寒 立春 雨水 惊蛰 春分 清明 谷雨 立夏 小满 芒种 夏至 小暑 大暑 立秋 处暑 白露 秋分 寒露 霜降 立冬 小雪 大雪 冬至'.split(
     ' ',
   )
-/** Each month's sign from this day on; before it last month's. */
+/** For each month, the zodiac sign that begins in it, and on which day. */
 const SIGNS: [from: number, name: string][] = [
   [20, '水瓶'],
   [19, '双鱼'],
@@ -24,10 +24,10 @@ const SIGNS: [from: number, name: string][] = [
   [22, '魔羯'],
 ]
 
-/** The one at a place in a row that goes round. */
+/** The character at a position, counted cyclically. */
 const turn = (row: string, place: number) => row.charAt(((place % row.length) + row.length) % row.length)
 
-/** The name in the round of sixty. */
+/** The name of a position in the sexagenary cycle. */
 export const toGanZhi = (place: number) => turn(STEMS, place) + turn(BRANCHES, place)
 export const toGanZhiYear = (year: number) => toGanZhi(year - 4)
 export const getAnimal = (year: number) => turn(ANIMALS, year - 4)
@@ -47,5 +47,5 @@ export function toChinaDay(day: number): string {
   return TENS[Math.floor(day / 10)] + NUMERALS[day % 10]
 }
 
-/** 1 Monday to 7 Sunday. */
+/** The name of a weekday, from 1 for Monday to 7 for Sunday. */
 export const weekdayName = (weekday: number) => `星期${NUMERALS[weekday % 7]}`

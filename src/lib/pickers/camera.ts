@@ -18,17 +18,17 @@ import {
 import { chooseFileWeb } from './web'
 
 const MOST_PICTURES = 9
-/** Seconds. */
+/** In seconds. */
 const LONGEST_VIDEO = 300
 
-/** A refusal doesn't stop anybody: the chooser then says itself what it can't do. */
+/** Opens the chooser. A refused permission doesn't stop it, as the chooser itself says what isn't possible. */
 async function pickFrom(
   options: PickOptions,
   kind: 'image' | 'video',
   multiple: boolean,
 ): Promise<PickedFile[]> {
   const isCamera = options.sourceType?.[0] === 'camera'
-  // A browser's chooser opens the camera by itself: no leave is needed, and the question would turn the camera on.
+  // In a browser, the chooser opens the camera itself. Asking for the permission here would switch the camera on.
   if (device.isNative && !options.success)
     await (isCamera ? $native.judgePermission('camera') : $native.offerPermission('album'))
   const facing = options.camera === 'front' ? 'user' : 'environment'
@@ -44,7 +44,7 @@ function wantsSmall({ sizeType }: PickOptions): boolean {
   return sizeType?.length === 1 && sizeType[0] === 'compressed'
 }
 
-/** What can't be made smaller is sent as it is. */
+/** Compresses a file, or returns the original if that fails. */
 async function smaller(file: PickedFile, compress: (path: string) => Promise<{ tempFilePath: string }>) {
   const path = await compress(file.path).then(
     ({ tempFilePath }) => tempFilePath,
@@ -58,17 +58,17 @@ async function smaller(file: PickedFile, compress: (path: string) => Promise<{ t
 async function smallerPictures(pictures: PickedFile[]): Promise<PickedFile[]> {
   const result = []
   for (const picture of pictures) {
-    // Of a moving picture only the first frame would be left.
+    // Compressing an animation would only keep its first frame.
     const isMoving = /\.gif$/i.test(picture.name)
     result.push(isMoving ? picture : await smaller(picture, media.compressImage))
   }
   return result
 }
 
-/** A phone's own camera does this by itself only when its own app is used. */
+/** Saves a new photo or video to the album, which the phone's camera only does if it is opened as an app. */
 function keepInAlbum([file, another]: PickedFile[], { album, sourceType }: PickOptions): void {
   if (!album || another || sourceType?.[0] !== 'camera' || !device.isNative) return
-  // Saving would ask for the permission once more.
+  // Without the permission, saving would ask for it.
   if (permissions.state('files') !== 'granted') return
   void files.saveToAlbum(file.path).catch(() => undefined)
 }
@@ -83,7 +83,7 @@ async function takePictures(options: PickOptions): Promise<PickResult> {
   return resultOf(kept, options)
 }
 
-/** Photos from the album, or one from the camera. */
+/** Lets the user choose photos from the album, or take one. */
 export function chooseImage(
   options: PickOptions = {},
   domain = '',
@@ -116,7 +116,7 @@ async function takeVideo(options: PickOptions): Promise<PickResult> {
   return resultOf([{ ...kept, duration, width, height }], options)
 }
 
-/** One video, with its length and size. */
+/** Lets the user choose or record one video. Returns its length and size, too. */
 export function chooseVideo(
   options: PickOptions = {},
   domain = '',

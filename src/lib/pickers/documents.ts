@@ -29,13 +29,13 @@ async function pickDocuments(options: PickOptions): Promise<PickResult> {
   return resultOf(allowed(picked, options, '移除大于'), options)
 }
 
-/** Files of the phone: of a group ("document"), of the extensions given, or any. */
+/** Lets the user choose files of a group ("document"), with certain extensions, or any. */
 export function chooseFile(options: PickOptions = {}, domain = '', source: Source = ''): Promise<PickResult> {
   options.type ||= 'all'
   if (source === 'webview') return chooseFileWeb(options, domain)
   if (options.type === 'image') return chooseImage(options, domain, source)
   if (options.type === 'video') return chooseVideo(options, domain, source)
-  // Whoever checks the files afterwards reads here what was asked for.
+  // Store the extensions for the caller, who may check the files against them.
   const extension = extensionsOf(options)
   if (extension.length) options.extension = extension
   else delete options.extension
@@ -54,7 +54,7 @@ export function chooseAudio(
 
 const MEDIA_TYPES = ['image', 'audio', 'video', 'mix']
 
-/** By `mediaType`: photos, a video, sounds, or (several or none) any file. */
+/** Chooses by `mediaType`: photos, a video or sounds; any files if there are several types or none. */
 export function chooseMedia(
   options: PickOptions = {},
   domain = '',

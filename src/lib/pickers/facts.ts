@@ -4,7 +4,7 @@ import { getFileName, isFileType, isLocalPath, mimeOf, toAliasPath } from '../fi
 import { retMsg } from '../callbacks'
 import { check, empty, toNumber, type Row } from '../utils'
 
-/** What is known of a file; what isn't is left out. */
+/** Facts about a file. Unknown ones are left out. */
 interface FileInfo extends Row {
   size?: number
   filePath?: string
@@ -32,10 +32,10 @@ async function sizeOf(path: string): Promise<number> {
   return known?.size ?? (await files.blobOf(path)).size
 }
 
-/** Rejects when the file isn't on the phone. Beside the path its web address may be given, or further facts. */
+/** Reads a file's facts. Rejects if it isn't on the phone. The second argument is its web address, or further facts. */
 export async function getFileInfo(path: string, more?: string | Row): Promise<FileInfo> {
   if (empty(path)) throw retMsg('path is empty')
-  // A web address would be downloaded whole for its size.
+  // Don't download a whole file just to find out its size.
   const isLocal = isLocalPath(path) || toAliasPath(path) !== ''
   if (!isLocal) throw { errMsg: 'getFileInfo:fail not a local file' }
   const extra: Row = typeof more === 'string' ? { url: more } : { ...more }
@@ -44,7 +44,7 @@ export async function getFileInfo(path: string, more?: string | Row): Promise<Fi
   const info: Row = { size: await sizeOf(path), filePath: path }
   if (extension) Object.assign(info, { name, mine: mimeOf(named), type: isFileType(named) })
   for (const [field, value] of Object.entries(extra)) {
-    // As a type a number says nothing.
+    // A type that is a number has another meaning, so leave it out.
     if (!empty(value) && !(field === 'type' && check(value, 'number'))) info[field] = value
   }
   const read = READERS[isFileType(path) || '']
@@ -62,7 +62,7 @@ const USUAL_QUALITY = 80
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** `quality`: 10 to 100, or "low", "medium", "high". */
+/** Compresses a picture. `quality` is 10 to 100, or "low", "medium" or "high". */
 export async function compressImage(
   path: string,
   options: { quality?: number | string; rotate?: number | string; width?: number; height?: number } = {},
@@ -87,7 +87,7 @@ function videoQuality(wanted: unknown): VideoQuality {
   return number >= 65 ? 'medium' : 'low'
 }
 
-/** `quality`: 0 to 100, or "low", "medium", "high". */
+/** Compresses a video. `quality` is 0 to 100, or "low", "medium" or "high". */
 export async function compressVideo(
   path: string,
   options: { quality?: number | string } = {},

@@ -9,7 +9,7 @@ import { retMsg } from '../callbacks'
 import { empty } from '../utils'
 
 async function keepPicture(address: string): Promise<void> {
-  // The system's question would lie below the picture.
+  // Close the preview, or it would cover the system's question.
   if (getSystem('android') && !checkAndroidPermission('WRITE_EXTERNAL_STORAGE')) feedback.closePreview()
   const { code } = await judgePermission('storage')
   if (code !== 1) return
@@ -19,7 +19,7 @@ async function keepPicture(address: string): Promise<void> {
   )
 }
 
-/** Shows pictures over everything; a long press offers to keep one. A text holds addresses joined by ",". */
+/** Shows pictures in full screen; a long press offers to save one. Addresses can be a list, or a text joined by ",". */
 export async function previewImage(
   pictures: string | string[] | (Omit<PreviewOptions, 'urls'> & { urls?: string[] }),
 ): Promise<{ errMsg: string }> {
@@ -38,7 +38,7 @@ export async function previewImage(
 
 const KEPT = /^_(downloads|documents)\//
 
-/** A name that no other file in the folder has: "a.pdf", "a(1).pdf". */
+/** Finds a free name in the folder, such as "a.pdf" or "a(1).pdf". */
 function freePlace(folder: string, name: string): string {
   const [, stem = name, extension = ''] = getFileName(name) || []
   const end = extension && `.${extension}`
@@ -57,8 +57,8 @@ async function keep(path: string, url: string): Promise<string> {
 }
 
 /**
- * Keeps a temporary file: pictures and videos in the phone's album unless they are to stay in the app, all others in
- * the folder of downloads.
+ * Saves a temporary file for good. Pictures and videos go to the phone's album, unless they are only for the app; other
+ * files go to the downloads.
  */
 export async function saveFile(
   path: string,

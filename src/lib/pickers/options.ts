@@ -5,7 +5,7 @@ import { split } from '../text'
 import { toast } from '../uniapi/dialogs'
 import { toNumber, type Row } from '../utils'
 
-/** Which place to choose from, when the person has said so already. */
+/** Where to choose from, if the user has already decided. */
 export type Source = '' | 'album' | 'camera' | 'storage' | 'webview'
 
 export interface PickOptions {
@@ -15,22 +15,22 @@ export interface PickOptions {
   compressed?: boolean
   /** "front" or "back" */
   camera?: string
-  /** Seconds; the camera's own limit. */
+  /** In seconds; limits recording with the camera. */
   maxDuration?: number
-  /** Bytes; larger files are left out. */
+  /** In bytes. Larger files are left out. */
   maxsize?: number | string
-  /** Keeps a photo or video that was just taken in the phone's album, too. */
+  /** Also saves a new photo or video to the phone's album. */
   album?: unknown
   type?: string
   mediaType?: string[]
-  /** A list, or a text joined by ",". */
+  /** As a list, or as a text joined by ",". */
   extension?: string | string[]
   title?: string
   theme?: string
   pathScope?: string
   fileName?: string | string[]
   size?: number | string
-  /** false: the picker that a plugin brings along, instead of the system's. */
+  /** Set to false to use the plugin's own picker rather than the system's. */
   native?: boolean
   success?(result: PickResult): void
   fail?(error: unknown): void
@@ -55,7 +55,7 @@ export interface PickResult {
 const SIZES = ['original', 'compressed']
 export const CANCELLED = { errMsg: 'chooseFile:fail cancel' }
 
-/** Sorts out what is chosen from and in which size; the caller's record takes it on. */
+/** Sets the options for where to choose from and in which size. Changes the caller's record. */
 export function settleSource(options: PickOptions, source: Source): void {
   const [first = 'album'] = options.sourceType ?? []
   options.sourceType = [source === 'album' || source === 'camera' ? source : first]
@@ -66,7 +66,7 @@ export function settleSource(options: PickOptions, source: Source): void {
 
 const VISIBLE_GROUPS = ['image', 'audio', 'video']
 
-/** The extensions that the options mean, without their points; empty for any file. */
+/** The requested extensions, without their dots; empty for any file. */
 export function extensionsOf({ type = 'all', extension }: PickOptions): string[] {
   const given = split(extension).map((name) => name.trim().replace(/^\./, ''))
   if (given.some(Boolean)) return given.filter(Boolean)
@@ -76,8 +76,8 @@ export function extensionsOf({ type = 'all', extension }: PickOptions): string[]
 }
 
 /**
- * What a chooser is asked for. Both forms of each kind, since some phones know only the one and some only the other;
- * groups ("audio") and patterns ("image/*") may stand among the extensions.
+ * The `accept` attribute for a file chooser. It contains both extensions and MIME types, since some phones only
+ * understand one of them. Groups ("audio") and patterns ("image/*") are allowed among the extensions.
  */
 export function acceptOf(extensions: string[]): string {
   const kinds = extensions.flatMap((name) => {
@@ -88,14 +88,14 @@ export function acceptOf(extensions: string[]): string {
   return [...new Set(kinds.filter(Boolean))].join(',')
 }
 
-/** The `type` of a document is its extension. */
+/** The record of a chosen file. For documents, `type` is the extension. */
 export function recordOf(file: File, kind = ''): PickedFile {
   const [, , extension = ''] = getFileName(file.name) || []
   const type = kind === 'image' || kind === 'video' ? kind : extension
   return { path: files.address(file, file.name), size: file.size, name: file.name, type }
 }
 
-/** Leaves out what is more than asked for or too large, and says so. Throws when nothing is left. */
+/** Leaves out files that are too many or too large, and tells the user. Throws if none remain. */
 export function allowed(
   picked: PickedFile[],
   { count, maxsize }: PickOptions,
@@ -117,19 +117,19 @@ export function resultOf(tempFiles: PickedFile[], options: PickOptions): PickRes
   return { errMsg: 'chooseFile:ok', source: sourceType?.[0], compressed, tempFiles, tempFilePaths }
 }
 
-/** What may go to a plugin or another page: everything but the callbacks. */
+/** The options without their callbacks, to be passed to a plugin or another page. */
 export function plainFields(options: PickOptions): PickOptions {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => typeof value !== 'function'))
 }
 
-/** Answers through the callbacks and the promise alike. */
+/** Reports the result both through the callbacks and as a promise. */
 export function answered(options: PickOptions, work: Promise<PickResult>): Promise<PickResult> {
   const { success, fail } = options
   if (success) work.then(success, fail ?? (() => undefined))
   return work
 }
 
-/** Shows that something goes on while a phone works on large files, and how far it is. */
+/** Shows a loading indicator with the progress, while large files are being processed. */
 export async function whileShowing<T>(
   title: string,
   work: (onProgress: (percent: number) => void) => Promise<T>,

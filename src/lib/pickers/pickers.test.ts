@@ -9,7 +9,7 @@ import { plugins, type NativeFilePicker } from '@/runtime/plugins'
 import * as pickers from '../pickers'
 import type { PickedFile, PickOptions } from './options'
 
-/** Large ones in name only: real ones take seconds to make. */
+/** A file that only claims to be large, since creating a real one takes seconds. */
 const file = (name: string, size = 10) =>
   Object.defineProperty(new File([name], name), 'size', { value: size })
 let pick: MockInstance<typeof media.pick>

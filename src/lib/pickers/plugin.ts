@@ -10,7 +10,7 @@ import { CANCELLED, plainFields, type PickedFile, type PickOptions } from './opt
 const REFUSED = '拒绝授权'
 const REFUSAL_TIME = 3000
 
-/** The names that an iPhone has for kinds of files. */
+/** The names of file types on iPhones. */
 const UTIS: Record<string, string> = {
   text: 'public.text',
   image: 'public.image',
@@ -30,7 +30,7 @@ function utisOf(type: string): string[] {
 
 const without = (mark: RegExp, list: string[]) => list.map((text) => text.replace(mark, ''))
 
-/** What the plugin is asked for; the caller's own fields go along. */
+/** The options for the plugin, including the caller's own fields. */
 function pluginOptions(options: PickOptions): Record<string, unknown> {
   const { title, type = 'all', extension, fileName, size, native = true } = options
   const extensions = without(/^\./, split(extension))
@@ -43,7 +43,7 @@ function pluginOptions(options: PickOptions): Record<string, unknown> {
     mimeType: getMimetype(extensions.length ? extensions : type),
     utisType: utisOf(type),
     native,
-    // The system's own picker knows no such filter.
+    // The system's picker doesn't support this filter.
     filter: native ? {} : filter,
     ...(device.facts().osName === 'android' && {
       securityScope: 'data',
@@ -53,8 +53,8 @@ function pluginOptions(options: PickOptions): Record<string, unknown> {
 }
 
 /**
- * Whether a shell's own picker may look at the phone's files; the system's chooser hands over what a person picks, and
- * needs nobody's leave. Rejects with the reason.
+ * Requests access to the phone's files, if the native shell has its own picker. The system's chooser needs no
+ * permission, as it only passes on the chosen files. Rejects with the reason.
  */
 export async function reqStoragePermission(): Promise<true> {
   const picker = plugins.nativeFilePicker()

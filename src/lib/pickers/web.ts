@@ -14,10 +14,10 @@ import {
 } from './options'
 
 const PAGE = '/uni_modules/qor-ui/pages/input'
-/** Groups with a pattern of their own. */
+/** Groups that can be written as a pattern, such as "image/*". */
 const PATTERNS = ['image', 'audio', 'video', 'text']
 
-/** A phone's chooser wants MIME types, a computer's the extensions. */
+/** On phones, the chooser needs MIME types; on computers, extensions. */
 function wantedKinds(options: PickOptions): string | string[] {
   const { type = '', extension } = options
   if (empty(extension) && PATTERNS.includes(type)) return `${type}/*`
@@ -27,7 +27,7 @@ function wantedKinds(options: PickOptions): string | string[] {
   return pattern ?? getMimetype(extensions)
 }
 
-/** The page tells nothing but its files, none when it was closed without a choice. */
+/** Opens the page and waits for the chosen files. If the page is closed without a choice, there are none. */
 function choiceOf(query: Record<string, string>, options: PickOptions): Promise<PickedFile[]> {
   return new Promise((resolve, reject) => {
     const events = {
@@ -39,7 +39,7 @@ function choiceOf(query: Record<string, string>, options: PickOptions): Promise<
   })
 }
 
-/** Chooses on a page of its own: the app's, or the one at the address given. */
+/** Lets the user choose files on a separate page: the app's own, or the one at this address. */
 export async function chooseFileWeb(
   options: PickOptions = {},
   domain = '',

@@ -19,7 +19,7 @@ declare module '@/runtime/events' {
 interface SocketOptions {
   url: string
   protocols?: string | string[]
-  /** "vantor": a sports device, which has frames of its own. */
+  /** "vantor" for a sports device, which uses its own format. */
   server?: string
 }
 
@@ -27,7 +27,7 @@ export interface SendResult {
   errMsg: string
 }
 
-/** Called on this connection and on those that follow it. */
+/** Callbacks for this connection and all later ones. */
 type Callbacks = [
   onOpen?: ((client: SocketConnection) => void) | null,
   onError?: ((event: Event) => void) | null,
@@ -36,7 +36,7 @@ type Callbacks = [
 
 const SECOND = 1000
 const COUNTER_AFTER_OPEN = 2
-/** Offline, a browser keeps trying, or keeps a dead connection open, for minutes. */
+/** In ms. When offline, browsers keep trying, or keep a dead connection open, for minutes. */
 const OPEN_PATIENCE = 15 * SECOND
 const ECHO_PATIENCE = 15 * SECOND
 const LONGEST_PATIENCE = 300 * SECOND
@@ -46,29 +46,29 @@ const VANTOR_HEART = 50
 
 const positive = (value: unknown) => Math.max(0, Number(value) || 0)
 
-/** What a text holds when it is JSON of a record or a list; anything else as it came. */
+/** Decodes a text that contains a JSON object or list. Others are returned unchanged. */
 function decode(text: unknown): unknown {
   if (typeof text !== 'string') return text
   const value = attempt<unknown>(() => JSON.parse(text), text)
   return typeof value === 'object' && value ? value : text
 }
 
-/** A connection that comes back by itself, and the queue of what goes over it. */
+/** A connection that reconnects by itself, with a queue of messages to send. */
 export class SocketConnection {
   readonly option: SocketOptions
   readonly from = deviceKind()
-  /** The most seconds before another attempt; 0 makes none. */
+  /** The longest delay in seconds before reconnecting; 0 turns it off. */
   readonly repeat: number
-  /** Seconds between two heartbeats; 0 sends none. */
+  /** The seconds between two heartbeats; 0 turns them off. */
   readonly heart: number
   readonly socketserver: string
 
-  /** The connection's id, as the service's greeting names it. */
+  /** The connection's id, which the service sends at the start. */
   clientid = ''
   socketStart = false
-  /** Delivery id of the last frame that the dispatch took. */
+  /** The delivery id of the last message that was passed on. */
   unique = ''
-  /** The last problem; empty while the connection is open. */
+  /** The last error; empty while the connection is open. */
   errorMsg = ''
   socketTask: WebSocket | null = null
 
@@ -84,7 +84,7 @@ export class SocketConnection {
   private silenceTimer?: Timer
   private lastFrameAt = 0
 
-  /** The second argument has no meaning. */
+  /** The second argument is ignored. */
   constructor(
     address: string | SocketOptions,
     _unused?: unknown,
@@ -107,12 +107,12 @@ export class SocketConnection {
     return this.queue.unechoed
   }
 
-  /** Those that it has refused in the last day. */
+  /** The member's chat messages that the service has refused in the last day. */
   get refused(): WaitingChat[] {
     return this.queue.refused(this.clock.now())
   }
 
-  /** Opens a connection in place of the current one; false when there is no address. */
+  /** Replaces the current connection with a new one. Returns false if there is no address. */
   socketinit(...callbacks: Callbacks): boolean {
     if (!this.option.url) {
       this.errorMsg = 'websocket的url不能为空'
@@ -129,18 +129,18 @@ export class SocketConnection {
     return true
   }
 
-  /** From now on this function gets everything that comes in. */
+  /** Sets the function that receives all messages. */
   onmessage(handler: (frame: unknown) => void): void {
     this.handler = handler
   }
 
-  /** The connection comes back, as after any other end. */
+  /** Closes the connection, which then reconnects as after any other end. */
   close({ code, reason }: { code?: number; reason?: string } = {}): void {
     this.socketTask?.close(code, reason)
     this.socketStart = false
   }
 
-  /** Timers stand still while a phone sleeps, so on its return the clock tells how long the silence was. */
+  /** Checks how long the service has been silent. Timers stop while a phone sleeps, so this runs on its return. */
   checkSilence(): void {
     const limit = this.pings.silenceLimit
     this.clock.clearTimeout(this.silenceTimer)
@@ -175,20 +175,20 @@ export class SocketConnection {
     this.repeatTimer = this.clock.setTimeout(() => this.socketinit(...callbacks), wait)
   }
 
-  /** Rejects when the message can't go out now. It stays queued, so the rejection may be ignored. */
+  /** Sends a message. Rejects if that isn't possible now; it stays queued, so the rejection can be ignored. */
   send(message: object = {}, fields = ''): Promise<SendResult> {
     const sent = this.transmit(message, fields)
     sent.catch(() => undefined)
     return sent
   }
 
-  /** Gives the message that goes out next. One that equals a waiting message only renews that one's time. */
+  /** Queues a message and returns the next one to send. If an equal one is waiting, only its time is updated. */
   addQueue(message: object, fields = ''): Row | undefined {
     this.enqueue(message, fields)
     return this.queue.next()?.message
   }
 
-  /** Sends what waits, in order, as long as the connection takes it. */
+  /** Sends the queued messages in order, while the connection is open. */
   nextQueue(): void {
     for (let entry = this.queue.next(); entry && this.isOpen(); entry = this.queue.next()) {
       const { message, fields } = entry
@@ -206,7 +206,7 @@ export class SocketConnection {
     return this.send({ cmd: 1 }, 'cmd')
   }
 
-  /** Chat messages that this member left unsent, perhaps in an earlier run, go out now. */
+  /** Sends the chat messages that this member couldn't send before, perhaps in an earlier run. */
   protected speakFor(member: unknown): void {
     this.queue.speakFor(String(member))
     this.drain()
@@ -225,7 +225,7 @@ export class SocketConnection {
     return { errMsg: 'sendSocketMessage:ok' }
   }
 
-  /** What a connection refuses waits for the next one. */
+  /** Sends the queue. What can't be sent now waits for the next connection. */
   private drain(): void {
     attempt(() => this.nextQueue(), undefined)
   }
@@ -236,7 +236,7 @@ export class SocketConnection {
     return this.queue.add({ ...message, from }, fields, this.clock.now())
   }
 
-  /** Asked of the connection itself: one that is closing takes frames, too, and drops them. */
+  /** Asks the socket itself, since one that is closing still accepts messages, and drops them. */
   private isOpen(): boolean {
     return this.socketTask?.readyState === WebSocket.OPEN
   }
@@ -246,7 +246,7 @@ export class SocketConnection {
     type Events = WebSocketEventMap
     const on = <Name extends keyof Events>(name: Name, react: (event: Events[Name]) => void) =>
       task.addEventListener(name, (event) => {
-        // One that was replaced may still report its end.
+        // A connection that was replaced may still report its end.
         if (this.socketTask === task) react(event)
       })
     on('open', () => this.opened())
@@ -308,7 +308,7 @@ export class SocketConnection {
     if (isRecord(message) && this.queue.settle(message)) this.echoPatience = ECHO_PATIENCE
   }
 
-  /** A connection that owes a sign of life and gives none is replaced. */
+  /** Replaces the connection if the service doesn't answer within this time. */
   private expectSign(patience: number): void {
     this.signTimer ??= this.clock.setTimeout(() => this.giveUp(), patience)
   }
@@ -319,7 +319,7 @@ export class SocketConnection {
   }
 
   private giveUp(): void {
-    // A service that answers nothing must not be called again and again.
+    // If the service never answers, don't reconnect more and more often.
     if (this.socketStart) this.echoPatience = Math.min(2 * this.echoPatience, LONGEST_PATIENCE)
     this.abandon()
     this.closed()
@@ -330,14 +330,14 @@ export class SocketConnection {
     this.checkSilence()
   }
 
-  /** A half-open connection reports nothing: only the missing pings give it away. */
+  /** Replaces a half-open connection. It reports no error, and is only recognised by missing pings. */
   private dropSilent(): void {
     this.pings.onTimeout()
     this.abandon()
     this.closed()
   }
 
-  /** Its close event may take minutes, so it isn't waited for. */
+  /** Gives the connection up without waiting for its close event, which may take minutes. */
   private abandon(): void {
     const task = this.socketTask
     this.socketTask = null

@@ -1,24 +1,24 @@
 import { storage } from '@/runtime/storage'
 
-/** Stored while the service is known to ping, so that a later run watches its first connection from the start. */
+/** The storage key for whether the service sends pings, so that the next run can expect them from the start. */
 const ITEM = 'socketPings'
 
-/** All in ms. One ping alone doesn't tell the period, so a long one is assumed until the second. */
+/** All in ms. The period is only known after two pings, so a long one is assumed until then. */
 const ASSUMED_PERIOD = 60_000
 const LONGEST_PERIOD = 300_000
-/** Pings closer than this were held up and delivered together. */
+/** Pings closer together than this were delayed and delivered at once. */
 const SHORTEST_PERIOD = 1000
 const GRACE = 1000
 const GAPS_KEPT = 3
 
-/** Learns how often the service pings, and from that how long a live connection can be silent. */
+/** Measures how often the service sends pings, to know how long a working connection can be silent. */
 export class PingPeriod {
   private gaps: number[] = []
   private period = storage.get(ITEM) ? ASSUMED_PERIOD : 0
-  /** When the current connection was last pinged. */
+  /** When the last ping on the current connection arrived. */
   private lastPing?: number
 
-  /** 0 as long as the service has never pinged: then silence means nothing. */
+  /** In ms; 0 if the service has never sent a ping, so that silence means nothing. */
   get silenceLimit(): number {
     return this.period && 2 * this.period + GRACE
   }
@@ -35,7 +35,7 @@ export class PingPeriod {
     this.period = this.gaps.length ? Math.min(Math.max(...this.gaps), LONGEST_PERIOD) : ASSUMED_PERIOD
   }
 
-  /** A connection that timed out before its first ping may belong to a service that pings less often now. */
+  /** If a connection times out before its first ping, the service may have changed to a longer period. */
   onTimeout(): void {
     if (this.lastPing !== undefined) return
     storage.remove(ITEM)

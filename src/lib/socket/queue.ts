@@ -5,33 +5,33 @@ import { attempt, empty, isRecord, toText, type Row } from '../utils'
 export interface WaitingChat {
   mine: Row
   to: Row
-  /** The storage refused it, so it is lost if the app ends before it is sent. */
+  /** Whether storing the message failed, so that it is lost if the app is closed before it was sent. */
   unsaved?: boolean
 }
 
-/** A message that waits. */
+/** A queued message. */
 interface Entry {
   message: Row
-  /** The only fields that go out; all when empty. */
+  /** The only fields to send; all of them if empty. */
   fields: string
-  /** The message without its stamp: equal texts are equal messages. */
+  /** The message as text without its time stamp, to recognise equal ones. */
   text: string
-  /** A chat message, and where it is kept until its echo comes. */
+  /** For a chat message: its record, and the storage key under which it is kept until it is echoed. */
   chat?: WaitingChat
   item?: string
-  /** On its way over the connection that is open now. */
+  /** Whether it was sent over the current connection. */
   sent: boolean
 }
 
 const ITEM = 'unsent'
-/** In ms. After a day nobody looks for a refused message any more. */
+/** In ms. Refused messages are kept for a day. */
 const REFUSED_LIFETIME = 86_400_000
-/** What the service answers when it doesn't file a message. */
+/** The service's answers if it refuses a message. */
 const REFUSALS = ['error', 'sensitive']
-/** A service hangs up on a frame beyond its limit: waiting here, such a message would hold up all others for ever. */
+/** The service closes the connection if a message is too long. In the queue, it would block all others for ever. */
 const LONGEST_TEXT = 300_000
 
-/** A message is known by its sender, its conversation and its `uuid`, as the service knows it. */
+/** The storage key of a chat message. Like the service, it identifies a message by sender, conversation and `uuid`. */
 function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string | undefined {
   if (empty(sender) || empty(conversation) || empty(uuid)) return undefined
   return [ITEM, sender, conversation, uuid].map(toText).join('/')
@@ -51,20 +51,20 @@ function chatOf({ type, data }: Row): Pick<Entry, 'chat' | 'item'> {
 const textOf = (message: Row) => JSON.stringify({ ...message, uniquetime: undefined })
 
 /**
- * What goes out, in order. A browser takes a frame and says nothing when it is lost with the connection, so a chat
- * message stays here, and in the storage, until the service echoes it. After a new connection it goes out again;
- * the service files a repeat only once.
+ * The messages to send, in order. Browsers don't report whether a message was lost with the connection. So chat
+ * messages stay in this queue, and in storage, until the service echoes them, and are sent again over a new connection.
+ * The service stores repeated ones only once.
  */
 export class SendQueue {
   private entries: Entry[] = []
   private speaker = ''
   private lastStamp = 0
 
-  /** Takes a copy, since pages write their next message into the same record. False for what isn't a message. */
+  /** Queues a copy, as pages reuse the record for their next message. Returns false if it isn't a valid message. */
   add(message: unknown, fields: string, now: number): boolean {
     const text = isRecord(message) && attempt(() => textOf(message), '')
     if (!text || text.length > LONGEST_TEXT) return false
-    // No two messages have the same stamp: after a restart it tells their order.
+    // Make every time stamp unique, since they determine the order after a restart.
     this.lastStamp = Math.max(now, this.lastStamp + 1)
     const known = this.entries.find((entry) => entry.text === text)
     if (known) known.message.uniquetime = this.lastStamp
@@ -81,7 +81,7 @@ export class SendQueue {
     else this.entries = this.entries.filter((other) => other !== entry)
   }
 
-  /** Oldest first. */
+  /** The chat messages that haven't been echoed yet, oldest first. */
   get unechoed(): WaitingChat[] {
     return this.entries.flatMap(({ chat }) => chat ?? [])
   }
@@ -90,12 +90,12 @@ export class SendQueue {
     return this.entries.some(({ sent }) => sent)
   }
 
-  /** The connection is a new one: what had no echo goes out again, in its old place. */
+  /** After reconnecting, marks all messages that weren't echoed to be sent again, in the same order. */
   startOver(): void {
     for (const entry of this.entries) entry.sent = false
   }
 
-  /** What the service refused to this member, oldest first. Sent again, a message is no longer among them. */
+  /** The messages that the service has refused, oldest first, except those that were sent again. */
   refused(now: number): WaitingChat[] {
     const kept = this.kept(this.speaker).filter(({ message }) => message.isRefused)
     const isOld = ({ message }: Entry) => now - Number(message.uniquetime) > REFUSED_LIFETIME
@@ -103,7 +103,7 @@ export class SendQueue {
     return kept.flatMap((entry) => (isOld(entry) ? [] : (entry.chat ?? [])))
   }
 
-  /** The service has this chat message, or refused it. False when nobody waited for that. */
+  /** Removes a chat message that the service has echoed or refused. Returns false if it wasn't in the queue. */
   settle({ id, toId, uuid, system, content }: Row): boolean {
     const item = itemOf(id, toId, uuid)
     if (!item) return false
@@ -116,12 +116,12 @@ export class SendQueue {
     return true
   }
 
-  /** Only the signed-in member's chat messages go out; anybody else's wait in the storage until they are back. */
+  /** Loads the member's own chat messages. Those of other members stay in storage until they sign in again. */
   speakFor(member: string): void {
     if (member === this.speaker) return
     this.speaker = member
     const kept = this.kept(member).filter(({ message }) => !message.isRefused)
-    // The phone's clock may have been set back since.
+    // The phone's clock may have been set back since these were stored.
     this.lastStamp = Math.max(this.lastStamp, Number(kept.at(-1)?.message.uniquetime ?? 0))
     this.entries = [...kept, ...this.entries.filter(({ item }) => !item)]
   }

@@ -9,10 +9,10 @@ import { startService } from '../../../service/index.ts'
 import { SocketClient } from '../socket'
 import { isRecord } from '../utils'
 
-/** Reconnects within milliseconds instead of seconds. */
+/** A clock that makes reconnecting take milliseconds instead of seconds. */
 const hastyClock: Clock = { ...clock, setTimeout: (fn, ms) => clock.setTimeout(fn, ms / 200) }
 
-/** A bad network: it can break every connection in the middle of whatever is on its way. */
+/** A server on a bad network, which interrupts all connections while messages are being transferred. */
 async function badNetwork(port: number) {
   const ends = new Set<Socket>()
   const server = createServer((near) => {
@@ -36,7 +36,7 @@ async function badNetwork(port: number) {
   return { url: `ws://127.0.0.1:${ownPort}/socket`, breakDown, close: () => (breakDown(), server.close()) }
 }
 
-/** Each run breaks at the same places. */
+/** A random generator with a fixed seed, so that every run fails at the same places. */
 function dice(seed: number): () => number {
   return () => (seed = (seed * 16807) % 2147483647) / 2147483647
 }
@@ -60,7 +60,7 @@ const person = (nick: string) => running.service.school.members.find((member) =>
 const vouch = (clientid: unknown, nick: string) =>
   running.service.live.vouch(String(clientid), openSession(running.service.school, person(nick)))
 
-/** An app that logs in on every greeting, as a signed-in one does. */
+/** A client that logs in on every connection, like the app of a signed-in member. */
 function phone(nick: string): SocketClient {
   const client = new SocketClient(network.url, null, 10, 0, hastyClock)
   client.onmessage((frame) => {
@@ -76,7 +76,7 @@ function phone(nick: string): SocketClient {
   return client
 }
 
-/** Somebody on a good connection: the messages that arrive there. */
+/** Collects the messages that arrive at somebody with a good connection. */
 async function listener(nick: string): Promise<string[]> {
   const heard: string[] = []
   const peer = new Peer(running.socketUrl)

@@ -26,7 +26,7 @@ const QUARTERS: Quarter[] = [
   { value: 4, text: '四季度', start: '10-01', end: '12-31' },
 ]
 
-/** The quarter of a time, or all four. */
+/** The quarter that contains a time, or a list of all four. */
 export function getQuarter(): Quarter[]
 export function getQuarter(time: unknown): Quarter
 export function getQuarter(time?: unknown): Quarter | Quarter[] {
@@ -34,18 +34,18 @@ export function getQuarter(time?: unknown): Quarter | Quarter[] {
   return time === undefined ? quarters : quarters[getDateInfo(time).quarter - 1]
 }
 
-/** The first day of the week of a time. */
+/** The first day of the week that contains a time. */
 export function getWeekFirst(time?: unknown, sundayFirst = false, secondsAllowed = true): string {
   return date('yy-mm-dd', weekStart(getDate(time, secondsAllowed), sundayFirst))
 }
 
-/** A year given as such or by a time within it; the current one when absent. */
+/** The year, given as a number or as a time within it; the current one by default. */
 function readYear(year: unknown, secondsAllowed = true): number {
   const number = toNumber(year)
   return number > 0 && number < 10_000 ? Math.floor(number) : getDate(year, secondsAllowed).getFullYear()
 }
 
-/** The first and the last day of a year's week. */
+/** The first and last day of a week, given by its number in the year. */
 export function getWeekFirstLast(
   year?: unknown,
   week = 1,
@@ -60,7 +60,7 @@ export function getWeekFirstLast(
   return [date('yy-mm-dd', start), date('yy-mm-dd', addDays(start, 6))]
 }
 
-/** Which week of its year a time lies in. The days of a week over New Year count within their own year each. */
+/** The number of the week in its year. A week around New Year is counted separately in each of the two years. */
 export function getWeekIndex(
   time?: unknown,
   sundayFirst = false,
@@ -74,7 +74,7 @@ export function getWeekTotal(time?: unknown, sundayFirst = false, mode: WeekMode
   return weekIndex(new Date(getDate(time).getFullYear(), 11, 31), sundayFirst, mode)
 }
 
-/** A negative number in place of a time is an offset from now. */
+/** Reads the first two arguments: a negative number in place of a time is an offset from now. */
 function readStart(time: unknown, offset: unknown): [start: Date, offset: number] {
   const back = isdate(time) ? 0 : toNumber(time)
   return back < 0 ? [new Date(), Math.trunc(back)] : [getDate(time), Math.trunc(toNumber(offset)) || 0]
@@ -83,7 +83,7 @@ function readStart(time: unknown, offset: unknown): [start: Date, offset: number
 const daysFrom = (start: Date, count: number) =>
   Array.from({ length: count }, (_, day) => addDays(start, day))
 
-/** Without a format the days stay stamps. */
+/** Formats the days. Without a format, they are returned as time stamps. */
 function write(days: Date[], format: unknown): string[] | number[] {
   return empty(format) ? days.map((day) => day.getTime()) : days.map((day) => date(toText(format), day))
 }
@@ -95,7 +95,7 @@ const holds = (days: Date[], time: unknown) => {
 
 type Given = NonNullable<unknown>
 
-/** The seven days of a week, Monday first; with a time to test, whether it lies in that week. */
+/** The seven days of a week, from Monday. With a time as `test`, whether it is in that week. */
 export function getWeek(time: unknown, format: unknown, offset: number | undefined, test: Given): boolean
 export function getWeek(time: unknown, format: '' | null, offset?: number): number[]
 export function getWeek(time?: unknown, format?: string, offset?: number): string[]
@@ -105,7 +105,7 @@ export function getWeek(time?: unknown, format: unknown = 'yy-mm-dd', offset = 0
   return test === undefined || test === null ? write(days, format) : holds(days, test)
 }
 
-/** Every week of a year, from the one that holds 1 January. */
+/** All weeks of a year, starting with the one that contains 1 January. */
 export function getWeeks(year: unknown, format: '' | null): number[][]
 export function getWeeks(year?: unknown, format?: string): string[][]
 export function getWeeks(year?: unknown, format: unknown = 'yy-mm-dd'): unknown {
@@ -115,7 +115,7 @@ export function getWeeks(year?: unknown, format: unknown = 'yy-mm-dd'): unknown 
   )
 }
 
-/** The days of a month, whose number may lie beyond the year; with a day, that day's number in the year. */
+/** The number of days in a month. With `day`, the number of that day in the year. Months may be outside 1 to 12. */
 export function getMonthDays(year?: unknown, month?: unknown, day = 0): number {
   const number = month === '' || empty(month, false) ? getDateInfo().month : toNumber(month)
   const first = new Date(readYear(year), number - 1, 1)
@@ -124,7 +124,7 @@ export function getMonthDays(year?: unknown, month?: unknown, day = 0): number {
   return daysInMonth(first.getFullYear(), first.getMonth() + 1)
 }
 
-/** The days of a month; with "week" the weeks that cover it; with a time to test, whether it lies in that month. */
+/** The days of a month. With "week", the weeks that cover it. With a time as `test`, whether it is in that month. */
 export function getMonth(
   time: unknown,
   format: '' | null,
@@ -152,7 +152,7 @@ export function getMonth(time?: unknown, format: unknown = 'yy-mm-dd', offset = 
   )
 }
 
-/** Every month of a year, as the list of its days. */
+/** The days of each month of a year. */
 export function getMonths(year: unknown, format: '' | null): number[][]
 export function getMonths(year?: unknown, format?: string): string[][]
 export function getMonths(year?: unknown, format: unknown = 'yy-mm-dd'): unknown {

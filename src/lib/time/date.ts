@@ -7,7 +7,7 @@ const ENGLISH_DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'f
 
 const DEFAULT_FORMAT = 'yy-mm-dd'
 
-/** What each letter stands for, and the words that it gives when written twice or three times. */
+/** For each letter, its value, and the text for two and three repetitions of the letter. */
 const letters: Record<string, (info: DateInfo) => [value: number | string, twice?: string, thrice?: string]> =
   {
     y: (info) => [info.year],
@@ -31,7 +31,7 @@ function spell(letter: string, format: string, info: DateInfo): string {
   return twice ?? String(value).padStart(2, '0')
 }
 
-/** The formats that ask for a number: days of the month, week and day of the year. */
+/** Formats that return a number: the days of the month, the week and the day of the year. */
 function count(format: string, date: Date): number | undefined {
   switch (format) {
     case 't':
@@ -49,8 +49,8 @@ function count(format: string, date: Date): number | undefined {
 type CountFormat = 't' | 'tt' | 'W' | 'WW' | 'z' | 'zz'
 
 /**
- * A time as text: y m d h i s l, q quarter, N and w weekday, A half of the day; a letter written twice gives two
- * digits or a word. A time given alone is written "yy-mm-dd".
+ * Formats a time. Letters: y m d h i s l, q for the quarter, N and w for the weekday, A for the half of the day. A
+ * letter written twice gives two digits or a word. The default format is "yy-mm-dd".
  */
 export function date(format: CountFormat, time?: unknown, secondsAllowed?: boolean): number
 export function date(format?: unknown, time?: unknown, secondsAllowed?: boolean): string

@@ -1,10 +1,12 @@
 /**
- * Calendar arithmetic on dates at 00:00. Days are counted by the calendar, never in milliseconds: where clocks change,
- * a day has 23 or 25 hours.
+ * Calendar arithmetic on dates at 00:00. It never adds milliseconds: with daylight saving time, some days have 23 or 25
+ * hours.
  */
 const DAY = 86_400_000
 
-/** Which week is the first of a year: that of 1 January, the first within the year, or the seven days from 1 January. */
+/**
+ * Which week is the first of a year: the one with 1 January, the first complete one, or the seven days from 1 January.
+ */
 export type WeekMode = 'firstWeek' | 'fullWeek' | 'firstDay'
 
 export function addDays(date: Date, days: number): Date {
@@ -33,7 +35,7 @@ export function weekIndex(date: Date, sundayFirst = false, mode: WeekMode = 'fir
   return Math.ceil((daysBetween(first, weekStart(date, sundayFirst)) + 1) / 7) + 0
 }
 
-/** The days of a month, 1 to 12; further months carry over into other years. */
+/** The number of days in a month from 1 to 12. Other numbers refer to neighbouring years. */
 export function daysInMonth(year: number, month: number): number {
   return new Date(year, month, 0).getDate()
 }

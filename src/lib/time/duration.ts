@@ -5,7 +5,7 @@ type Letter = keyof typeof UNIT_TIMES
 const LETTERS: Letter[] = ['d', 'h', 'm', 's', 'l']
 const MOST_DECIMALS = 100
 
-/** A duration's values by letter. The unit that the pattern begins with takes what larger ones would hold. */
+/** The value for a letter. The pattern's first unit also includes everything that larger units would contain. */
 function valueOf(letter: Letter, time: number, pattern: string): number {
   const whole = Math.floor(time / UNIT_TIMES[letter])
   switch (letter) {
@@ -31,7 +31,7 @@ function writeParts(time: number, pattern: string): string {
   })
 }
 
-/** Drops the parts that are 0 from the front, with what stands behind them; the last zero of a plain time stays. */
+/** Removes leading parts that are 0, with their separators. If everything is 0, one zero remains. */
 function stripZeros(text: string): string {
   const rest = text.replace(/^00/, '').replace(/^0/, '')
   if (rest === text || !rest) return text
@@ -39,15 +39,15 @@ function stripZeros(text: string): string {
   return stripZeros(next < 0 ? '' : rest.slice(next))
 }
 
-/** Null has no duration; a text counts by its leading digits, anything else that is no number as 0. */
+/** Reads a duration: null has none, a text counts by its leading digits, and other values count as 0. */
 function readDuration(value: unknown): number {
   const number = toNumber(value)
   return Number.isFinite(number) ? number : parseInt(toText(value)) || 0
 }
 
 /**
- * A duration in seconds (or milliseconds) as text, by a pattern of d, h, m, s and l. A number in place of a flag gives
- * the decimals: the largest unit of the pattern is then written with them.
+ * Formats a duration in seconds (or milliseconds), by a pattern of d, h, m, s and l. If a number is passed instead of a
+ * flag, the pattern's largest unit is shown with that many decimals.
  */
 export function format(
   duration?: unknown,
@@ -72,7 +72,7 @@ export function format(
   return sign + (strip ? stripZeros(text) : text)
 }
 
-/** Seconds as "mm:ss", from an hour on (or always, when not short) as "h:mm:ss". */
+/** Formats seconds as "mm:ss", or "h:mm:ss" from an hour on. With `short` false, always the latter. */
 export function formatTime(seconds?: unknown, short = true): string {
   const whole = Math.max(0, Math.trunc(toNumber(seconds)) || 0)
   return format(whole, short && whole < 3600 ? 'mm:ss' : 'h:mm:ss')

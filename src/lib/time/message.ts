@@ -15,7 +15,7 @@ const DAY_PARTS: [hourBelow: number, word: string][] = [
   [24, '夜里'],
 ]
 
-/** The word for the part of the day that a time lies in. */
+/** The name of the part of the day, such as morning. */
 export function getTimeSplit(time?: unknown): string {
   const { hour } = getDateInfo(time)
   return DAY_PARTS.find(([below]) => hour < below)?.[1] ?? ''
@@ -30,7 +30,7 @@ function writeToday(stamp: number): string {
   return passed < MINUTES_AGO ? format(passed, 'mm分钟前', true, true) : date('hh:ii', new Date(stamp))
 }
 
-/** When a message came, as short as its age allows. The word stands in for "昨天" and "星期". */
+/** Formats when a message arrived, as short as possible. `word` replaces "昨天" and "星期". */
 export function getMessageTime(stamp: unknown, word = '', secondsAllowed = true): string {
   const time = isstamp(stamp, secondsAllowed)
   if (!time) return ''

@@ -1,7 +1,7 @@
 import { checkForm } from '../formats'
 import { empty, isRecord, toNumber, toText } from '../utils'
 
-/** What a time consists of, as the pickers show it. */
+/** The parts of a time, as the pickers show them. */
 export interface DateInfo {
   year: number
   month: number
@@ -10,21 +10,21 @@ export interface DateInfo {
   minute: number
   second: number
   millsecond: number
-  /** 0 Sunday to 6 Saturday. */
+  /** From 0 for Sunday to 6 for Saturday. */
   dayOfWeek: number
-  /** 1 Monday to 7 Sunday. */
+  /** From 1 for Monday to 7 for Sunday. */
   week: number
   quarter: number
 }
 
-/** Stamps of so many digits are seconds: in milliseconds they would lie in 1970. */
+/** Time stamps with up to this many digits are in seconds: in milliseconds, they would be in 1970. */
 const SECONDS_DIGITS = 10
 
 export function isdate(value: unknown): value is Date {
   return value instanceof Date && !Number.isNaN(value.getTime())
 }
 
-/** The milliseconds of a stamp in seconds or milliseconds; false (or 0) for what is none. */
+/** Converts a time stamp in seconds or milliseconds to milliseconds. Returns false or 0 if it isn't one. */
 export function isstamp(value: unknown, secondsAllowed = true): number | false {
   if (value === undefined || Number.isNaN(toNumber(value))) return false
   const digits = toText(value)
@@ -32,7 +32,7 @@ export function isstamp(value: unknown, secondsAllowed = true): number | false {
   return isdate(new Date(stamp)) && stamp
 }
 
-/** A date text with "/" between its parts, as typed with whatever dashes and colons; '' for what is none. */
+/** Normalises a date text to "/" between its parts, whatever separators were typed; '' if it isn't a date. */
 export function getDatestr(text: unknown): string {
   if (typeof text !== 'string' || empty(text)) return ''
   const plain = text.replaceAll('：', ':').replaceAll('——', '-').replaceAll('-', '/')
@@ -41,7 +41,7 @@ export function getDatestr(text: unknown): string {
   return checkForm(plain, 'date2') ? `${plain}/1/1` : plain
 }
 
-/** Read by hand: engines take "2024-03" as UTC, and some refuse what others accept. */
+/** Parses a date text. `Date` isn't used, since browsers differ, and take "2024-03" as UTC. */
 function readDateText(text: unknown): Date {
   const parts = (getDatestr(text).match(/\d+/g) ?? []).map(Number)
   const [year, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts
@@ -86,8 +86,8 @@ function readArguments([value, second, ...rest]: unknown[]): Date {
 }
 
 /**
- * The date of a time value: a date, a stamp, a date text, a record of parts, or several numbers as for `new Date`;
- * now for what is none. A boolean behind the value tells whether short stamps are seconds.
+ * Converts a time value to a date: a date, a time stamp, a date text, a record of parts, or several numbers as for `new
+ * Date`; otherwise now. A boolean as second argument says whether short time stamps are seconds.
  */
 export function getDate(value?: unknown, secondsAllowed?: boolean): Date
 export function getDate(year: number, month: number, ...rest: number[]): Date
@@ -95,7 +95,7 @@ export function getDate(...values: unknown[]): Date {
   return readArguments(values)
 }
 
-/** The milliseconds of a time value. */
+/** Converts a time value to milliseconds. */
 export function getDateTime(value?: unknown, secondsAllowed?: boolean): number
 export function getDateTime(year: number, month: number, ...rest: number[]): number
 export function getDateTime(...values: unknown[]): number {

@@ -9,7 +9,7 @@ type Unit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'second'
 
 interface Shift {
   amounts: Record<Unit, number>
-  /** 0 Monday to 6 Sunday, -1 when none is named. */
+  /** From 0 for Monday to 6 for Sunday; -1 if none is given. */
   weekday: number
 }
 
@@ -23,7 +23,7 @@ function readAmount(token: string): number {
   return (sign === '-' ? -size : size) || 0
 }
 
-/** Reads pairs such as "+1 day" and names of weekdays; any other word is passed over. */
+/** Reads pairs such as "+1 day" and names of weekdays. Other words are ignored. */
 function readShift(tokens: string[]): Shift {
   const amounts = { year: 0, month: 0, week: 0, day: 0, hour: 0, minute: 0, second: 0 }
   const isUnit = (name: string): name is Unit => Object.hasOwn(amounts, name)
@@ -58,7 +58,7 @@ function move(base: Date, { amounts, weekday }: Shift, clampDay: boolean): Date 
   return target
 }
 
-/** The base on another day or at another time, when the tokens name one; and what is left of them. */
+/** Applies a fixed date or time in the tokens to the base. Also returns the remaining tokens. */
 function readFixed(tokens: string[], base: Date): [Date, string[]] {
   const isDay = (token: string) => DATE_FORMS.some((form) => checkForm(token, form))
   const isTime = (token: string) => checkForm(token, 'datetime')
@@ -72,8 +72,8 @@ function readFixed(tokens: string[], base: Date): [Date, string[]] {
 }
 
 /**
- * The milliseconds of a relative expression such as "+1 month", "last friday" or "23:59:59", seen from the base.
- * With the day clamped, a month after 31 January is the end of February, not the first days of March.
+ * Evaluates a relative expression such as "+1 month", "last friday" or "23:59:59", and returns milliseconds. With the
+ * day clamped, one month after 31 January is the end of February, not early March.
  */
 export function strtotime(
   expression: unknown = '',
@@ -93,7 +93,7 @@ export function strtotime(
   return Number.isNaN(moved) ? start.getTime() : moved
 }
 
-/** The unix seconds of a stamp, a date text or a relative expression. */
+/** The Unix time in seconds for a time stamp, a date text or a relative expression. */
 export function getUnix(expression: unknown = '', base?: unknown, secondsAllowed = true): number {
   const time = isstamp(expression, secondsAllowed) || strtotime(expression, base, false, secondsAllowed)
   return Math.round(time / 1000)
@@ -103,7 +103,7 @@ export function getServerUnixTime(time?: unknown, secondsAllowed = true): number
   return getUnix('', time, secondsAllowed)
 }
 
-/** The first and the last second of a day, in milliseconds or in unix seconds. */
+/** The first and last second of a day, in milliseconds or in seconds. */
 export function getDays(time?: unknown, inSeconds = false): [start: number, end: number] {
   const day = getDate(time)
   const start = new Date(day.getFullYear(), day.getMonth(), day.getDate()).getTime()
@@ -113,7 +113,7 @@ export function getDays(time?: unknown, inSeconds = false): [start: number, end:
 
 const UNIT_TIMES = { d: 86_400_000, h: 3_600_000, m: 60_000, s: 1000 }
 
-/** How many whole units lie between b and a; below 0 when a comes first. */
+/** The number of whole units from b to a; negative if a is earlier. */
 export function getTimeDiff(
   a: unknown,
   b: unknown,

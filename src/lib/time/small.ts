@@ -1,7 +1,7 @@
 import { clock, type Timer } from '@/runtime/clock'
 import { empty, toNumber, toText } from '../utils'
 
-/** A value as text of at least two digits. */
+/** Pads a value to at least two digits. */
 export function addZero(value: unknown): string {
   const text = toText(value)
   const number = toNumber(value)
@@ -9,7 +9,7 @@ export function addZero(value: unknown): string {
   return number > 0 && number < 10 && !text.startsWith('0') ? `0${text}` : text
 }
 
-/** A value without one zero at its front. */
+/** Removes one leading zero. */
 export function removeZero<T>(value: T): T | string | number {
   if (toNumber(value) === 0) return 0
   const text = toText(value)
@@ -26,7 +26,7 @@ export function sleep(delay: number): Promise<void> {
   return new Promise((resolve) => clock.setTimeout(resolve, toNumber(delay)))
 }
 
-/** Now in milliseconds with three random digits behind it. */
+/** The current time in milliseconds, followed by three random digits. */
 export function uniqueId(): string {
   return clock.now() + String(Math.floor(Math.random() * 1000)).padStart(3, '0')
 }

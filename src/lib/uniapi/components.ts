@@ -1,6 +1,6 @@
 import { isVNode, nextTick, type ComponentPublicInstance, type VNode } from 'vue'
 
-/** What can be asked of an element. */
+/** The properties of an element that can be queried. */
 const FIELDS = {
   boundingClientRect(element: Element) {
     const { left, top, right, bottom, width, height } = element.getBoundingClientRect()
@@ -13,7 +13,7 @@ const FIELDS = {
     scrollWidth,
     scrollHeight,
   }),
-  /** Of a canvas its drawing context. */
+  /** The drawing context, if it is a canvas. */
   context: (element: Element) => ({
     context: element instanceof HTMLCanvasElement ? element.getContext('2d') : element,
   }),
@@ -27,7 +27,7 @@ type Receiver = { readonly $el: Node }
 
 const isField = (name: unknown): name is Field => typeof name === 'string' && Object.hasOwn(FIELDS, name)
 
-/** TypeScript's own `call` knows only one form of a function, and this one is always called on a component. */
+/** Declares `call` for both forms of the function, since TypeScript's own `call` only supports one. */
 interface Query {
   call(component: Receiver, selector: string, all: true): Promise<Measured<'boundingClientRect'>[]>
   call<F extends Field>(component: Receiver, selector: string, field: F, all: true): Promise<Measured<F>[]>
@@ -44,9 +44,9 @@ async function measure(
   field: Field | boolean = 'boundingClientRect',
   all = field === true,
 ): Promise<unknown> {
-  // What was changed just before is on the screen only after the next render.
+  // Recent changes only appear on the screen after the next rendering.
   await nextTick()
-  // A component with several roots begins with an empty text.
+  // If a component has several roots, `$el` is an empty text node.
   const root = this.$el instanceof Element ? this.$el : this.$el.parentElement
   if (!selector || !root) return root
   const found = [...(root.matches(selector) ? [root] : []), ...root.querySelectorAll(selector)]
@@ -55,12 +55,12 @@ async function measure(
 }
 
 /**
- * `query.call(this, '.box')` measures the first of the component's own elements that fits (undefined when none
- * does), with `true` all of them. Without a selector it gives the component's root.
+ * Measures an element of the component: `query.call(this, '.box')` returns the first match or undefined; with `true`,
+ * all matches. Without a selector, it returns the component's root.
  */
 export const query = measure as Query
 
-/** "page" or "component", by what it is called on. */
+/** Returns "page" or "component", depending on what it is called on. */
 export function pageType(this: object): string {
   return '$page' in this ? 'page' : 'component'
 }
@@ -70,7 +70,7 @@ function ownChildren(node: VNode): VNode[] {
   return Array.isArray(node.children) ? node.children.filter(isVNode).flatMap(ownChildren) : []
 }
 
-/** The component's own child with this id: "#picker". */
+/** The child component with this id, such as "#picker". */
 export function getComponent(
   instance: ComponentPublicInstance | { $vm?: ComponentPublicInstance },
   selector: string,

@@ -5,7 +5,7 @@ import { attempt } from '../utils'
 
 interface SavedFile {
   filePath: string
-  /** ms */
+  /** In ms. */
   createTime: number
   size: number
 }
@@ -28,7 +28,7 @@ export async function getSavedFileInfo(path = ''): Promise<SavedFile> {
   return { filePath: found.path, createTime: found.time, size: found.size }
 }
 
-/** The downloaded files, or those of a folder among them. */
+/** The downloaded files, optionally only those in a folder. */
 export async function getSavedFileList(folder = ''): Promise<{ fileList: SavedFile[] }> {
   await files.ready()
   const found = files.list(`_downloads/${folder}`).filter((entry) => !entry.folder)
@@ -40,7 +40,7 @@ export async function removeSavedFile(path = ''): Promise<void> {
   await files.remove(path)
 }
 
-/** Those given, or all of `getSavedFileList`. */
+/** Removes these files, or by default all that `getSavedFileList` returns. */
 export async function removeAllSaveFile(paths: string[] = []): Promise<void[]> {
   const all = paths.length ? paths : (await getSavedFileList()).fileList.map(({ filePath }) => filePath)
   return Promise.all(all.map(removeSavedFile))
@@ -55,10 +55,10 @@ export async function openDocument(
   await files.open(path, options)
 }
 
-/** More arguments than this at once and a call fails. */
+/** The most arguments that a function call can take in all browsers. */
 const CHUNK = 0x8000
 
-/** As text the bytes are read as UTF-8. */
+/** Encodes bytes as base64, or decodes them as UTF-8 with `asText`. */
 export function arrayBufferToBase64(data: ArrayBuffer | Uint8Array, asText = false): string {
   const bytes = new Uint8Array(data)
   if (asText) return new TextDecoder().decode(bytes)
@@ -79,7 +79,7 @@ export function base64ToArrayBuffer(text: string, asText = false): ArrayBuffer {
   return bytes.slice().buffer
 }
 
-/** Draws a text in lines that end where the next character would pass the width. */
+/** Draws a text on a canvas, and starts a new line where the next character would exceed the width. */
 export function canvasTextAutoLine(
   text: string,
   context: CanvasRenderingContext2D,
@@ -91,7 +91,7 @@ export function canvasTextAutoLine(
   let line = ''
   let lineWidth = 0
   let top = y
-  // By whole characters: an emoji consists of two.
+  // Iterate over whole characters, as an emoji consists of two units.
   for (const character of text) {
     const characterWidth = context.measureText(character).width
     if (line && lineWidth + characterWidth > width - x) {
@@ -106,7 +106,7 @@ export function canvasTextAutoLine(
   context.fillText(line, x, top)
 }
 
-/** Looks for the canvas in the component given, else on the whole screen. */
+/** Exports a canvas as a file. Looks for it in the given component, otherwise on the whole screen. */
 export async function canvasToTempFilePath(
   canvasId = '',
   quality = 1,

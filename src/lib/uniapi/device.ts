@@ -2,7 +2,7 @@ import { device, type SystemFacts, type VibrationKind } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { $native } from '../native'
 
-/** The device's facts, or one of them; "os" with a comma list tells whether this system is among them. */
+/** Facts about the device, or one of them. With "os" and a comma list, whether the system is in the list. */
 export function getSystem(): SystemFacts
 export function getSystem(key: 'brand' | 'id' | 'version' | 'os'): string
 export function getSystem(key: 'android' | 'ios'): boolean
@@ -21,14 +21,14 @@ export function getSystem(key?: string, names = ''): SystemFacts | string | bool
       return facts.osName === key
     case 'os':
       if (!names) return facts.osName
-      // "mac" stands for "macos" too.
+      // "mac" also matches "macos".
       return names.split(',').some((name) => name && facts.osName.startsWith(name.trim()))
     default:
       return facts
   }
 }
 
-/** "phone", "pad" or "pc" */
+/** Returns "phone", "pad" or "pc". */
 export function from(): string {
   return device.facts().deviceType
 }
@@ -55,7 +55,7 @@ export function quit(): void {
   $native.exitApp()
 }
 
-/** On Android a long press in the picture preview offers nothing, unless the preview brings a menu of its own. */
+/** Removes the default menu for a long press on a picture, on Android only. */
 export function disableLongpressSave(): void {
   if (getSystem('android')) feedback.setPreviewActions({ itemList: [] })
 }

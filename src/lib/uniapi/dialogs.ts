@@ -15,7 +15,7 @@ type Callback = () => void
 
 export interface ToastForm extends Partial<Omit<ToastOptions, 'title'>> {
   title?: unknown
-  /** Runs when the toast is gone. */
+  /** Called when the toast has disappeared. */
   callback?: Callback
 }
 
@@ -35,7 +35,7 @@ function toastForm(
   return { ...options, title, duration: toNumber(second ?? TOAST_TIME), callback }
 }
 
-/** An empty title shows nothing, so a reply's message can be passed as it came. */
+/** Shows a toast. Nothing is shown for an empty title, so a reply's message can be passed without a check. */
 export function toast(form: ToastForm): void
 export function toast(title: unknown, second?: number | Callback | ToastForm): void
 export function toast(title: unknown, duration: number, callback?: Callback, options?: ToastForm): void
@@ -47,7 +47,7 @@ export function toast(title: unknown, second?: unknown, third?: Callback, option
   if (callback) clock.setTimeout(callback, time)
 }
 
-/** With a number of ms the indicator hides by itself. */
+/** Shows a loading indicator, which can hide by itself after this time in ms. */
 export async function loading(
   title = '',
   mask: boolean | number = true,
@@ -63,7 +63,7 @@ export async function modal(
   content: string | ModalOptions = '',
   options: ModalOptions = {},
 ): Promise<ModalResult> {
-  // An empty text leaves the one among the options in place.
+  // If the text is empty, keep the one in the options.
   if (content) Object.assign(options, typeof content === 'string' ? { content } : content)
   if (empty(title) && empty(options.content)) throw 'title and content empty'
   return feedback.modal(Object.assign(options, { title: empty(title) ? '确认提醒' : title }))

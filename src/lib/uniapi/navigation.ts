@@ -9,10 +9,10 @@ import { toast } from './dialogs'
 
 const METHODS: NavigateMethod[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
 const LOGIN_TOAST_TIME = 500
-/** What the sign-in page offers to those who can't sign in. */
+/** Pages for people who can't sign in, linked from the sign-in page. They need no sign-in themselves. */
 const SIGN_IN_HELP = ['/pages_mine/password', '/pages_mine/register']
 
-/** "redirect", "launch", "tab" and "back" are enough. */
+/** Finds the method by a part of its name, such as "redirect", "launch", "tab" or "back". */
 function methodOf(text: string): NavigateMethod {
   const find = (nameOf: (method: string) => string) => METHODS.find((method) => nameOf(method).includes(text))
   return find((method) => method) ?? find((method) => method.toLowerCase()) ?? 'navigateTo'
@@ -30,20 +30,20 @@ function hasToken(): boolean {
   return !empty(token) && !isExpired(state.vuex_user)
 }
 
-/** Only components are guarded: code that calls the library itself knows where it may go. */
+/** Whether opening the page needs a sign-in. Only calls from components are checked, not those from the library. */
 function isGuarded(receiver: unknown, url: string): boolean {
   const isComponent = typeof receiver === 'object' && receiver !== null && '$el' in receiver
   return isComponent && $base.checkToken && !isOpenToAll(url) && !hasToken()
 }
 
 function travel(method: NavigateMethod, options: NavigateOptions): void {
-  // Who wants to know of a failure gives `fail`.
+  // Callers who want to know about a failure pass `fail`.
   pages[method](options).catch(() => undefined)
 }
 
 /**
- * A page closes itself, and not what is on top by then: it may have shown "saved" for a moment. Nothing when the person
- * has closed it already.
+ * The options for going back from a page: it closes itself, even if another page is on top by now. Undefined if the
+ * user has already closed it.
  */
 function closingOf(receiver: unknown, options: NavigateOptions): NavigateOptions | undefined {
   if (!check(receiver, 'quote') || !('$page' in receiver)) return options
@@ -53,7 +53,10 @@ function closingOf(receiver: unknown, options: NavigateOptions): NavigateOptions
 
 let isLeading = false
 
-/** Leads to the sign-in page, which comes back to the open one, after time to read why. */
+/**
+ * Opens the sign-in page after a short delay, so that the user can read why. Afterwards, it returns to the current
+ * page.
+ */
 export function signInFirst(
   options: NavigateOptions = {},
   reason = '前往登录...',
@@ -68,7 +71,7 @@ export function signInFirst(
     toast('登录方可访问')
     return stay()
   }
-  // Whoever taps again meanwhile is on the way already.
+  // Another tap during the delay changes nothing.
   if (isLeading) return stay()
   isLeading = true
   toast(reason, time, () => {
@@ -78,7 +81,10 @@ export function signInFirst(
   })
 }
 
-/** Leads whoever isn't signed in to the sign-in page, which comes back to the open one. */
+/**
+ * Opens the sign-in page if nobody is signed in, and returns whether it did. Afterwards, it returns to the current
+ * page.
+ */
 export function mustSignIn(): boolean {
   if (!empty(state.vuex_user.userInfo) && !isExpired(state.vuex_user)) return false
   signInFirst()
@@ -86,8 +92,8 @@ export function mustSignIn(): boolean {
 }
 
 /**
- * Opens a route, or goes back with "back". The second argument may also be the options, a delay in ms, or false
- * to open the route without asking for a sign-in.
+ * Opens a page, or goes back with "back". The second argument can be the options, a delay in ms, or false to skip the
+ * sign-in check.
  */
 export function go(
   this: unknown,
@@ -118,7 +124,7 @@ export function go(
   else leave()
 }
 
-/** The current page, whether it stands at the route given, or all open pages. */
+/** The current page, whether it has this route, or all open pages. */
 export function page(): PageRecord | undefined
 export function page(route: string, all: true): PageRecord[]
 export function page(route: string): boolean

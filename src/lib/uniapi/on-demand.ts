@@ -1,6 +1,6 @@
 import { late } from '@/runtime/late'
 
-// Whoever chooses, converts or sends files waits for a person or a network anyway.
+// Loaded on demand: choosing, converting and sending files takes a while anyway.
 export const {
   chooseImage,
   chooseVideo,

@@ -8,10 +8,10 @@ import type { PermissionResult } from '../permission'
 import { check, checkForm, toText } from '../utils'
 import { toast } from './dialogs'
 
-/** No page can reach the phone's own ringtones, so the app brings its sound along. */
+/** The app's own ringtone, since web pages can't access those of the phone. */
 const SYSTEM_SOUND = '_www/static/audio/tixing.mp3'
 
-/** Plays a sound once; the caller may stop the player that it returns. */
+/** Plays a sound once. The returned player can be used to stop it. */
 export function ringtone(source = '', system = false): Player {
   return media.play(system ? files.localUrl(SYSTEM_SOUND) : source)
 }
@@ -25,8 +25,8 @@ export async function dial(phone: unknown): Promise<void> {
 }
 
 /**
- * Without data the clipboard is read, else written. A text as second argument is shown once it is written, true
- * shows the usual words; a failure then shows, too.
+ * Writes to the clipboard, or reads it if there is no data. With a text as second argument, that is shown after
+ * writing; with true, a default text. Errors are then shown as well.
  */
 export async function clipboard(data: unknown = '', notice: boolean | string = false): Promise<string> {
   const text = check(data, 'quote') ? JSON.stringify(data) : toText(data)
@@ -48,11 +48,11 @@ export function clipboardClear(): void {
 export interface NetworkHandlers {
   onConnected?(networkType: string): void
   onDisconnected?(networkType: string): void
-  /** Before `onConnected`, when the connection had been lost. */
+  /** Called before `onConnected`, if the connection was lost before. */
   onRestore?(networkType: string): void
 }
 
-/** Tells of each change between connected and not. Gives the function that ends it. */
+/** Reports when the network connection is lost or restored. Returns the function that stops it. */
 export function createNetworkMonitor(handlers: NetworkHandlers): () => void {
   let known: boolean | undefined
   let stopped = false
@@ -74,7 +74,7 @@ export function createNetworkMonitor(handlers: NetworkHandlers): () => void {
   }
 }
 
-/** Gives the watch, for `stopDeviceMotion`. */
+/** Returns the function to pass to `stopDeviceMotion`. */
 export function startDeviceMotion(callback: (reading: MotionReading) => void): () => void {
   return device.onMotion(callback)
 }
@@ -83,7 +83,7 @@ export function stopDeviceMotion(watch?: (() => void) | 0 | null): void {
   if (watch) watch()
 }
 
-/** The external sign-in: "weixin" gives the messaging platform's code, "apple" the person's account there. */
+/** Signs in externally. "weixin" returns the messaging platform's code, "apple" the user's account. */
 export async function unilogin(provider?: 'weixin'): Promise<string>
 export async function unilogin(provider: 'apple'): Promise<AppleAccount>
 export async function unilogin(provider = 'weixin'): Promise<string | AppleAccount> {
@@ -95,7 +95,7 @@ export async function unilogin(provider = 'weixin'): Promise<string | AppleAccou
   return (await messenger.auth({ scope: 'snsapi_userinfo' })).code
 }
 
-/** Opens a mini application of the messaging platform, by the id that it has there. */
+/** Opens a mini program of the messaging platform, by its id. */
 export async function openMpweixin({ gid }: { gid: string }): Promise<void> {
   const messenger = plugins.messenger()
   try {
@@ -103,7 +103,7 @@ export async function openMpweixin({ gid }: { gid: string }): Promise<void> {
   } catch (error) {
     return toast(`获取分享服务列表失败:${JSON.stringify({ errMsg: String(error) })}`)
   }
-  // A call that the user cancels there is no failure.
+  // It isn't an error if the user cancels.
   await messenger?.openMiniProgram({ username: gid }).catch(() => undefined)
 }
 
@@ -114,21 +114,21 @@ export async function gotoSetting(key = '', extra = ''): Promise<true> {
 
 const PERMISSIONS = ['location', 'camera', 'record', 'album', 'contact', 'calendar', 'push', 'memo'] as const
 
-/** A refusal is an answer, too: `code` is 1 when granted. */
+/** Requests a permission. Resolves even if it is refused; `code` is 1 if it was granted. */
 export async function requestPermissionAsync(kind: string, reason = ''): Promise<PermissionResult> {
   const known = PERMISSIONS.find((name) => name === kind)
   if (!known) throw false
   return $native.judgePermission(known, undefined, reason)
 }
 
-/** One question after the other. */
+/** Requests all permissions, one at a time. */
 export async function requestPermissionAll(): Promise<PermissionResult[]> {
   const results = []
   for (const kind of PERMISSIONS) results.push(await requestPermissionAsync(kind))
   return results
 }
 
-/** Sends the app to the background; it hides no indicator. */
+/** Sends the app to the background. Despite its name, it doesn't hide the loading indicator. */
 export function hide(): void {
   $native.moveTaskToBack()
 }
@@ -137,5 +137,5 @@ export function restart(): void {
   device.restart()
 }
 
-/** Kept for screens that call it. */
+/** Does nothing. Some screens still call it. */
 export function show(): void {}

@@ -11,13 +11,13 @@ const { upload } = late(() => import('../later'))
 export interface UploadItem extends Row {
   path: string
   name?: string
-  /** Local picture of a video. */
+  /** A local picture for a video. */
   poster?: string
-  /** 0 to 100; -1 failed. */
+  /** In percent; -1 if it failed. */
   progress?: number
   /** Why it failed. */
   msg?: string
-  /** Where the service keeps it. */
+  /** The address on the service. */
   url?: string
 }
 
@@ -29,7 +29,7 @@ function itemOf({ tempFilePath, thumbTempFilePath, ...item }: Given): UploadItem
   return { ...item, ...poster, path: item.path || tempFilePath || '' }
 }
 
-/** The items with a path, each once; a text instead says what is wrong. */
+/** The items that have a path, without duplicates, or a text that says what is wrong. */
 function itemsOf(given?: string | Given | Given[] | null): UploadItem[] | string {
   if (empty(given)) return '没有上传数据'
   const list = typeof given === 'string' ? given.split(',').map((path) => ({ path })) : [given].flat()
@@ -40,9 +40,9 @@ function itemsOf(given?: string | Given | Given[] | null): UploadItem[] | string
 }
 
 /**
- * Called on a screen (`uploadAll.call(this, …)`): sends one file after the other and keeps them, with their progress,
- * in a field of the screen. `upabort` stops the run after the file that is on its way. A file that failed may be given
- * again. At the end `onDone` gets the whole list and true.
+ * Uploads several files in turn, and keeps the list with its progress in a field of the screen: call it as
+ * `uploadAll.call(this, …)`. The screen's `upabort` stops it after the current file. Failed files can be passed again.
+ * At the end, `onDone` is called with the whole list and true.
  */
 export function uploadAll(
   this: object,

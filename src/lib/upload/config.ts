@@ -2,7 +2,10 @@ import { $base } from '@/config/base'
 import { state } from '@/store'
 import type { UploadOptions } from './options'
 
-/** Uploads to the service, in the member's name. As a computed value it follows a renewed token. */
+/**
+ * The options for uploads to the service in the member's name. Use it as a computed value, so that it has the latest
+ * token.
+ */
 export function uploadConfig(): UploadOptions {
   const { token, userInfo } = state.vuex_user
   return {

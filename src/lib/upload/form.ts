@@ -9,16 +9,16 @@ import type { OnUploadProgress, Shipment, UploadOptions, UploadReply, UploadResu
 
 export const TIMEOUT = 180000
 export const FAILED = '上传失败'
-/** The progress callback asked for a restart of the upload. */
+/** Thrown if the progress callback wants to restart the upload. */
 export const START_AGAIN = Symbol('start again')
 
-/** The service's refusals, and the messages shown for them. */
+/** Parts of the service's error messages, with the texts to show for them. */
 const REFUSALS: [part: string, text: string][] = [
   ['Too Large', '文件大小超过限制'],
   ['File type not supported', '不支持该类型上传'],
 ]
 
-/** All is sent from here on: the service works on the video. */
+/** From this percentage on, everything is sent and the service is processing the video. */
 const NEARLY_DONE = 99
 const HIDE_DELAY = 100
 let transcoding = 0
@@ -30,7 +30,7 @@ function showTranscoding(): void {
   feedback.loading({ title: '正在转码' })
 }
 
-/** The indicator stays while another video still needs it. */
+/** Hides the indicator, unless another video is still being processed. */
 function hideTranscoding(): void {
   transcoding--
   if (!transcoding) hiding = clock.setTimeout(feedback.hideLoading, HIDE_DELAY)
@@ -46,7 +46,7 @@ function isReply(body: Row): body is UploadReply {
   return succeeded(body) && typeof body.url === 'string' && body.url !== ''
 }
 
-/** A page in place of an answer comes from the network on the way (a hotel's sign-in, say): nothing was stored. */
+/** Whether the reply is a web page, such as a hotel network's sign-in page: then nothing was stored. */
 const isPage = (text: string) => /^\s*<(!doctype|html)/i.test(text)
 
 function judge({ statusCode, data, errMsg }: NetReply, poster: UploadOptions['poster']): UploadResult {
@@ -54,13 +54,13 @@ function judge({ statusCode, data, errMsg }: NetReply, poster: UploadOptions['po
   if (statusCode !== 200) throw REFUSALS.find(([part]) => text.includes(part))?.[1] ?? FAILED
   if (!text || isPage(text)) throw FAILED
   const body = parse<unknown>(text, {})
-  // What another kind of service answers is for the caller to read.
+  // The reply of another kind of service is returned as it is.
   if (!check(body, 'object') || !('status' in body)) return { statusCode, data, errMsg } as UploadResult
   if (!isReply(body)) throw (!succeeded(body) && toText(body.msg)) || FAILED
   return { statusCode, data: { ...body, progress: 100, ...posterOf(body, poster) } }
 }
 
-/** A page takes the token when it opens, and the service may have forgotten it since. */
+/** Whether the upload failed because of an expired token, and there is a new one by now. */
 async function hasNewToken({ data }: NetReply, options: UploadOptions, member: string): Promise<boolean> {
   if (!isExpired(parse<unknown>(data, {}))) return false
   if ((await renewSession(options.header?.Authorization, member)) !== 'done') return false
@@ -68,7 +68,7 @@ async function hasNewToken({ data }: NetReply, options: UploadOptions, member: s
   return true
 }
 
-/** Sends the file as a form, the ordinary way. */
+/** Sends the file as a form, the default way. */
 export async function sendForm(
   { file, name, options }: Shipment,
   onProgress?: OnUploadProgress,

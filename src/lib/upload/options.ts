@@ -1,21 +1,21 @@
 import type { Loose } from '@/store'
 import type { Row } from '../utils'
 
-/** Where a file goes, and what goes with it. */
+/** The destination and other options of an upload. */
 export interface UploadOptions {
   url?: string
   header?: Record<string, string>
-  /** Text fields beside the file. */
+  /** Text fields to send along with the file. */
   formData?: Row
-  /** Form field of the file. */
+  /** The name of the file's form field. */
   name?: string
-  /** ms without any progress. */
+  /** In ms. The longest time without any progress. */
   timeout?: number
-  /** false: no poster for a video; a function makes it from the reply. */
+  /** Whether to add a poster for a video. A function can create it from the reply. */
   poster?: boolean | ((reply: UploadReply) => string)
-  /** Path or address that gives the object store's credentials. */
+  /** A path or address that returns credentials for the object store. */
   token?: string
-  /** Sent in place of what lies at the path. */
+  /** The file itself, if it isn't at the path. */
   file?: Blob
 }
 
@@ -29,26 +29,26 @@ export interface UploadReply extends Row {
 
 export interface UploadResult {
   statusCode: number
-  /** The text as it came when another kind of service answers, one that tells no `status`. */
+  /** The reply as text, if it comes from another kind of service and has no `status`. */
   data: UploadReply
 }
 
 export interface UploadProgress {
-  /** 0 to 100 */
+  /** In percent. */
   progress: number
   totalBytesSent: number
   totalBytesExpectedToSend: number
-  /** Of a transfer to the object store, once it is known. */
+  /** The id of an upload to the object store, once it is known. */
   uploadId?: unknown
 }
 
-/** false stops the upload, -1 starts it afresh; a transfer to the object store can't be steered. */
+/** Return false to cancel the upload, or -1 to restart it. Uploads to the object store ignore this. */
 export type OnUploadProgress = (event: UploadProgress) => unknown
 
-/** One file on its way, with form fields of its own. */
+/** A file being uploaded, with its own form fields. */
 export interface Shipment {
   file: Blob
-  /** "" for a file object, which takes the place of what lies at a path. */
+  /** "" if the file was passed as an object rather than a path. */
   path: string
   name: string
   options: UploadOptions & { url: string; formData: Row }

@@ -8,7 +8,7 @@ import type { OnUploadProgress, Shipment, UploadProgress, UploadResult } from '.
 
 const CREDENTIALS = '/api/Base/getObsTempAK'
 
-/** The fields that the credentials need, in the order in which a missing one is reported. */
+/** Required fields of the credentials, with the message if one is missing. The first missing one is reported. */
 const NEEDED: [field: string, lack: string][] = [
   ['endpoint', '入口不存在'],
   ['bucket', '桶不存在'],
@@ -55,7 +55,7 @@ function stored(url: string): UploadResult {
   return { statusCode: 200, data: { status: 200, url } }
 }
 
-/** A picked file has no place in the phone's file system, which the uploader reads from: it gets one for as long. */
+/** Runs `work` with a path that the uploader can read. A picked file has none, so it is copied for that time. */
 async function withPlace<T>({ file, path, name }: Shipment, work: (place: string) => Promise<T>): Promise<T> {
   const own = toAbsolutePath(path)
   if (own) return work(own)
@@ -67,7 +67,7 @@ async function withPlace<T>({ file, path, name }: Shipment, work: (place: string
   }
 }
 
-/** Passes the uploader's progress on; gives what it says once the file is stored. */
+/** Passes on the uploader's progress. Resolves when the file is stored. */
 function followed(
   start: (onReport: (report: StoreReport | null) => void) => Promise<unknown>,
   onProgress?: OnUploadProgress,
@@ -91,12 +91,12 @@ function followed(
   })
 }
 
-/** Hands the file to the school's object store, if the shell has an uploader for it. Rejects with a text. */
+/** Uploads a file to the school's object store, if the native shell has an uploader for it. Rejects with a text. */
 export async function sendToStore(shipment: Shipment, onProgress?: OnUploadProgress): Promise<UploadResult> {
   const uploader = needUploader()
   const request = requestFor(shipment)
   const credentials = await askCredentials(request)
-  // The service has this very file already.
+  // The service already has this file.
   if (credentials.url && !credentials.endpoint) return stored(toText(credentials.url))
   const lack = NEEDED.find(([field]) => empty(credentials[field]))
   if (lack) throw `请求密钥失败:${lack[1]}`
@@ -122,7 +122,7 @@ export async function sendToStore(shipment: Shipment, onProgress?: OnUploadProgr
     ),
   )
   const url = objectKey ? `/${text('cloud') || 'obs'}/${objectKey.replace(/^\//, '')}` : toText(location)
-  // Nobody would ever find the file again.
+  // Without an address, nobody could find the file again.
   if (!url) throw FAILED
   void net.request({ ...request, data: { ...request.data, fileurl: url } })
   return stored(url)

@@ -26,7 +26,7 @@ const picked = (name: string, content = name) => files.address(new Blob([content
 const answer = (body: object | string, httpStatus = 200) =>
   running.service.answer('POST /Base/upload', { body, httpStatus })
 
-/** The tests' browser tells nothing of what it has sent: these reports come while the real transfer runs. */
+/** Reports this progress while a transfer is running, since the test browser itself reports none. */
 function reportProgress(...percents: number[]) {
   const send = net.upload
   return vi.spyOn(net, 'upload').mockImplementation((settings, onProgress) => {
