@@ -33,6 +33,25 @@ test('lists hold requests and unapproved classes; a parent sees only the own chi
   expect((await membersOf('student', HEADED, 'stu')).filter((row) => row.first_mobile)).toHaveLength(1)
 })
 
+test('the people of a class that moves up teach and learn in its next grade', async () => {
+  const teacher = demo.as('teacher')
+  const { uniquecode } = demo.member('teacher')
+  const ownGrades = async () => {
+    const { data } = await teacher.get('/Chat/getMsgList')
+    return data.contact.mems.find((card: Json) => card.fromid === uniquecode).grade_ids
+  }
+  const moveUp = async (id: number) => {
+    const { class_name, depart_id, headercode } = demo.school.classes.find((row) => row.id === id)!
+    const fields = { id, class_name, depart_id, grade_id: 9, year: '2026-2027' }
+    expect((await demo.as(headercode).post(`${CLASS}/add`, fields)).status).toBe(200)
+  }
+  await moveUp(HEADED)
+  expect(await ownGrades()).toBe('8,9')
+  expect(demo.member('student').grade_ids).toBe('9')
+  await moveUp(TAUGHT)
+  expect(await ownGrades()).toBe('9')
+})
+
 test('rights come from the token, whatever code is sent', async () => {
   const [own, classmate] = await membersOf('teacher', HEADED, 'stu')
   const [applicant] = await membersOf('teacher', HEADED, 'wait')

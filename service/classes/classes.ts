@@ -25,6 +25,7 @@ import {
   managed,
   placesIn,
   removePlace,
+  takeAlong,
 } from './roster.ts'
 
 const SCHOOL_YEAR = /^[1-9]\d{3}-[1-9]\d{3}$/
@@ -99,8 +100,9 @@ function change(call: Call): Done {
   const schoolClass = managed(classById(school, params.id), member)
   const fields = fieldsOf(call, schoolClass)
   changing(call, schoolClass, () => {
+    const { grade_id } = schoolClass
     Object.assign(schoolClass, fields, { classname: fields.username })
-    if (!whole(params.clearable)) return
+    if (!whole(params.clearable)) return takeAlong(school, schoolClass, grade_id)
     removeEverybody(call, schoolClass)
     // The emptied class belongs to the member who emptied it.
     Object.assign(schoolClass, {

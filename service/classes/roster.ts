@@ -6,6 +6,7 @@ import {
   guardiansOf,
   isFromOutside,
   isStaff,
+  list,
   memberById,
   memberOf,
   nextId,
@@ -15,6 +16,7 @@ import {
   removeRow,
   staffOf,
   studentsOf,
+  teachersOf,
   text,
 } from '../core/index.ts'
 import type { Call, Member, OpenCall, Registration, School, SchoolClass } from '../core/index.ts'
@@ -115,6 +117,19 @@ export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: numb
   }
   // Somebody from outside starts without a position, and needs one to publish to the class.
   else if (!person.role_id) Object.assign(person, { role_id: String(TEACHER), role_name: '任课教师' })
+}
+
+/** When a class moves up, its people do, too. Whoever has another class in the former grade keeps that one as well. */
+export function takeAlong(school: School, schoolClass: SchoolClass, former: number) {
+  const { grade_id } = schoolClass
+  if (grade_id === former) return
+  for (const person of [...studentsOf(school, schoolClass.id), ...teachersOf(school, schoolClass.id)]) {
+    const known = list(person.grade_ids).map(Number)
+    if (!known.includes(former)) continue
+    const isLeft = !classesOf(school, person).some((one) => one.grade_id === former)
+    const grades = new Set([...known.filter((id) => !isLeft || id !== former), grade_id])
+    person.grade_ids = [...grades].sort((a, b) => a - b).join()
+  }
 }
 
 export function removePlace(school: School, { id, person }: Place) {

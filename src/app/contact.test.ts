@@ -171,6 +171,15 @@ describe('the contact store', () => {
     expect(state.vuex_group).toHaveLength(7)
   })
 
+  test('takes over the grades that the service sends, and none from the stored book', async () => {
+    const mems = book.mems?.map((card) => ({ ...card, grade_ids: card.fromid === 'usr1' ? '9' : '7' }))
+    await opened.app.preContact({ ...structuredClone(book), mems })
+    expect(state.vuex_user.userInfo).toMatchObject({ uniquecode: 'usr1', grade_ids: '9' })
+    $uStore('vuex_user.userInfo.grade_ids', '8')
+    await opened.app.preContact()
+    expect(state.vuex_user.userInfo?.grade_ids).toBe('8')
+  })
+
   test('empties the groups of somebody who has left all of them', async () => {
     await opened.app.preContact(structuredClone(book))
     await opened.app.preContact({ departes: [], classes: [], groupes: [], mems: [], friendes: [] })

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { date } from '@/lib/time'
-import { empty, equal } from '@/lib/utils'
+import { empty, equal, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { $uStore, state, type ContactBook, type ContactGroup, type ContactMember } from '@/store'
@@ -39,11 +39,13 @@ function keep<Key extends 'vuex_group' | 'vuex_list'>(key: Key, list: (typeof st
   if (!equal(stored[key], list)) $uStore(key, list)
 }
 
-function markOwnDuty(onDuty: Map<string, string[]>): void {
+/** What others may change in the member's own record: today's duty, and the grades when a class moves up. */
+function updateOwnRecord(onDuty: Map<string, string[]>, sent: ContactMember[] = []): void {
   const own = ownRecord()
   const codes = [...onDuty.values()].find((list) => list.includes(own.uniquecode ?? ''))
-  const marked = { ...own, ...dutyMarks(own.uniquecode, codes) }
-  if (!equal(own, marked)) $uStore('vuex_user.userInfo', marked)
+  const grade_ids = toText(sent.find(({ fromid }) => fromid === own.uniquecode)?.grade_ids)
+  const updated = { ...own, ...(grade_ids && { grade_ids }), ...dutyMarks(own.uniquecode, codes) }
+  if (!equal(own, updated)) $uStore('vuex_user.userInfo', updated)
 }
 
 export default appService<ContactStore>({
@@ -55,7 +57,7 @@ export default appService<ContactStore>({
       if (!empty(book.mems)) {
         const onDuty = dutyOn(date('www'), stored.vuex_user.duty)
         book.mems = withDuty(book.mems, onDuty)
-        markOwnDuty(onDuty)
+        updateOwnRecord(onDuty, payload.mems && book.mems)
       }
       book.timestamp = clock.now()
       $uStore('vuex_contact', book)
