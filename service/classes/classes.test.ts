@@ -259,6 +259,36 @@ describe('registration', () => {
     expect((await lookUp(idcard, student.name)).data).toMatchObject({ id: student.mem_id, classmemstatus: 1 })
     expect((await demo.as().post(`${MEMBER}/reg`, { ...form, idcard, name: student.name })).status).toBe(400)
   })
+
+  test('says what a stranger’s form doesn’t change, and changes it for the class that lets the child in', async () => {
+    const student = demo.member('student')
+    const {
+      first_name: name1,
+      first_relation: relation1,
+      first_mobile: mobile1,
+    } = guardianFields(demo.school, student)
+    const {
+      second_name: name2,
+      second_relation: relation2,
+      second_mobile: mobile2,
+    } = guardianFields(demo.school, student)
+    const { idcard } = fileOf(demo.school, student)
+    const same = { name: student.name, idcard, name1, relation1, mobile1, name2, relation2, mobile2 }
+    const other = { ...same, relation1: '叔叔', yearmonth: '201909' }
+    expect((await register(same)).msg).toBe('保存成功')
+    expect(await register(other)).toMatchObject({
+      status: 400,
+      msg: '监护人信息、入学年月未更改，请监护人登录后更改',
+    })
+    const elsewhere = { ...other, classcode: classCode(EMPTY) }
+    expect((await register(elsewhere)).msg).toBe(
+      '注册成功，等待班级审核。监护人信息、入学年月未更改，请监护人登录后更改',
+    )
+    expect(student.first_relation).toBe(relation1)
+    const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
+    expect((await register(elsewhere, headercode)).msg).toBe('保存成功')
+    expect([student.first_relation, fileOf(demo.school, student).yearmonth]).toEqual(['叔叔', '201909'])
+  })
 })
 
 describe('a pupil who is in two classes now', () => {

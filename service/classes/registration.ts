@@ -1,5 +1,6 @@
 import { classesOf, Done, guardiansOf, memberById, memberOf, refuse, text, whole } from '../core/index.ts'
-import type { Family, Member, OpenCall, School, SchoolClass } from '../core/index.ts'
+import type { Family, Fields, Member, OpenCall, School, SchoolClass } from '../core/index.ts'
+import { publicView } from './records.ts'
 import {
   changing,
   classByCode,
@@ -59,7 +60,11 @@ export const registration: Family = {
         return person
       })
       const view = studentView(call, student, schoolClass)
-      return new Done(view.classmemstatus === JOINED ? '保存成功' : '注册成功，等待班级审核', view)
+      const isIn = view.classmemstatus === JOINED
+      const unsaved = isTrusted(call, student) ? [] : differences(call, student, schoolClass)
+      if (!unsaved.length) return new Done(isIn ? '保存成功' : '注册成功，等待班级审核', view)
+      const rest = `${unsaved.join('、')}未更改，请监护人登录后更改`
+      return isIn ? refuse(rest) : new Done(`注册成功，等待班级审核。${rest}`, view)
     },
   },
 }
@@ -105,13 +110,29 @@ function namesOthers(school: School, student: Member, guardians: (Guardian | und
   return typed.join() !== stored.join()
 }
 
-function saveStudent(call: OpenCall, { school_id }: SchoolClass): Member {
+/** What a form says otherwise than the student's records. */
+function differences({ params, school }: OpenCall, student: Member, schoolClass: SchoolClass): string[] {
+  const photo = storedPhoto(school, params.background)
+  // The app fills in the class's own.
+  const months = ['', fileOf(school, student).yearmonth, publicView(school, schoolClass).yearmonth]
+  return [
+    ...(namesOthers(school, student, typedGuardians(params)) ? ['监护人信息'] : []),
+    ...(photo && photo !== student.background ? ['照片'] : []),
+    ...(months.includes(text(params.yearmonth)) ? [] : ['入学年月']),
+  ]
+}
+
+const typedGuardians = (params: Fields) => [
+  readGuardian(params.name1, params.relation1, params.mobile1),
+  readGuardian(params.name2, params.relation2, params.mobile2),
+]
+
+function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
   const { params, school, member } = call
   const name = text(params.name).trim() || refuse('学生姓名不能为空')
   const idcard = text(params.idcard).toUpperCase()
   if (!isIdcard(idcard)) refuse('身份证号错误')
-  const first = readGuardian(params.name1, params.relation1, params.mobile1) ?? refuse('监护人姓名不能为空')
-  const second = readGuardian(params.name2, params.relation2, params.mobile2)
+  const [first = refuse('监护人姓名不能为空'), second] = typedGuardians(params)
   const file = { idcard, yearmonth: text(params.yearmonth) }
 
   const known = knownStudent(call, idcard)
@@ -120,12 +141,15 @@ function saveStudent(call: OpenCall, { school_id }: SchoolClass): Member {
     // Name and number are enough to apply for a class, not to take a child from its guardians.
     const mobiles = guardiansOf(school, [known]).map(({ mobile }) => mobile)
     const isChanged = [first, second].some((guardian) => guardian && !mobiles.includes(guardian.mobile))
-    if (mobiles.length) return isChanged ? refuse('该学生已有监护人，请登录后更改') : known
+    if (isChanged && mobiles.length) refuse('该学生已有监护人，请登录后更改')
+    // The class's own teacher lets the child in with this form, and may change it from then on.
+    const letsIn = member && isManager(schoolClass, member) && teaches(school, schoolClass, member)
+    if (mobiles.length && !letsIn) return known
   }
   // As in the list of members, pupils don't appoint their own.
   const isOwn = known !== undefined && known === member
   if (isOwn && namesOthers(school, known, [first, second])) refuse('学生不能更改监护人，请家长或老师更改')
-  const student = known ?? addStudent(school, name, school_id, { ...file, studentno: '' })
+  const student = known ?? addStudent(school, name, schoolClass.school_id, { ...file, studentno: '' })
   school.classTools.students.set(student.uniquecode, { ...fileOf(school, student), ...file })
   Object.assign(student, { name, background: storedPhoto(school, params.background) || student.background })
   if (!isOwn) setGuardians(school, student, first, second)
