@@ -1,28 +1,28 @@
 import type { ComponentOptions, ComponentPublicInstance } from 'vue'
 import type { Timer } from '@/runtime/clock'
 
-/** State that the services share and that no restart needs. */
+/** State shared by the App's services that isn't needed after a restart. */
 export interface GlobalData {
-  /** The school record last fetched. */
+  /** The school's record, as last loaded. */
   unit: Record<string, unknown>
-  /** The app is in the foreground. */
+  /** Whether the app is in the foreground. */
   appshow: boolean
-  /** The pending attempt to open a chat that was tapped in a notification. */
+  /** The timer for opening a chat whose notification was tapped. */
   pushtimer: Timer | null
   pushretry: number
-  /** The first return to the foreground after the launch is over. */
+  /** Whether the app has returned to the foreground since the launch. */
   launch: boolean
 }
 
 /**
- * The App as services and screens see it (`this.$app`). Each service adds its own operations in its file:
- * `declare module './app' { interface App extends PushServices {} }`.
+ * The App, as services and screens use it (`this.$app`). Each service declares its own methods in its file: `declare
+ * module './app' { interface App extends PushServices {} }`.
  */
 export interface App extends ComponentPublicInstance {
   globalData: GlobalData
 }
 
-/** One service of the App: its operations, with the whole App as `this`. */
+/** Defines one service of the App. In its methods, `this` is the whole App. */
 export function appService<Operations extends object>(
   service: Omit<ComponentOptions, 'methods'> & { methods: Operations } & ThisType<App>,
 ): ComponentOptions {

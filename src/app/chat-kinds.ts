@@ -5,7 +5,7 @@ import type { Loose, Open } from '@/store'
 
 const { face, mail } = chatMsgType
 
-/** Only a parent's mail is called one; where no sender is named it may be a parent's. */
+/** Whether the mail was written by a parent, or may have been, as it names no sender. Others aren't labelled as such. */
 const isParentsMail = ({ send }: Open) => !send || toText(send).startsWith('par')
 
 export function describeMessage(
@@ -24,7 +24,7 @@ export function describeMessage(
   }
 }
 
-/** Whether a content is, or with `positive` false isn't, of the kinds named: one of a list, all of a comma text. */
+/** Whether a message is of these kinds: any of a list, or all of a comma text. With `positive` false, the opposite. */
 export function isOfKind(content: unknown, kinds: unknown, msg: Loose = 1, positive = true): boolean {
   if (empty(content, false) || empty(kinds, false)) return false
   const own = taggedKinds.find((kind) => kind.msg === Number(msg))?.tag ?? ''

@@ -7,7 +7,7 @@ const ending: (() => void)[] = []
 
 beforeEach(async () => {
   localStorage.clear()
-  // Registering plugins again and connecting to a stopped service both log long warnings.
+  // Suppress the long warnings about plugins registered twice and connections to a stopped service.
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   running = await startService()
@@ -17,7 +17,7 @@ afterEach(async () => {
   await running.close()
 })
 
-/** A phone of its own, with the whole App and a store of its own, on which somebody signs in. */
+/** Starts the whole App with its own store, like a separate phone, and signs in. */
 async function phone(nick: string) {
   vi.resetModules()
   const { $base } = await import('@/config/base')
@@ -27,7 +27,7 @@ async function phone(nick: string) {
   const { events } = await import('@/runtime/events')
   const { $uStore, state } = await import('@/store')
   const { openApp } = await import('./testing')
-  // Seconds pass in no time.
+  // Make timers run 50 times as fast.
   const { setTimeout: wait } = globalThis
   vi.spyOn(clock, 'setTimeout').mockImplementation((fn, ms) => wait(fn, ms / 50))
   Object.assign($base, {
@@ -87,7 +87,7 @@ test('two people write to each other: list, counters, badge, groups and what was
   expect(teacher.badge()).toBe(before.badge + 2)
   await vi.waitFor(() => expect(office.find(teacher.code)).toMatchObject({ num: 0, content: '[图片]' }))
 
-  // Only its head may post a notice to a department.
+  // Only a department's head may post notices to it.
   running.service.school.departments.find(({ fromid }) => fromid === 'dep2')!.headercode = teacher.code
   const department = teacher.state.vuex_group.find(({ fromid }) => fromid === 'dep2')
   await teacher.write('notice[下午 三点开会]', department)

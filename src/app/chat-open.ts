@@ -7,7 +7,10 @@ import { CHAT_PAGE } from './mixin-apppush'
 
 const MOST_AVATARS = 9
 
-/** Opens the chat with a person, a group or a conversation. False, after a toast, when there is nobody to talk to. */
+/**
+ * Opens the chat with a person or group, or from a list of conversations. If there is none, toasts why and returns
+ * false.
+ */
 export function openChat(
   page: ComponentPublicInstance,
   record: Open,
@@ -19,18 +22,18 @@ export function openChat(
     return false
   }
   $uStore('vuex_chat.to', target)
-  // The query outlasts a reload, the store's record doesn't.
+  // Pass the essential fields in the query, which survives a reload, unlike the record in the store.
   const { id, username } = target
   page.go(CHAT_PAGE, { ...options, query: { ...options.query, id, username } })
   return true
 }
 
-/** Opens a person's card: as a member of the group `gid`, and a guardian through the student `stuid`. */
+/** Opens a person's page: as a member of the group `gid`, or as a guardian of the student `stuid`. */
 export function openContact(page: ComponentPublicInstance, mid: string, gid = '', stuid = ''): void {
   if (/^(usr|stu|par)/.test(mid)) page.go('/pages_index/contact/detail', { query: { mid, gid, stuid } })
 }
 
-/** The pictures that make up a group's avatar. */
+/** The pictures that a group's avatar is composed of. */
 export function avatarsOf(members: Pick<ContactMember, 'avatar'>[], fallback: string): string[] {
   const avatars = members.flatMap(({ avatar }) => avatar || []).slice(0, MOST_AVATARS)
   return avatars.length ? avatars : [fallback]
@@ -39,7 +42,7 @@ export function avatarsOf(members: Pick<ContactMember, 'avatar'>[], fallback: st
 export const findGroup = (id: unknown) => state.vuex_group.find(({ fromid }) => toText(fromid) === toText(id))
 
 export function conversationAvatars(entry: MsgListEntry, fallback: string): string[] {
-  // One that a message has just created lacks the `fromid`.
+  // Conversations that were just created by a message have no `fromid` yet.
   const group = () => findGroup(entry.fromid || entry.id)
   return avatarsOf(entry.type === 'group' ? (group()?.teleList ?? []) : [entry], fallback)
 }

@@ -19,7 +19,7 @@ beforeEach(() => {
 })
 afterEach(() => opened.close())
 
-/** A service that files every message after the first request, which gets this reply. */
+/** A service that answers the first request like this, and accepts all later messages. */
 function firstReply(statusCode: number, data: unknown) {
   vi.spyOn(net, 'request')
     .mockImplementation(async (request) => {

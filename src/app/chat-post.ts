@@ -4,7 +4,7 @@ import type { SocketClient, WaitingChat } from '@/lib/socket'
 import { stringify } from '@/lib/utils'
 import { feedback } from '@/runtime/feedback'
 
-/** Answered for already. The socket brings these again all the same, for their echo. */
+/** Messages that the service has answered. They stay queued on the socket, which still waits for their echo. */
 const posted = new WeakSet<WaitingChat>()
 const warned = new WeakSet<WaitingChat>()
 let posting = false
@@ -12,13 +12,13 @@ let posting = false
 const TOO_MANY_REQUESTS = 429
 const FIRST_SERVER_ERROR = 500
 
-/** Whether the service filed or refused the message. A gateway's error page, as text or as JSON, is neither. */
+/** Whether the service itself answered, by accepting or refusing the message. A gateway's error page doesn't count. */
 function isAnswer(reply: Reply<unknown>): boolean {
   const status = Number(reply.status)
   return status < FIRST_SERVER_ERROR && status !== TOO_MANY_REQUESTS
 }
 
-/** Says once, not for every further message, that what waits would not survive a restart. */
+/** Warns that unsent messages would be lost on a restart, once rather than for each message. */
 function warnOfUnsaved(socket: SocketClient): void {
   const unsaved = socket.unechoed.filter((chat) => chat.unsaved && !posted.has(chat))
   if (!unsaved.length || unsaved.some((chat) => warned.has(chat))) return
@@ -28,8 +28,8 @@ function warnOfUnsaved(socket: SocketClient): void {
 }
 
 /**
- * While the socket is down, the messages that wait for it go out as ordinary requests, too: one after the other, so
- * that none overtakes another. The service files a message once, whichever way it takes.
+ * Sends the waiting messages as ordinary requests while the socket is disconnected, one at a time to keep their order.
+ * The service stores a message only once, even if it also arrives over the socket.
  */
 export async function postWaiting(socket: SocketClient, isReachable = true): Promise<void> {
   warnOfUnsaved(socket)
@@ -38,7 +38,7 @@ export async function postWaiting(socket: SocketClient, isReachable = true): Pro
   const next = () => (socket.socketStart ? undefined : socket.unechoed.find((chat) => !posted.has(chat)))
   for (let chat = next(); chat; chat = next()) {
     const reply = await api.chatMessage({ mine: stringify(chat.mine), to: stringify(chat.to) })
-    // Without an answer this way is blocked as well, and the others must not go first.
+    // Without an answer, stop: later messages must not arrive first.
     if (!isAnswer(reply)) break
     posted.add(chat)
   }

@@ -2,7 +2,7 @@ import { child } from '@/lib/rows'
 import { empty, toText } from '@/lib/utils'
 import type { ChatIdentity, ContactGroup, Open } from '@/store'
 
-/** Whom a chat is with. */
+/** The person or group that a chat is with. */
 export interface ChatTarget extends ChatIdentity {
   id: string
   type: 'friend' | 'group'
@@ -16,7 +16,7 @@ function filled(record: Open, fields: string): Open {
   return Object.fromEntries(Object.entries(child(record, fields)).filter(([, value]) => !empty(value)))
 }
 
-/** The chat target for a person, a group or a conversation; false where no chat is possible. */
+/** Whom to chat with, for a record of a person, group or conversation; false if no chat is possible. */
 export function chatTarget(record: Open, groups: ContactGroup[]): ChatTarget | false {
   const id = toText(record.fromid || record.id)
   const username = toText(record.shortname || record.username)

@@ -1,4 +1,4 @@
-// "辅助打卡": after each sign-in, remind of the punch that is due, or make it where the rule allows.
+// "辅助打卡": after each sign-in, reminds staff to clock in, or does it for them if the rule allows it.
 import {
   ALREADY_PUNCHED,
   calcClockIndex,
@@ -40,7 +40,7 @@ function wasStoredToday(content: string): boolean {
   return last.content === content && last.payload?.datetime === date('yy-mm-dd')
 }
 
-/** Empty while there is nothing to say. */
+/** The text of the reminder; '' if it isn't time yet. */
 export function reminderText({ clocktype, time }: Slot, now = date('hh:ii')): string {
   const after = timeToMinutes(now) - timeToMinutes(time)
   if (clocktype === ON_DUTY) return after < 0 ? time + DUE : `已迟到，${time}未打卡!`
@@ -49,9 +49,9 @@ export function reminderText({ clocktype, time }: Slot, now = date('hh:ii')): st
 
 class Errand {
   private readonly member = memberCode()
-  /** The last fix handled, as text. */
+  /** The last position that was handled, as JSON. */
   private location1 = ''
-  /** One fix at a time, or a second punch's "已打卡" could swallow the notice of the first. */
+  /** Handles one position at a time. Otherwise, a second punch's "已打卡" could hide the message about the first. */
   private queue = Promise.resolve()
 
   constructor(
@@ -91,7 +91,7 @@ class Errand {
     this.location1 = JSON.stringify(fix)
     const needsPlace = this.slot.clocktype === ON_DUTY || !empty(this.rule.downlocation)
     if (!needsPlace || isInRange(fix, this.rule.location)) return this.punch(fix)
-    // The phone may be at school all the same.
+    // The position is inaccurate, so the phone may still be at the school.
     if (place.isApproximate({ accuracy })) this.clockMessage(this.text)
     else this.end()
   }
@@ -107,7 +107,7 @@ class Errand {
     else if (reply.msg !== '不在打卡位置范围内') this.clockMessage(this.text)
   }
 
-  /** The same words at most once a day. */
+  /** Notifies the member, but with the same text only once a day. */
   private clockMessage(content: string, notify = true, title = '打卡提示') {
     if (isClockPage() || memberCode() !== this.member) return this.end()
     if (wasStoredToday(content)) return
@@ -117,7 +117,7 @@ class Errand {
     if (notify) this.app.createPushMessage({ title, content }, payload).catch(() => undefined)
   }
 
-  /** Leaves a newer run alone. */
+  /** Ends this run, unless a newer one has replaced it. */
   private end() {
     if (!this.signal.aborted) this.app.clearWatch()
   }

@@ -5,7 +5,7 @@ import type { Paged } from '@/lib/http'
 import { date, getUnix } from '@/lib/time'
 import { state, type Loose } from '@/store'
 
-/** What the assistant reads of a leave. Fields that end in 2 belong to the extension. */
+/** The fields of a leave that matter here. Those ending in 2 belong to its extension. */
 interface Leave {
   memcode?: string
   status?: Loose
@@ -15,13 +15,13 @@ interface Leave {
   end_time2?: Loose
 }
 
-/** Leaves and business trips. */
+/** The types that count for staff: leaves and business trips. */
 const STAFF_LEAVES = [2, 3]
 const APPROVED = 2
-/** While an extension is being decided, its approved leave stands among the open ones. */
+/** While an extension is being decided, the leave is listed as open, even though it was approved. */
 const OPEN_OR_APPROVED = '0,1,2'
 
-/** On duty counts until one has to be back, off duty from when one may leave. */
+/** Whether the leave covers the time to clock in or out. */
 function isAway(leave: Leave, clocktype: number, time: number): boolean {
   if (Number(leave.status) !== APPROVED) return false
   const isExtended = Number(leave.status2) === APPROVED
@@ -30,7 +30,7 @@ function isAway(leave: Leave, clocktype: number, time: number): boolean {
   return clocktype === ON_DUTY ? start <= time && time < end : start < time && time <= end
 }
 
-/** Whether the signed-in member has leave for today's slot. */
+/** Whether the signed-in member is on leave at this time today. */
 export async function isOnLeave({ clocktype, time }: Slot): Promise<boolean> {
   const memcode = state.vuex_user.userInfo?.uniquecode
   const query = { page: 1, limit: 10, refresh: 1, flag: 'leave', status: OPEN_OR_APPROVED, memcode }

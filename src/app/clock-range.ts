@@ -3,7 +3,7 @@ import { accAdd, accDiv, accFixed, accSum } from '@/lib/decimal'
 import { gcj02Offset, outOfChina } from '@/lib/gcj02'
 import { place } from '@/runtime/place'
 
-/** Metres that a fix may be off. The service has the last word. */
+/** In metres. How inaccurate a position may be. The service makes the final decision. */
 const TOLERANCE = 50
 
 export function wgs84ToGcj02(lng: number, lat: number, decimals = 0): [lng: number, lat: number] {
@@ -13,7 +13,7 @@ export function wgs84ToGcj02(lng: number, lat: number, decimals = 0): [lng: numb
   return [rounded(accAdd(lng, east)), rounded(accAdd(lat, north))]
 }
 
-/** The circle around the mean of the corners that reaches the farthest one. */
+/** The circle around a polygon: its centre is the mean of the corners, and it reaches the farthest one. */
 export function getPolygonCenter(points: Corner[]) {
   const mean = (axis: keyof Corner) =>
     accFixed(accDiv(accSum(...points.map((point) => point[axis])), points.length), 6)
@@ -24,7 +24,7 @@ export function getPolygonCenter(points: Corner[]) {
   return { latitude, longitude, range: Math.trunc(Math.max(...distances)) }
 }
 
-/** Whether a fix of the phone is near enough to one of the places to try a punch. */
+/** Whether a position is close enough to one of the places to try clocking in. */
 export function isInRange(fix: Corner, places: Place[]): boolean {
   const [lng, lat] = wgs84ToGcj02(Number(fix.longitude), Number(fix.latitude), 6)
   return places

@@ -6,17 +6,20 @@ export const isStaff = (code: unknown) => toText(code).startsWith('usr')
 export const isStudent = (code: unknown) => toText(code).startsWith('stu')
 export const isParent = (code: unknown) => toText(code).startsWith('par')
 
-/** Ids come as numbers or as texts; an absent one and 0 name nobody. */
+/** An id as text; '' if it is missing or 0. */
 export const idOf = (value: unknown) => (empty(value) ? '' : toText(value))
 
-/** What should be a list of records, as one. */
+/** A list's records; empty if it isn't a list. */
 export function rows<T>(list: T[] | undefined): T[] {
   return Array.isArray(list) ? list.filter((row) => isRecord(row)) : []
 }
 
 const sentRows = <T>(list: T[] | undefined) => (Array.isArray(list) ? rows(list) : undefined)
 
-/** The address book with sound lists. An empty one says that nothing is left, a missing one says nothing. */
+/**
+ * The contact book with valid lists. Missing ones stay missing: unlike an empty list, they don't mean that there is
+ * nobody.
+ */
 export function readBook(given: ContactBook): ContactBook {
   const book = isRecord(given) ? given : {}
   return {
@@ -34,11 +37,11 @@ export function readBook(given: ContactBook): ContactBook {
   }
 }
 
-/** Whether the service has said which groups the member belongs to. */
+/** Whether the contact book contains the member's groups. */
 export const tellsGroups = ({ departes, classes, groupes, friendes }: ContactBook) =>
   [departes, classes, groupes, friendes].some((list) => list !== undefined)
 
-/** A department below the top is shown without the names of those at the top. */
+/** Removes the top departments' names from the names of departments below them. */
 export function withShortNames(departments: ContactBook['departes']): ContactBook['departes'] {
   const topNames = rows(departments)
     .filter(({ pid }) => !Number(pid))
@@ -51,19 +54,19 @@ export function withShortNames(departments: ContactBook['departes']): ContactBoo
   })
 }
 
-/** The member codes on duty on a weekday ("monday"), by school; a school's first one heads the duty. */
+/** The codes of the members on duty on a weekday such as "monday", by school. The first one is in charge. */
 export function dutyOn(weekday: string, roster: Open[] | undefined): Map<string, string[]> {
   return new Map(rows(roster).map((row) => [toText(row.unit_id), split(row[weekday])]))
 }
 
-/** What a person's record gains by being on duty; nothing for all others. */
+/** The fields that mark a person as being on duty; empty for others. */
 export function dutyMarks(code: unknown, onDuty: string[] = []): Pick<ContactMember, 'duty' | 'dutyheader'> {
   const place = onDuty.indexOf(toText(code))
   if (place < 0) return {}
   return place === 0 ? { duty: 1, dutyheader: 1 } : { duty: 1 }
 }
 
-/** The service marks people on duty too: the roster adds to that and takes nothing back. */
+/** Marks the members on duty. Marks set by the service are kept. */
 export function withDuty(members: ContactMember[] = [], onDuty: Map<string, string[]>): ContactMember[] {
   return members.map((member) => {
     if (member.duty === undefined || Number(member.duty) !== 0) return member

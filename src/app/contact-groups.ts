@@ -5,17 +5,17 @@ import { inSteps } from '@/runtime/steps'
 import type { ContactBook, ContactGroup, ContactMember, Membership, Open, UserInfo } from '@/store'
 import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
 
-/** The kinds of groups as `grouptype` numbers them; the service's own groups may be of further ones. */
+/** The values of `grouptype`. The service may use others for its own groups. */
 const FRIENDS = 0
 const CUSTOM = 1
 const CLASS = 2
 const DEPARTMENT = 3
 
 const HEAD_TEACHER = 5
-/** Positions that don't make one a member of the school's staff group. */
+/** Positions that don't belong to the school's staff group. */
 const BESIDE_STAFF = ['19', '20', '21']
 
-/** A person and, where the group is a class or a custom one, what they are in it. */
+/** A person, with their role in the group if it is a class or a custom group. */
 interface Belonging {
   member: ContactMember
   place?: Membership
@@ -23,7 +23,7 @@ interface Belonging {
 
 type People = Map<string, Belonging[]>
 
-/** Made one at a time: a large school has many, and all at once would hold up the phone. */
+/** Creates groups one at a time, as a large school has so many that creating them at once would block the phone. */
 type Groups = Generator<ContactGroup, void>
 
 const NONE: Belonging[] = []
@@ -34,7 +34,7 @@ function add(people: People, key: string, belonging: Belonging): void {
   else people.set(key, [belonging])
 }
 
-// One walk through everybody: to search them all for each department and class would take as many.
+// Sort everybody into groups in one pass, rather than search all people for each department and class.
 function byDepartment(members: ContactMember[]): People {
   const people: People = new Map()
   for (const member of members) for (const id of new Set(split(member.depart_id))) add(people, id, { member })
@@ -58,15 +58,17 @@ function byPlace(
 
 const heads = ({ fromid }: ContactMember, ...codes: unknown[]) => Boolean(fromid) && codes.includes(fromid)
 
-/** A copy of a person as lists show them. What else they belong to is the address book's matter. */
+/** Copies a person's record for use in lists, without their classes and groups. */
 function entryOf({ classes: _classes, groupes: _groupes, ...member }: ContactMember): ContactMember {
   return member
 }
 
-/** The same in a group. A place in it has ids of its own, which must not take over the person's. */
+/**
+ * Copies a person's record for a group. Their entry in the group has its own ids, which must not replace the person's.
+ */
 function memberOf({ member, place }: Belonging, more: Partial<ContactMember>): ContactMember {
   const { id, memid, fromid, uniquecode } = member
-  // A school has thousands: two spreads in one literal take twenty times as long.
+  // `Object.assign`, since object spread is 20 times as slow, and a school has thousands of people.
   return Object.assign(entryOf(member), place, { id, memid, fromid, uniquecode }, more)
 }
 
@@ -88,7 +90,7 @@ function* classGroups(book: ContactBook, forStaff: boolean): Groups {
   const { classes = [], mems = [], stumem = [], parmem = [] } = book
   const people = byPlace([...mems, ...stumem], 'classes', 'class_id')
   const guardians = new Map(parmem.map((guardian) => [idOf(guardian.memid), guardian]))
-  /** Staff see a pupil's guardians beside them. */
+  /** Adds a student's guardians, whom staff can see. */
   const familyOf = ({ fromid, firstparent, secondparent }: ContactMember) => {
     const firstinfo = guardians.get(idOf(firstparent))
     const secondinfo = guardians.get(idOf(secondparent))
@@ -163,7 +165,7 @@ function* allGroups(book: ContactBook, own: UserInfo): Groups {
   yield friendGroup(book)
 }
 
-/** Every group that the member belongs to and that has people in it. */
+/** All groups that the member belongs to, except empty ones. */
 export async function groupsOf(book: ContactBook, own: UserInfo): Promise<ContactGroup[]> {
   const groups = await inSteps(allGroups(book, own), (group) => group)
   return sort(
@@ -173,7 +175,7 @@ export async function groupsOf(book: ContactBook, own: UserInfo): Promise<Contac
   )
 }
 
-/** The school's staff group and duty group stand first, apart from the others. */
+/** Separates the school's staff and duty groups, which are listed first, from the others. */
 export function splitGroups(groups: ContactGroup[], schoolcode: unknown) {
   const find = (end: string) => groups.find(({ fromid }) => toText(fromid).endsWith(toText(schoolcode) + end))
   const first = [find('-teach'), find('-duty')].filter((group) => group !== undefined)
@@ -183,7 +185,7 @@ export function splitGroups(groups: ContactGroup[], schoolcode: unknown) {
 
 const parentsOf = (pupil: Open) => [idOf(pupil.firstparent), idOf(pupil.secondparent)].filter(Boolean)
 
-/** The people whom a member writes to directly, apart from those whose department is among the groups. */
+/** The people whom a member can contact directly, except those who appear in a department's group. */
 export function contactsOf(book: ContactBook, own: UserInfo, groups: ContactGroup[]): ContactMember[] {
   const { mems = [], stumem = [], parmem = [] } = book
   const isOwn = ({ fromid }: ContactMember) => fromid === own.uniquecode

@@ -156,7 +156,7 @@ describe('the contact store', () => {
 
   test('writes the long lists only when they changed, and keeps them when nothing comes', async () => {
     await opened.app.preContact(structuredClone(book))
-    // As the next launch finds them.
+    // Like a restart, load both lists from JSON.
     $uStore('vuex_group', JSON.parse(JSON.stringify(state.vuex_group)))
     $uStore('vuex_list', JSON.parse(JSON.stringify(state.vuex_list)))
     const write = vi.spyOn(Storage.prototype, 'setItem')

@@ -142,7 +142,7 @@ describe('a message', () => {
     for (const cid of [12, 10, 10, 12, 8, 11])
       opened.app._getChatMessage({ ...fromParent, cid, content: `第${cid}条` })
     expect(list()).toEqual([expect.objectContaining({ num: 3, cid: '12', content: '第12条' })])
-    // As an earlier version of the app stored them.
+    // Stored by an earlier version of the app.
     $uStore('vuex_msglist.0.counted', { upTo: 9, since: [10, 11, 12] })
     const many = Array.from({ length: 100 }, (_, index) => 13 + index)
     for (const cid of [...many, ...many]) opened.app._getChatMessage({ ...fromParent, cid })
@@ -290,7 +290,7 @@ test('tabs that appear fetch the list, unless it is on its way', async () => {
 
 describe('the badge', () => {
   test.each<[object[], number | string, number, unknown[]]>([
-    // Counters may be texts: this is 3, not 12.
+    // Counters may be strings: the sum must be 3, not "12".
     [[{ num: '3', email: '2' }], '2', 3, [3, 3]],
     [[{ num: 1, email: 2 }], 0, 0, []],
     [[{ num: 0, notice: 1 }], 1, 1, [3, 1]],

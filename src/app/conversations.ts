@@ -8,19 +8,19 @@ import { describeMessage } from './chat-kinds'
 import { rows } from './contact-book'
 import { compareIds, isLater, latestId, messageId } from './message-id'
 
-/** A chat message as the socket brings it. */
+/** A chat message as received from the socket. */
 export interface ChatMessage extends Open {
   type?: string
   mine?: boolean | number
-  /** Member code of the sender. */
+  /** The sender's member code. */
   id?: string
-  /** The group, or the member that it was written to. */
+  /** The group, or the member that the message was sent to. */
   toId?: Loose
   cid?: Loose
   uuid?: string
   content?: string
   msg?: Loose
-  /** Seconds since the epoch. */
+  /** In seconds since 1970. */
   timestamp?: Loose
   username?: string
   avatar?: string
@@ -28,15 +28,15 @@ export interface ChatMessage extends Open {
   send?: string
 }
 
-/** Counters come as numbers, as texts, or not at all. */
+/** Converts a counter, which may be a number, a string or missing, to a whole number. */
 export const whole = (value: unknown) => Math.trunc(Number(value)) || 0
 
-/** A conversation is known by the group or by the other person. */
+/** The id of the conversation that a message belongs to: the group's or the other person's. */
 export function conversationId({ type, mine, id, toId }: ChatMessage): string {
   return toText(type === 'friend' && empty(mine) ? id : toId)
 }
 
-/** Where the address book has the partner of a conversation. Custom groups come with the next fetch. */
+/** Finds a conversation's partner in the contact book. Custom groups aren't in it until it is next loaded. */
 function findPartner(id: string, book: ContactBook) {
   const places = [
     { fits: /^cls/, type: 'group', list: book.classes },
@@ -51,7 +51,7 @@ function findPartner(id: string, book: ContactBook) {
   return partner && { type: place?.type, username: partner.username, avatar: partner.avatar }
 }
 
-/** The entry of a conversation that isn't in the list yet; none when nobody knows whom it is with. */
+/** Creates the list entry for a new conversation; undefined if its partner isn't known. */
 export function newConversation(message: ChatMessage, book: ContactBook): MsgListEntry | undefined {
   const id = conversationId(message)
   const isFromFriend = message.type === 'friend' && empty(message.mine)
@@ -60,16 +60,16 @@ export function newConversation(message: ChatMessage, book: ContactBook): MsgLis
   return { id, type: partner.type, username: toText(partner.username), avatar: toText(partner.avatar) }
 }
 
-/** How many later messages may overtake one that still counts. */
+/** How many ids of counted messages are kept, to recognise repeats if messages arrive out of order. */
 const IDS_KEPT = 30
 
-/** A fetched entry includes everything up to its last message. */
+/** The messages already counted. A loaded entry includes all messages up to its last one. */
 function countedOf({ counted, cid }: MsgListEntry): { upTo: string; since: string[] } {
   const { upTo, since } = counted ?? { upTo: cid, since: [] }
   return { upTo: messageId(upTo), since: since.map(messageId) }
 }
 
-/** Whether the entry has the message already: it is a repeat, or a fetch was faster. */
+/** Whether a message is already counted, as it was repeated, or was included in the loaded list. */
 function isCounted(entry: MsgListEntry, id: string): boolean {
   const { upTo, since } = countedOf(entry)
   return id !== '' && (!isLater(id, upTo) || since.includes(id))
@@ -81,7 +81,7 @@ function countedWith(entry: MsgListEntry, id: string): MsgListEntry['counted'] {
   return { upTo: latestId([upTo, ...ids.slice(0, -IDS_KEPT)]), since: ids.slice(-IDS_KEPT) }
 }
 
-/** The entry with one message more. One's own count as read, and so do those of the open chat. */
+/** Adds a message to an entry. It doesn't count as unread if it is the member's own, or if the chat is open. */
 export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: boolean): MsgListEntry {
   const { content, msg = 1, timestamp, mine } = message
   const id = messageId(message.cid)
@@ -95,13 +95,13 @@ export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: b
     num: whole(entry.num) + Number(isNews && !isOpen),
     counted: countedWith(entry, id),
   }
-  // An overtaken message counts, but the preview stays with the newest.
+  // If a newer message arrived first, count this one, but keep the newer one's text.
   if (id && isLater(messageId(entry.cid), id)) return raised
-  // `send` named the sender of the message before.
+  // `send` described the sender of the previous message.
   return { ...raised, cid: id, content: label, msg: whole(msg), timestamp: whole(timestamp), send: undefined }
 }
 
-/** The list with one entry exchanged, or put in front when it is new. */
+/** Replaces an entry in the list, or puts a new one at the top. */
 export function exchange(list: MsgListEntry[], entry: MsgListEntry): MsgListEntry[] {
   const place = list.findIndex(({ id }) => toText(id) === toText(entry.id))
   return place < 0 ? [entry, ...list] : list.map((other, at) => (at === place ? entry : other))
@@ -117,12 +117,12 @@ function tidy(entry: MsgListEntry): MsgListEntry {
     notice: whole(entry.notice),
     num: whole(entry.num),
     msg,
-    // A conversation without a message yet has none, and stays.
+    // A new conversation may not have any message yet.
     content: entry.content && describeMessage(trim(entry.content), msg, entry).label,
   }
 }
 
-/** The conversations as people see them: the school's own groups, those that the member pinned, then the newest. */
+/** Sorts the conversations: first the school's own groups, then pinned ones, then the most recent. */
 export function arrange(list: MsgListEntry[], schoolcode: unknown, pins: unknown): MsgListEntry[] {
   const others = sort(
     rows(list)
@@ -144,5 +144,5 @@ export function arrange(list: MsgListEntry[], schoolcode: unknown, pins: unknown
   return [...first, ...others]
 }
 
-/** Unread messages of a conversation that the badge counts: all but parents' mails. */
+/** The number of unread messages for the badge, without mails from parents. */
 export const unread = ({ num, email }: MsgListEntry) => Math.max(0, whole(num) - whole(email))

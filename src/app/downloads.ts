@@ -5,7 +5,7 @@ import { appService } from './app'
 
 interface Downloads {
   getDownData(): DownloadedFile[]
-  /** Without those whose file is gone. */
+  /** Returns the downloaded files, without those that no longer exist. */
   getDownlist(): Promise<DownloadedFile[]>
 }
 
@@ -24,7 +24,7 @@ export default appService<Downloads>({
       const list = this.getDownData()
       const gone = new Set<string>()
       for (const { url, path } of list) await getFileInfo(path).catch(() => gone.add(url))
-      // A download that ended meanwhile has joined the stored list.
+      // Read the stored list again, since another download may have finished meanwhile.
       const present = this.getDownData().filter(({ url }) => !gone.has(url))
       $uStore('vuex_down', present)
       return present

@@ -24,7 +24,7 @@ import { listOf } from './user-record'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** Another app shared a file into this one. */
+    /** Another app has shared a file with this one. */
     'repost-message': [file: SharedFile]
   }
 }
@@ -32,7 +32,7 @@ declare module '@/runtime/events' {
 const FIRST_ANDROID_WITH_SHORTCUTS = 25
 const CONTACTS = '/pages/contact/index'
 
-/** Its name comes from another app, so it names a file and no folder. */
+/** The file's name. It comes from another app, so any path is removed. */
 function nameOf(fileName: string, filePath: string): string {
   const last = fileName.replace(/^.*(%2F|\/)/i, '')
   const [, , , inPath] = getFileName(filePath) || []
@@ -43,12 +43,12 @@ function isOfferedTo(route: string): boolean {
   return $base.shares.some((share) => route.startsWith(share))
 }
 
-/** The stored list with the file at its place; one that is told again takes the new time. */
+/** Adds the file to the stored list, newest first. If it is already there, only its time changes. */
 function filed(file: SharedFile): SharedFile[] {
   const list = parse<SharedFile[]>(state.vuex_repost, [])
   const known = list.find(({ filePath }) => filePath === file.filePath)
   const others = list.filter((other) => other !== known)
-  // The address of an earlier file's upload would send that one again.
+  // If it is a new file, drop the address of the earlier one's upload, or that file would be sent again.
   const isSame = known && known.source === file.source
   return sort([isSame ? { ...known, createTime: file.createTime } : file, ...others], 'createTime', 'desc')
 }
@@ -60,7 +60,7 @@ export async function initDir(): Promise<void> {
 export async function registerSchemes(this: App): Promise<SharedFile | undefined> {
   const { fileName = '', filePath = '', isLink } = await fileReceiver.pending()
   if (isLink || `${filePath}${fileName}`.includes('?displayName=')) {
-    // No page will take it, and it would be refused again at each return.
+    // Forget it, as no page accepts it, and the message would appear at each return to the app.
     fileReceiver.clear()
     throw '请直接分享文件'
   }
@@ -134,7 +134,7 @@ export async function checkArguments(callback: (path: string) => void): Promise<
 
 const dayOf = (time: unknown) => date('yy-mm-dd', time)
 
-/** Brings the member's school year and semester up to date, which forms start with: a session may outlast the summer. */
+/** Updates the member's current school year and semester, the defaults in forms: a session may last for months. */
 export async function renewTerm({ uniquecode, school_id }: UserInfo): Promise<void> {
   const reply = await api.semesterIndex<Open>({ school_id, flag: 'semester' })
   const { userInfo } = state.vuex_user

@@ -19,7 +19,7 @@ beforeEach(async () => {
   $uStore('vuex_user', { ...state.vuex_user, school: { id: 1 }, username: 'teacher', pwd: PASSWORD })
   await opened.app.pwdLogin('teacher', PASSWORD)
   mid = state.vuex_user.userInfo!.uniquecode!
-  // From another phone: chat settings, and what another screen keeps.
+  // Settings stored from another phone: the chat's and another screen's.
   running.service.school.settings.set(mid, { top: 'usr9', config: { workbench: 'old', departList: [1] } })
   await opened.app.getMsgList()
   expect(keptConfig('workbench')).toBe('old')
@@ -32,7 +32,7 @@ afterEach(async () => {
 const onServer = () => running.service.school.settings.get(mid)
 const wanted = { top: 'usr9', config: { workbench: 'new', departList: [1] } }
 
-/** The answers to that operation wait until they are let go. */
+/** Delays the replies to this request until the returned function is called. */
 function holdAnswers(operation: string) {
   const request = net.request
   let letGo = () => {}
@@ -69,7 +69,7 @@ test.each([
 test('a list that was written before a choice doesn’t undo it', async () => {
   const letGo = holdAnswers('/Chat/getMsgList')
   const coming = opened.app.getMsgList()
-  // It has the old settings in hand by now.
+  // By now, the reply contains the old settings.
   await new Promise((resolve) => setTimeout(resolve, 50))
   saveConfig('workbench', 'new')
   await vi.waitFor(() => expect(state.vuex_user.configdue).toEqual({}))

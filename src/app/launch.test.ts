@@ -44,7 +44,7 @@ test('a launch asks for the service first, then signs in and logs in on the sock
   expect(state.vuex_device).toMatchObject({ from: 'pc', devInfo: { osName: expect.any(String) } })
   const { uniqueid } = state.vuex_user
   expect(uniqueid).toMatch(/.-./)
-  // The service confirms the socket login.
+  // Wait for the service to confirm the login on the socket.
   await vi.waitFor(() => expect(state.vuex_user.clientid).toMatch(/./), 10000)
   expect(state.vuex_user).toMatchObject({ uniqueid, tabshow: 1, userInfo: { nick: 'teacher' } })
   const order = ['Base/index', 'Unit.Member/pwdLogin', 'Unit.Member/getSchool']

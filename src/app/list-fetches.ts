@@ -1,6 +1,6 @@
 /**
- * When address book and conversations are fetched: once for each connection, which then tells of every change. A big
- * school's have 6 MB.
+ * Decides when to load the contact book and the conversations: once for each socket connection, which then reports
+ * every change. In a large school they have 6 MB.
  */
 import { currentMember, succeeded } from '@/lib/http'
 import { clock, type Timer } from '@/runtime/clock'
@@ -8,24 +8,27 @@ import { state } from '@/store'
 import { isExpired } from '@/store/member'
 import type { App } from './app'
 
-/** In ms. Greeting and probe come in any order within it, and one fetch serves both. */
+/** In ms. At the start, the socket's greeting and the network check arrive within this time, and share one request. */
 const START_TIME = 2500
-/** In ms. Without a connection nobody tells of changes. */
+/** In ms. Without a socket connection, changes aren't reported, so the lists count as outdated after this time. */
 const LONGEST_BREAK = 120_000
-/** In ms; doubles with each failure. */
+/** In ms. The delay doubles with each failure. */
 const FIRST_RETRY_TIME = 10_000
-/** In ms: changes that follow each other no slower than this belong to one burst. */
+/** In ms. Changes that are less than this apart belong to the same burst. */
 const BURST_TIME = 2000
 
 const never = { member: '', clientid: '', at: 0, outdatedAt: 0 }
 
-/** For whom they were last fetched, on which connection, and when (ms); 0: the connection tells of every change. */
+/**
+ * The last request: for which member, on which connection, and when. `outdatedAt` is 0 if the connection reports
+ * changes.
+ */
 let latest = never
 let next: Timer | undefined
 let retryTime = FIRST_RETRY_TIME
 const bursts = new WeakMap<App, Timer>()
 
-/** Changes may have been missed, though the connection is the same. */
+/** Marks the lists as outdated: changes may have been missed, although the connection is the same. */
 export function outdateLists(): void {
   latest = never
 }
@@ -47,7 +50,7 @@ function retryLater(app: App): void {
   outdateLists()
   clock.clearTimeout(next)
   next = clock.setTimeout(() => {
-    // The return of the network leads to a sign-in, and that here.
+    // If the network is down, its return triggers a sign-in, which loads the lists as well.
     if (state.vuex_device.netStatus === 2 && !isExpired(state.vuex_user)) void app.loginSocket(false)
   }, retryTime)
   retryTime = Math.min(2 * retryTime, LONGEST_BREAK)
@@ -56,7 +59,7 @@ function retryLater(app: App): void {
 let nextSchool: Timer | undefined
 let schoolRetryTime = FIRST_RETRY_TIME
 
-/** The school's lists, such as its kinds of leave, come once. Missing after a failure, they are asked for again. */
+/** Loads the school's own lists, such as the types of leave, again if the first request failed. */
 export function followSchool(app: App, isMissing: boolean): void {
   clock.clearTimeout(nextSchool)
   if (!isMissing) schoolRetryTime = FIRST_RETRY_TIME
@@ -69,11 +72,11 @@ export function followSchool(app: App, isMissing: boolean): void {
   }
 }
 
-/** How long they can wait (ms); undefined if they are up to date, or coming. */
+/** How long loading can wait, in ms; undefined if the lists are up to date or being loaded. */
 function waitingTime(app: App, renew: boolean): number | undefined {
   const { clientid } = state.vuex_device
   const now = clock.now()
-  // The greeting leads here again.
+  // Before the first connection, wait for the socket's greeting, which calls this again.
   if (latest.member !== currentMember()) return clientid ? 0 : START_TIME
   if (clientid && clientid !== latest.clientid) return 0
   if (renew) return now - latest.at < START_TIME || app._isListComing() ? undefined : 0
@@ -82,12 +85,12 @@ function waitingTime(app: App, renew: boolean): number | undefined {
   return Math.max(START_TIME, latest.outdatedAt - now)
 }
 
-/** Fetches them, with the unread notices, as soon as they may be outdated; with `renew` in any case. */
+/** Loads the lists and unread notices as soon as they may be outdated, or immediately with `renew`. */
 export function followLists(app: App, renew: boolean): void {
   const wait = waitingTime(app, renew)
   if (wait === undefined) return
   const fetch = () => {
-    // The end of the sign-in leads here again.
+    // `followLists` is called again at the end of the sign-in.
     if (app.logining) return
     fetchLists(app)
     void app.getNoticeList({}, true)
@@ -97,7 +100,7 @@ export function followLists(app: App, renew: boolean): void {
   else fetch()
 }
 
-/** Something has changed: fetches them now, and once more after a burst, since an import tells of each pupil. */
+/** Loads the lists after a change, and once more after a burst of them: an import reports every student. */
 export function refreshLists(app: App): void {
   const isFirst = !bursts.has(app)
   clock.clearTimeout(bursts.get(app))

@@ -9,7 +9,7 @@ const BANNER = '通信服务器异常,重连中...'
 let wait = FIRST_WAIT
 let timer: Timer | undefined
 
-/** Whether the member has seen the message that the socket is open but not logged in. */
+/** Whether the user already sees a message that the socket's login failed. */
 export const isRefusalShown = () => state.vuex_device.socket !== 1
 
 export function showRefusal(): void {
@@ -17,19 +17,19 @@ export function showRefusal(): void {
   $uStore('vuex_device.errMsg', BANNER)
 }
 
-/** A connection whose login was refused receives nothing, so the login is repeated after a growing wait. */
+/** Repeats the socket's login after increasing delays. Without it, the connection receives nothing. */
 export function retryLogin(app: App): void {
   clock.clearTimeout(timer)
   timer = clock.setTimeout(() => {
-    // A new connection logs in when it is greeted.
+    // A new connection logs in by itself.
     if (!app.$socket.socketStart) return
-    // The request for the lists vouches for the login, and brings what was missed.
+    // Loading the lists also confirms the login, and brings what was missed.
     void (app._isListComing() ? app._loginConnection() : app.loginSocket())
   }, wait)
   wait = Math.min(2 * wait, LONGEST_WAIT)
 }
 
-/** The login went through, or is no longer wanted. */
+/** Stops repeating the login, as it succeeded or is no longer needed. */
 export function endLoginRetries(app: App): void {
   clock.clearTimeout(timer)
   wait = FIRST_WAIT

@@ -17,16 +17,16 @@ import {
   type OwnClass,
 } from './user-contact'
 
-/** The member's schools, classes, family and leave roles, kept in the store whichever page is open. */
+/** The member's schools, classes, family and rights for leaves. They are kept in the store for all pages. */
 interface Membership {
-  /** Derives them from the address book; from the stored one unless another is given. */
+  /** Updates them from the contact book, by default the stored one. */
   getUserContact(contact?: ContactBook): void
-  /** Makes a child the current one (`vuex_child`), and its class with it (`vuex_classes`). */
+  /** Selects a child (`vuex_child`) and its class (`vuex_classes`). */
   chooseChild(child: ChildEntry): void
   _keepChoice(): void
 }
 
-/** The current child and class, as a reload finds them. Another tab of the browser may show others. */
+/** The selected child and class, restored after a reload. Other browser tabs may have selected others. */
 interface Choice {
   member?: string
   child: ChildEntry
@@ -39,11 +39,11 @@ declare module './app' {
 
 export const ownClasses = () => parse<OwnClass[]>(state.vuex_user.classArr, [])
 
-/** The address book's classes. After a start it takes a while to come, and the stored ones serve until then. */
+/** The classes in the contact book or, until that is loaded after a start, the stored ones. */
 export const knownClasses = () =>
   empty(state.vuex_contact) ? ownClasses() : (state.vuex_contact.classes ?? [])
 
-/** The class that the home page shows. A student's is not published in `vuex_classes`. */
+/** The class shown on the home page. For students, it isn't stored in `vuex_classes`. */
 export function currentClass(): Partial<OwnClass> {
   const { role, userInfo = {} } = state.vuex_user
   if (role !== 'stu') return state.vuex_classes
@@ -73,12 +73,12 @@ function storeFamily({ parent, child }: { parent: ContactMember[]; child: (Conta
 
 function chooseChild(child: ChildEntry): void {
   $uStore('vuex_child', { ...child })
-  // A child that still waits for its class must not inherit its sibling's.
+  // A child without a class yet must not get the class of a sibling.
   const own = ownClasses().find(({ fromid }) => !empty(fromid) && fromid === child.classes?.fromid)
   $uStore('vuex_classes', { ...own })
 }
 
-/** Keeps the current class or child if the member still has it, else picks the likeliest. */
+/** Keeps the selected class or child if it still exists; otherwise selects the most likely one. */
 function chooseCurrent(own: UserInfo, classes: OwnClass[], before = currentChoice()): void {
   const { role, school } = state.vuex_user
   const child = pickChild(ownChildren(), before.child, school?.id)
@@ -108,7 +108,7 @@ export default appService<Membership>({
     vuex_classes: '_keepChoice',
   },
 
-  // After the next render, so that the watcher above has cleared the previous member's choices.
+  // Runs after the next render, when the watcher above has reset the previous member's selection.
   events: {
     'contact-init'(this: App, contact: ContactBook) {
       void nextTick(() => this.getUserContact(contact))
@@ -118,7 +118,7 @@ export default appService<Membership>({
     },
   },
 
-  /** Until the address book arrives, the stored classes and children serve. */
+  /** Until the contact book is loaded, use the stored classes and children. */
   onLaunch() {
     const own = state.vuex_user.userInfo
     if (own && !empty(own)) chooseCurrent(own, ownClasses(), keptChoice(own))

@@ -1,16 +1,16 @@
 /**
- * The service's ids of messages. They grow with time and may have more digits than a `number` holds, so they are kept
- * and sent as texts.
+ * Message ids from the service. They increase with time, and may have more digits than a `number` can store, so they
+ * are handled as text.
  */
 import { toText } from '@/lib/utils'
 
-/** '' for a message that the service hasn't confirmed: it has no id yet, or "0". */
+/** The message's id; '' if the service hasn't confirmed it yet, when it has none or "0". */
 export function messageId(value: unknown): string {
   const id = toText(value)
   return id === '0' ? '' : id
 }
 
-/** For `sort`: earlier messages first. */
+/** For `sort`: puts earlier messages first. */
 export const compareIds = (a: string, b: string) => a.length - b.length || Number(a > b) - Number(a < b)
 
 export const isLater = (id: string, other: string) => compareIds(id, other) > 0

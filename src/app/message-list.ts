@@ -27,21 +27,21 @@ import { awaitRow, forgetUnlisted, takeAwaited } from './unlisted-chats'
 import { listOf, settingsOf } from './user-record'
 
 interface MessageList {
-  /** Files a message from the socket in the list of conversations, and tells the member of it. */
+  /** Adds a message from the socket to the list of conversations, and notifies the member. */
   _getChatMessage(message: ChatMessage): void
-  /** Fetches the conversations, the address book and the chat settings. */
+  /** Loads the conversations, the contact book and the chat settings. */
   getMsgList(params?: Open, callback?: (reply: Reply<MsgListData>) => void): Promise<void>
-  /** They were asked for and aren't here yet. */
+  /** Whether these are being loaded. */
   _isListComing(): boolean
-  /** Joins the socket's channels of everything that the member belongs to. */
+  /** Subscribes to the socket's channels of all groups that the member belongs to. */
   joinGroup(contact?: ContactBook): void
-  /** Fetches the unread system messages; `silent` plays no sound for new ones. */
+  /** Loads the unread system messages. With `silent`, there is no sound for new ones. */
   getNoticeList(params?: Open, silent?: boolean): Promise<void>
-  /** Takes in a whole list, or one conversation, and stores or returns all in their order. */
+  /** Sorts the list, merges in one or several conversations, and stores or returns the result. */
   sortMsgList(list?: MsgListEntry[], replace?: boolean, returnOnly?: boolean): MsgListEntry[] | undefined
-  /** What stands for a message in lists and notifications, or with `kindOnly` the word for what it holds. */
+  /** The text shown for a message in lists and notifications, or with `kindOnly` the word for its kind. */
   getMsglistContent(content: unknown, msg?: Loose, kindOnly?: boolean | Open, item?: Open): string
-  /** The number on the badge; shows or hides the dot of the contact tab. */
+  /** Counts the unread messages for the badge, and shows or hides the dot on the contacts tab. */
   getMsgnum(list?: MsgListEntry[]): number
 }
 
@@ -63,13 +63,13 @@ interface NoticeData extends Open {
   total?: Loose
 }
 
-/** The records themselves, read without the store's watchers. */
+/** The raw state, as reading thousands of records through Vue's proxies is slow. */
 const stored = toRaw(state)
 
-/** Messages that come while a list is being fetched: it may have been written before them. */
+/** Messages that arrive while a list is being loaded, which may not include them yet. */
 const arrivals = shallowReactive(new Set<ChatMessage[]>())
 
-/** The signed-in member's code, or '' for a guest, who has no conversations. */
+/** The signed-in member's code; '' for guests, who have no conversations. */
 function memberCode(): string {
   const { uniquecode, guest } = stored.vuex_user.userInfo ?? {}
   return empty(guest) ? toText(uniquecode) : ''
@@ -77,7 +77,7 @@ function memberCode(): string {
 
 const isOpen = (id: string) => toText(stored.vuex_chat.to?.id) === id
 
-/** The conversation that a message belongs to, with the message in it. */
+/** The entry for a message's conversation, updated with the message. */
 function entryWith(list: MsgListEntry[], message: ChatMessage): MsgListEntry | undefined {
   const id = conversationId(message)
   const known = list.find((entry) => toText(entry.id) === id)
@@ -92,14 +92,14 @@ function withArrivals(list: MsgListEntry[], messages: ChatMessage[]): MsgListEnt
   }, list)
 }
 
-/** An empty reply keeps the stored conversations, except those of classes and custom groups that the member has left. */
+/** The stored conversations without those of classes and custom groups that the member has left. */
 function withoutLostGroups({ groupes, classes }: ContactBook): MsgListEntry[] {
   const known = [...rows<Open>(groupes), ...rows<Open>(classes)].map(({ fromid }) => toText(fromid))
   const isGroup = classes ? /^(cls)?\d+$/ : /^\d+$/
   return stored.vuex_msglist.filter(({ id }) => !isGroup.test(toText(id)) || known.includes(toText(id)))
 }
 
-/** Files a conversation with news, and raises a notification unless the member is looking at it. */
+/** Moves a conversation with a new message up in the list, and notifies the member unless its chat is open. */
 function announce(app: App, row: MsgListEntry): void {
   const isTold = !empty(stored.vuex_user.tabshow)
   const entry = isTold ? { ...row, page: CHAT_PAGE } : row
@@ -140,14 +140,14 @@ export default appService<MessageList>({
       const reply = await api.getMsgList<MsgListData>({ ...params, mid })
       arrivals.delete(missed)
       callback?.(reply)
-      // By now somebody else may be signed in.
+      // Another member may have signed in meanwhile.
       if (mid !== memberCode()) return
       if (!succeeded(reply) || !isRecord(reply.data)) return void takeAwaited(this, false)
       const { chat, contact, note, res } = reply.data
       const settings = settingsOf(chat)
       if (!empty(settings)) takeConfig(settings, due)
       void sendConfig()
-      // A book of empty lists counts: whoever belongs nowhere yet has one, and the home page waits for it.
+      // Accept a book of empty lists, too: new members have one, and the home page waits for it.
       const groups = contact && Object.keys(contact).length > 0 && this.preContact(contact)
       if (groups) this.joinGroup(contact)
       if (!empty(note)) $uStore('vuex_notelist', listOf(note))
@@ -163,7 +163,7 @@ export default appService<MessageList>({
       const { uniquecode: mid, school_id, grade_ids } = stored.vuex_user.userInfo ?? {}
       if (!mid) return
       const book = empty(contact) ? stored.vuex_contact : contact
-      // At launch the address book isn't there yet, and a large one takes its time.
+      // At launch, the contact book isn't loaded yet, so use the groups in the stored conversations.
       const talks = empty(book) ? stored.vuex_msglist.filter(({ type }) => type === 'group') : []
       const channels = [
         ...(school_id ? split(grade_ids).map((grade) => `${school_id}#${grade}`) : []),
@@ -182,7 +182,7 @@ export default appService<MessageList>({
       if (!mid) return
       const reply = await api.getMessage<NoticeData>({ ...params, mid, flag: 'receive', msgstatus: 0 })
       if (mid !== memberCode()) return
-      // The list is also fetched unasked: only the service's own words are worth an interruption.
+      // The user may not have requested the list, so only show messages from the service, not network errors.
       if (!succeeded(reply) && reply.status !== undefined) toast(reply.msg)
       if (!succeeded(reply) || !isRecord(reply.data)) return
       const { receive, send, total } = reply.data

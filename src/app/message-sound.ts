@@ -6,9 +6,9 @@ import { state } from '@/store'
 import { appService } from './app'
 
 interface MessageSound {
-  /** Tells of a new message as the settings say: a sound, or the phone vibrates. */
+  /** Announces a new message by sound or vibration, depending on the settings. */
   sendAudio(src?: string): void
-  /** Whether the member left a switch of the chat settings on ("tixing": sounds for new messages). */
+  /** Whether an option of the chat settings is on, such as "tixing" for sounds. */
   getLocalFlag(key?: string): boolean
 }
 

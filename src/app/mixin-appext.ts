@@ -5,19 +5,19 @@ import { appService } from './app'
 
 interface AppExtras {
   initDir(): Promise<void>
-  /** The file that another app shared into this one; it stays until `removeSchemes`. */
+  /** Takes the file that another app has shared. It is kept until `removeSchemes`. */
   registerSchemes(): Promise<SharedFile | undefined>
-  /** Files it with the others and offers it to the page that can take it. */
+  /** Adds the file to the list of shared files, and offers it to a page that accepts it. */
   _receiveFile(): Promise<void>
   copySchemes(record: SharedFile): Promise<SharedFile>
   removeSchemes(): Promise<void>
-  /** The system's share sheet for a file (the first of a list), or with "text" for a text or a web address. */
+  /** Opens the system's share sheet for a file (the first of a list), or with "text" for a text or web address. */
   shareFile(target?: string | string[], kind?: string, options?: { title?: string }): Promise<void>
-  /** Replaces the shortcuts; none removes them all. False where that failed. */
+  /** Replaces the app icon's shortcuts; without items, removes them. Returns false if that failed. */
   Shortcut(items?: ShortcutItem[]): Promise<boolean>
-  /** Hands on the path of the shortcut that the app was opened with, once. */
+  /** Passes on the path of the shortcut that the app was opened with, only once. */
   checkArguments(callback: (path: string) => void): Promise<void>
-  /** Adds lines to the log of the day. */
+  /** Adds lines to today's log. */
   writeLog(lines?: unknown, rewrite?: boolean, name?: string, folder?: string): Promise<unknown>
 }
 
@@ -25,7 +25,7 @@ declare module './app' {
   interface App extends AppExtras {}
 }
 
-// All of them answer later anyway, so they are fetched with the first call.
+// These are asynchronous anyway, so their code is loaded on the first call.
 const {
   initDir,
   registerSchemes,

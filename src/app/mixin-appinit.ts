@@ -28,23 +28,23 @@ interface KeyPress {
 }
 
 interface AppInit {
-  /** When the network was last looked at, and the service last asked (ms). */
+  /** When the network was last checked, and when the last request was sent to the service, in ms. */
   appNetworkTime: number
   getNetworkTime: number
-  /** Records what is known about the device. */
+  /** Stores facts about the device. */
   _appDevice(launch?: LaunchOptions): DeviceState
-  /** Looks whether the service can be reached, and signs in again when it can. */
+  /** Checks whether the service can be reached, and if so, signs in again. */
   appNetwork(): void
   _appNetworking(): void
   _probe(): void
-  /** Resolves 2 when the service answers; rejects 1 when it doesn't, and nothing right after another question. */
+  /** Resolves with 2 if the service answers. Rejects with 1 if not, or with undefined if it was checked a moment ago. */
   getNetworkStatus(address?: string): Promise<2>
   _appSocket(): void
   _appSet(): void
   _onkey(press: KeyPress): void
-  /** Asks for a newer version; the callback gets the update's record, or {}. Without an answer a known one stays. */
+  /** Checks for a newer version. The callback gets its record or {}. On failure, a known update remains. */
   updateApp(callback?: (info: Partial<UpdateInfo>) => void, onFailure?: (message: unknown) => void): void
-  /** Plays a sound in place of the one before. */
+  /** Plays a sound, and stops the previous one. */
   sendAudio2(src?: string): void
 }
 
@@ -52,11 +52,11 @@ declare module './app' {
   interface App extends AppInit {}
 }
 
-/** Events of network and socket come in bursts: one question answers them all. */
+/** In ms. The network and the socket report changes in bursts, for which one check is enough. */
 const QUIET_TIME = 1500
 const NEXT_PROBE_TIME = 10000
 const SPLASH_TIME = 1000
-/** A taller one makes room for a camera in the display. */
+/** In px. A taller status bar means that the display has a camera in it. */
 const PLAIN_STATUS_BAR = 24
 const FIRST_IOS_WITH_APPLE_SIGN_IN = 13
 const SOCKET_TROUBLE = '通信服务器'
@@ -67,7 +67,7 @@ let nextProbe: Timer | undefined
 
 function quietTimeLeft(since: number): number {
   const passed = clock.now() - since
-  // A clock that was set back would otherwise keep the app quiet for hours.
+  // If the phone's clock was set back, don't wait for hours.
   return passed >= 0 && passed < QUIET_TIME ? QUIET_TIME - passed : 0
 }
 
@@ -95,13 +95,13 @@ const offline = () => setNetwork(0, '网络连接不可用')
 
 const hasSocketTrouble = () => state.vuex_device.errMsg.startsWith(SOCKET_TROUBLE)
 
-/** A new connection is nameless until its greeting. */
+/** Stores the socket's state. A new connection has no id until the service's greeting. */
 function setSocket(status: -1 | 0 | 1): void {
   $uStore('vuex_device.socket', status)
   $uStore('vuex_device.clientid', '')
 }
 
-/** Only while nothing worse is wrong, and once: the text of the first trouble stays. */
+/** Shows a text about the socket in the banner, unless there already is one, or the network itself is down. */
 function nameSocketTrouble(text: string): void {
   if (state.vuex_device.netStatus === 2 && !hasSocketTrouble()) $uStore('vuex_device.errMsg', text)
 }
@@ -172,9 +172,10 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
         $uStore('vuex_device.networkType', networkType)
         clock.clearTimeout(nextProbe)
         if (!isConnected) return offline()
-        // An old connection may take minutes to notice the outage, and a lost one would wait to reconnect.
+        // Reconnect at once: an old connection may take minutes to notice the outage, and a closed one waits to
+        // reconnect.
         if (isBack) this.$socket.socketinit()
-        // Right after another question this one would be dropped, and the app stay offline.
+        // Wait if the last check was a moment ago. This one would be ignored, and the app would stay offline.
         nextProbe = clock.setTimeout(() => this._probe(), quietTimeLeft(this.getNetworkTime))
       })
     },
@@ -183,7 +184,7 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
       this.getNetworkStatus().then(
         () => this._initLogin(),
         (reason) => {
-          // As long as the socket is up no event leads to another question.
+          // While the socket is connected, nothing else would trigger another check.
           if (!reason || !this.$socket.socketStart) return
           clock.clearTimeout(nextProbe)
           nextProbe = clock.setTimeout(() => this._probe(), NEXT_PROBE_TIME)
@@ -198,7 +199,7 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
         this.getNetworkTime = clock.now()
         const url = /^https?:/.test(probe) ? probe : $base.apiUrl + probe
         const reply = await http.get<unknown>(url, probeFacts())
-        // A gateway's error page is no answer of the service.
+        // A gateway's error page doesn't count as an answer.
         if (reply.status === undefined) {
           setNetwork(1, '无法访问互联网')
           throw 1
@@ -220,7 +221,7 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
     _appSet() {
       disableLongpressSave()
       device.onKey((press) => this._onkey(press))
-      // Beside a camera in the display the splash screen doesn't close by itself.
+      // On phones with a camera in the display, the splash screen doesn't close by itself.
       if (device.facts().statusBarHeight > PLAIN_STATUS_BAR) {
         clock.setTimeout(() => void plugins.splashScreen()?.hide(), SPLASH_TIME)
       }
@@ -236,7 +237,7 @@ export default appService<Omit<AppInit, 'appNetworkTime' | 'getNetworkTime'>>({
       const take = (info?: UpdateInfo) => {
         const { autoupgrade } = state.vuex_device.update
         callback(info ?? {})
-        // That the school asked for the update counts until it is done.
+        // Keep `autoupgrade`, by which the school has made the update mandatory, until it is installed.
         $uStore(
           'vuex_device.update',
           info ? { ...info, status: 1, ...(autoupgrade ? { autoupgrade } : {}) } : {},

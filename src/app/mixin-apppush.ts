@@ -18,7 +18,7 @@ declare module '@/runtime/events' {
   }
 }
 
-/** What a notification carries: the page that its tap opens, and that page's fields. */
+/** The data of a notification: the page that a tap opens, and that page's fields. */
 export interface PushPayload extends Open {
   page?: string
 }
@@ -27,7 +27,7 @@ interface LocalNotice {
   title?: string
   content?: string
   payload?: PushPayload
-  /** False: the notification before stays. */
+  /** Set to false to keep the previous notification. */
   cover?: boolean
 }
 
@@ -40,27 +40,27 @@ interface SignInFacts extends Open {
 }
 
 interface PushServices {
-  /** Rejects where no push service knows this device. */
+  /** The device's id at the push service. Rejects if there is none. */
   getPushid(): Promise<string>
-  /** Rejects "content is empty" when there is nothing to read. */
+  /** Shows a local notification. Rejects with "content is empty" if it has no text. */
   createPushMessage(options?: LocalNotice, payload?: PushPayload): Promise<void>
   scanCode(): Promise<ScanResult>
-  /** The same; the screens call this one. */
+  /** The same as `scanCode`. Screens call this one. */
   scan(): Promise<ScanResult>
-  /** A typed web address in its full form; '' for what is none. */
+  /** Completes a web address that somebody typed; '' if it isn't one. */
   getUrl(text?: string): string
-  /** Resolves when the address answers, however slowly. */
+  /** Resolves if the address answers, however slowly. */
   getUrlable(url?: string): Promise<Response | undefined>
-  /** Adds what every sign-in request says about the device. */
+  /** Adds the facts about the device that every sign-in request includes. */
   getSystem(record?: Open): SignInFacts
-  /** Shows or hides the tabs of the lessons and the contacts. */
+  /** Shows or hides the lessons and contacts tabs. */
   setTabBarItem(show?: unknown, delay?: number): Promise<void>
-  /** Brings those tabs in line with who is signed in, and fetches what they show. */
+  /** Updates these tabs for the signed-in member, and loads their content. */
   _followTabs(): void
-  /** The page configuration, or with `flat` every page's path and title. */
+  /** Returns the page configuration, or with `flat` the path and title of every page. */
   getPages: typeof pageList
   messengerFound: boolean
-  /** The messaging platform's app is installed. */
+  /** Whether the messaging platform's app is installed. */
   getWeixin(): boolean
 }
 
@@ -70,7 +70,7 @@ declare module './app' {
 
 export const CHAT_PAGE = '/pages_index/message/chat'
 
-/** Lessons and contacts: they come and go together. */
+/** The positions of the lessons and contacts tabs, which are shown or hidden together. */
 const SOCIAL_TABS = [1, 3]
 
 const RETRY_TIME = 1000
@@ -105,7 +105,7 @@ export default appService<Omit<PushServices, 'messengerFound'>>({
   data: () => ({ messengerFound: false }),
 
   watch: {
-    // From the first frame on the bar shows the tabs that it will keep.
+    // Immediately, so that the tab bar has the right tabs from the first frame on.
     'vuex_user.tabshow': {
       immediate: true,
       handler: (show: unknown) => void drawTabs(!empty(show)).catch(() => undefined),
@@ -113,7 +113,7 @@ export default appService<Omit<PushServices, 'messengerFound'>>({
   },
 
   created() {
-    // Asked in advance, since the sign-in page can't wait for the answer.
+    // Check it in advance, since the sign-in page needs the result synchronously.
     void hasMessenger().then((found) => (this.messengerFound = found))
   },
 
@@ -183,7 +183,7 @@ export default appService<Omit<PushServices, 'messengerFound'>>({
       const show = isMember && !device.marketing
       if (show === !empty(user.tabshow)) return
       const drawn = this.setTabBarItem(show)
-      // After a refusal the home page tries again.
+      // If loading failed, the home page tries again.
       drawn.then(() => (show ? this.loginSocket(false) : undefined)).catch(() => undefined)
     },
 

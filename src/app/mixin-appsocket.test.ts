@@ -36,7 +36,7 @@ function open(methods = {}) {
   $uStore('vuex_device.clientid', 'me')
 }
 
-/** The events that go out while something happens, each with its payload. */
+/** Collects the events that are emitted during a call, with their arguments. */
 function heard(happens: () => void): [string, unknown][] {
   const emit = vi.spyOn(untypedEvents, 'emit')
   happens()
@@ -278,7 +278,7 @@ describe('the service changes the store', () => {
     })
     expect(Reflect.get({}, 'polluted')).toBeUndefined()
     expect(Reflect.get(state.vuex_user.school ?? {}, 'polluted')).toBeUndefined()
-    // A copy of such a record would have the field.
+    // Copying such a record would create the field.
     update('vuex_user', { school: '{"name":"青禾","__proto__":{"polluted":1}}' })
     expect(state.vuex_user.school).toMatchObject({ name: '青禾' })
     expect(Reflect.get(Object.assign({}, state.vuex_user.school), 'polluted')).toBeUndefined()
@@ -345,7 +345,7 @@ test('1,000 malformed and hostile frames leave the app running and its store sou
   const all = [...malformed, ...frames, ...malformed, ...frames, ...frames.reverse()]
   expect(all.length).toBeGreaterThan(1000)
 
-  // Without it, a restored service would sign the member out.
+  // Without a token, the service's return would sign the member out.
   $uStore('vuex_user.token', 'valid')
   $uStore('vuex_chat.mine', { id: 'usr1' })
   $uStore('vuex_msglist', [{ id: 'usr2', username: '王', content: '好', num: 1, timestamp: 5 }])
@@ -354,7 +354,7 @@ test('1,000 malformed and hostile frames leave the app running and its store sou
 
   const fresh = defaults()
   const kinds = (record: object) => Object.entries(record).map(([name, value]) => `${name} ${check(value)}`)
-  // These two are records once they were emptied.
+  // These two become objects when they are emptied.
   expect(kinds({ ...state, vuex_noticelist: [], vuex_notelist: [] })).toEqual(kinds(fresh))
   expect(kinds(state.vuex_chat)).toEqual(kinds(fresh.vuex_chat))
   expect(kinds(state.vuex_device)).toEqual(expect.arrayContaining(kinds(fresh.vuex_device)))

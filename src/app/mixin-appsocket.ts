@@ -23,30 +23,30 @@ declare module '@/runtime/events' {
     'chat-message': [message: Open]
     'chat-notice': [notice: Open]
     'notice-message': [notice: Open]
-    /** A record, or a mere word such as "contact". */
+    /** A record, or just a word such as "contact". */
     'cmd-message': [command: Open | string]
     'webrtc-message': [signal: Open]
     'online-message': [presence: Open]
     grouplogin: [data: Open]
     grouplogout: [data: Open]
-    /** Something changed at the school; `type` says what. Also emitted under that type, which its subject declares. */
+    /** Something has changed at the school; `type` says what. Also emitted as an event named after the type. */
     'server-message': [notice: Open]
-    /** The connection was lost for a while, and with it what the school sent meanwhile. */
+    /** The socket was disconnected for a while, so notices from the school may have been missed. */
     'notices-missed': []
-    /** The service signed this device out. */
+    /** The service has signed this device out. */
     'logout-init': []
     'classover-logout': []
   }
 }
 
 interface SocketDispatch {
-  /** Takes over what comes in on the socket; called on every `socketOpen`. */
+  /** Handles the socket's messages. Called on every `socketOpen`. */
   _onMessage(): void
-  /** Whether a connection is there, or a member on any. */
+  /** Whether a connection is online, or a member on any connection. */
   checkOnline(clientid?: string): Promise<Presence>
-  /** Files a notice of the school and tells the member of it. */
+  /** Stores a notice from the school, and notifies the member. */
   _getNoticeMessage(notice: Open): void
-  /** A place for what a note needs beyond other messages. */
+  /** Handles what notes need in addition to other messages. */
   _getNoteMessage(message: Open, id?: string): void
 }
 
@@ -55,7 +55,7 @@ declare module './app' {
 }
 
 const TOAST_TIME = 3000
-/** How the app names its own events: a notice must not pass for one. */
+/** The names of the app's own events. A notice's type must not trigger one of them. */
 const OWN_EVENT = /^(socket[A-Z]|keydown$|[a-z]+-)/
 const DELIVERED_ONCE = ['chat', 'notice', 'cmdMessage', 'webrtc', 'server']
 
@@ -71,26 +71,26 @@ const followGroup = (app: App, { data }: Frame) => {
   if (!empty(data) && app.isLogin) refreshLists(app)
 }
 
-/** What each type of frame sets off. */
+/** What to do for each type of message. */
 const reactions: Record<string, (app: App, frame: Frame) => void> = {
   hello(app, { fromclient }) {
     if (!fromclient) return
     endLoginRetries(app)
     app.$socket.clientid = fromclient
     $uStore('vuex_device.clientid', fromclient)
-    // Every connection is a stranger to the service, the first one of a run too.
+    // Log in on every new connection, including the first.
     if (app.isLogin && !isExpired(state.vuex_user)) void app.loginSocket()
   },
 
   ping: (app) => void app.$socket.pong(),
 
   loginerror(app, { word }) {
-    // The service takes seconds over it, and the sign-in page may be open by then.
+    // The service takes seconds to answer, and the sign-in page may be open by then.
     if (!app.$socket.wantsLogin) return
     if (word === 'has') return toast('用户不存在')
     if (!app.isLogin) return
     retryLogin(app)
-    // On a slow line the login overtakes the request that vouches for it, and the service waits for that but briefly.
+    // On a slow network, the login may arrive before the request that confirms it, and is then refused. It is repeated.
     if (isRefusalShown() || (word !== 'unique' && app._isListComing())) return
     toast(word === 'unique' ? `关闭${deviceKindWords[state.vuex_device.from] ?? ''}才可登录` : '登录错误')
     showRefusal()
@@ -133,7 +133,7 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
 
   'chat-notice'(app, { data }) {
     const isOwn = data.mid && data.mid === state.vuex_user.userInfo?.uniquecode
-    // Read on another device of one's own.
+    // The member has read the messages on another device.
     if (isOwn && data.clientid && data.clientid !== state.vuex_device.clientid) refreshLists(app)
     events.emit('chat-notice', data)
   },
@@ -167,13 +167,14 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
   'group-update': followGroup,
 }
 
-/** The member signed this device out from another one. */
+/** Signs out, as the member has requested on another device. */
 async function leave(app: App): Promise<void> {
   await app.signOut()
   try {
     await device.exit()
   } catch {
-    // Only Android lets an app close itself. The open pages still show the member's data.
+    // Only Android apps can close themselves. Elsewhere, reopen the app, as the open pages still show the member's
+    // data.
     go(`/${appConfig.entryPagePath}`, 'reLaunch')
     toast('已在其他设备上退出登录', TOAST_TIME)
   }
@@ -189,7 +190,7 @@ function obey(app: App, { data, word }: Frame): void {
   }
   if (word === 'upgrade') {
     const update = parse<Open>(state.vuex_device.update, {})
-    // A text is only the package's address.
+    // If it is a text, it is just the file's address.
     if (!empty(update.download) && typeof update.download !== 'string') return
     $uStore('vuex_device.update', { ...update, autoupgrade: 1 })
     app.updateApp()
@@ -200,7 +201,7 @@ function obey(app: App, { data, word }: Frame): void {
   events.emit('cmd-message', typeof word === 'string' && empty(data) ? word : data)
 }
 
-/** Reloads the member's record. A failure stays silent, since the user didn't ask for it. */
+/** Reloads the member's record. Errors aren't shown, since the user didn't ask for it. */
 function refreshMember(app: App): void {
   const { username: nick, pwd, openid } = state.vuex_user
   const facts = { os: state.vuex_device.devInfo.platform, type: state.vuex_device.from }
@@ -213,13 +214,13 @@ function refreshMember(app: App): void {
   if (openid) void api.wxLogin<Account>({ ...facts, ...account, openid }).then(take)
 }
 
-/** {connection: device kind} turned round, without this device. */
+/** Converts {connection: kind of device} to {kind of device: connection}, without this device. */
 function otherDevices(connections: Open): Record<string, string> {
   const others = Object.entries(connections).filter(([id]) => id !== state.vuex_device.clientid)
   return Object.fromEntries(others.map(([id, kind]) => [toText(kind), id]))
 }
 
-/** The service repeats a delivery when it isn't sure of it. */
+/** Whether a message was already received: the service repeats one if it isn't sure that it arrived. */
 function isRepeat(app: App, { type, unique }: Frame): boolean {
   if (!DELIVERED_ONCE.includes(type)) return false
   if (unique && unique === app.$socket.unique) return true
@@ -229,14 +230,14 @@ function isRepeat(app: App, { type, unique }: Frame): boolean {
 
 function dispatch(app: App, frame: Frame): void {
   if (!Object.hasOwn(reactions, frame.type)) return
-  // Those are for the school's big screens.
+  // These are only meant for the school's large screens.
   if (frame.type === 'server' && frame.data.socketflag === 'datav') return
   if (!isRepeat(app, frame)) reactions[frame.type](app, frame)
 }
 
 export default appService<SocketDispatch>({
   watch: {
-    /** Whoever signs in next has missed nothing. */
+    /** A member who has just signed in hasn't missed any notices. */
     'vuex_user.userInfo.uniquecode'() {
       signedIn.delete(this)
     },
@@ -266,7 +267,7 @@ export default appService<SocketDispatch>({
       if (this.getLocalFlag('tixing')) this.sendAudio()
       toast(notice.content, TOAST_TIME)
       const stored = parse<NoticeLists>(state.vuex_noticelist, {})
-      // Before the first fetch it is an empty list.
+      // Before the first load, it is an empty array.
       const lists = Array.isArray(stored) ? {} : stored
       const nototal = (Number(lists.nototal) || 0) + 1
       $uStore('vuex_noticelist', { ...lists, no: [notice, ...(lists.no ?? [])], nototal })

@@ -1,4 +1,4 @@
-/** The device manager's launch step. Its operations are in `devices/` and come with the first page that needs them. */
+/** Prepares Bluetooth at launch. The device manager itself, in `devices/`, is loaded by the first page that needs it. */
 import { reactive, toRefs } from 'vue'
 import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
@@ -10,9 +10,9 @@ export const radio = reactive({
   hasBluetooth: true,
   hasGps: true,
   hasLocation: true,
-  /** Scans find nothing while the phone's location service is off. */
+  /** Whether scans only find devices while the phone's location service is on. */
   bleCheckLocation: false,
-  /** The adapter was opened in this run. */
+  /** Whether the adapter has been opened since the start. */
   initable: false,
   bleable: true,
   available: false,
@@ -25,7 +25,7 @@ declare module './app' {
   interface App extends Radio {}
 }
 
-/** Android's versions that find devices only with their location service on. */
+/** Versions of Android that only find devices while the location service is on. */
 const LOCATION_BOUND = { from: 23, to: 30 }
 
 async function askForHardware(): Promise<void> {

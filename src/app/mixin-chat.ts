@@ -10,7 +10,7 @@ import { postWaiting } from './chat-post'
 import { chatTarget, type ChatTarget } from './chat-target'
 import messageList from './message-list'
 
-/** A message as it goes out: the sender's identity with the message's own fields. */
+/** A message to send: the sender's identity and the message's own fields. */
 interface OutgoingMessage extends ChatIdentity {
   uuid?: string
   content?: string
@@ -18,20 +18,20 @@ interface OutgoingMessage extends ChatIdentity {
 }
 
 interface ChatServices {
-  /** The chat target for whatever was tapped: a person, a group or a conversation. */
+  /** Returns whom to chat with, for a record of a person, group or conversation. */
   getChatTo(record?: Open): ChatTarget | false
   /**
-   * Sends a message. Once it has passed the checks it is safe: "sendSocketMessage:fail" only says that it waits for
-   * the connection, so nobody needs to send it again.
+   * Sends a message. If it rejects with "sendSocketMessage:fail", the message is queued until there is a connection,
+   * and must not be sent again.
    */
   chatSend(mine?: OutgoingMessage, to?: ChatIdentity): Promise<unknown>
-  /** The address of a message's media, or the fields of a voice, a file or a link. */
+  /** The address of a message's media, or the fields of a voice message, file or link. */
   getMedia(item: Open, domain?: string, cdn?: string): string | string[]
-  /** Whether a content is, or with `positive` false isn't, of the kinds named: one of a list, all of a comma text. */
+  /** Whether a message is of these kinds: any of a list, or all of a comma text. With `positive` false, the opposite. */
   getContenttype(content: unknown, kinds: unknown, msg?: Loose, positive?: boolean): boolean
-  /** The content of a message of that codec type; notices and mails go by their `msg`. */
+  /** Creates a message's content for a type of the codec. Notices and mails are identified by `msg`. */
   getChatContent(text: string, type?: number, msg?: Loose): string
-  /** Whether the tabs of the lessons and the contacts take badges. */
+  /** Whether the lessons and contacts tabs can show badges. */
   getTabshow(): boolean
 }
 
@@ -45,7 +45,7 @@ export default appService<ChatServices>({
   mixins: [messageList],
 
   events: {
-    // Each failed reconnect is also the moment to retry a request that failed.
+    // Called after each failed reconnect, which is a good moment to retry the failed requests, too.
     socketClose() {
       if (this.isLogin) void postWaiting(this.$socket, state.vuex_device.netStatus === 2)
     },
@@ -58,7 +58,7 @@ export default appService<ChatServices>({
       if (empty(mine) || empty(to)) throw 'mine or to is empty'
       if (toText(mine.id) === toText(to.id)) throw 'chat is self'
       if (!mine.content) throw 'content is empty'
-      // By its uuid the service knows a message that reaches it twice.
+      // By its uuid, the service recognises a message that it receives twice.
       const sent = this.$socket.chat({ mine: { ...mine, uuid: mine.uuid || uuid() }, to })
       if (!this.$socket.socketStart) void postWaiting(this.$socket)
       return sent

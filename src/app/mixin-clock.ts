@@ -5,15 +5,18 @@ import { state, type Open } from '@/store'
 import { appService } from './app'
 
 interface ClockService {
-  /** Runs the assistant once: it reminds of the punch that is due, or makes it. The callback gets today's rule. */
+  /**
+   * Runs the clock-in assistant once: it reminds the member to clock in, or does it for them. The callback gets today's
+   * rule.
+   */
   clockinIndex(callback?: (rule: Rule) => void): Promise<void>
-  /** Ends the assistant's run, and with it its watch of the position. */
+  /** Stops the assistant, including its watch of the position. */
   clearWatch(): void
-  /** The phone's location service is switched on. */
+  /** Whether the phone's location service is on. */
   checkLocation(): boolean
   /** Opens the system's location settings. */
   openLocation(): void
-  /** Turns a fix's coordinates into texts with so many decimals, in place. Zero stays a number. */
+  /** Converts a position's numbers to texts with this many decimals, in place. A zero stays a number. */
   getAccurace(fix?: object, decimals?: number): Open
 }
 
@@ -28,7 +31,7 @@ let run: AbortController | undefined
 
 export default appService<ClockService>({
   watch: {
-    // Otherwise the position watch would go on, and punch for the next member who signs in.
+    // Otherwise the assistant would continue, and clock in the next member who signs in.
     'vuex_user.userInfo.uniquecode': { handler: 'clearWatch', flush: 'sync' },
   },
 

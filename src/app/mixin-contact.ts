@@ -15,13 +15,13 @@ declare module '@/runtime/events' {
 }
 
 interface ContactStore {
-  /** Takes in the address book as the service sends it; without one it is rebuilt from the stored book. */
+  /** Takes over the contact book from the service, or processes the stored one again. */
   preContact(payload?: ContactBook): Promise<void>
-  /** Every chat group of the member, with its people; stores nothing. */
+  /** Returns all chat groups of the member, with their people. Stores nothing. */
   saveGroupList(): Promise<ContactGroup[]>
-  /** Orders the groups, the stored ones unless a list is given, and stores or returns them. */
+  /** Sorts the groups, by default the stored ones, and stores or returns them. */
   sortGroupList(list?: ContactGroup[], returnOnly?: boolean): ContactGroup[] | undefined
-  /** The people whom the member reaches outside these groups; stores nothing. */
+  /** Returns the people whom the member can contact outside these groups. Stores nothing. */
   saveDataList(groups?: ContactGroup[]): ContactMember[]
 }
 
@@ -29,12 +29,12 @@ declare module './app' {
   interface App extends ContactStore {}
 }
 
-/** The records themselves: thousands of people are read here, and none of them through the store's watchers. */
+/** The raw state, as reading thousands of people through Vue's proxies is slow. */
 const stored = toRaw(state)
 
 const ownRecord = () => stored.vuex_user.userInfo ?? {}
 
-/** These lists run to megabytes, and most fetches bring nothing new: writing them again would be felt. */
+/** Stores a list only if it has changed, since it may have megabytes, and writing it blocks the phone. */
 function keep<Key extends 'vuex_group' | 'vuex_list'>(key: Key, list: (typeof stored)[Key]): void {
   if (!equal(stored[key], list)) $uStore(key, list)
 }
@@ -64,7 +64,7 @@ export default appService<ContactStore>({
       events.emit('contact-init', book)
 
       const groups = await this.saveGroupList()
-      // By now there may be a newer one, or nobody's.
+      // Meanwhile, a newer contact book may have arrived, or the member may have signed out.
       if (stored.vuex_contact !== book) return
       if (!groups.length && tellsGroups(book)) keep('vuex_group', [])
       else this.sortGroupList(groups)

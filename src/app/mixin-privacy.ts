@@ -3,7 +3,7 @@ import { storage } from '@/runtime/storage'
 import { appService } from './app'
 
 interface PrivacyConsent {
-  /** Whether the person agreed to the privacy terms; with `show` they are asked unless they did. */
+  /** Whether the user has agreed to the privacy policy. With `show`, asks them if they haven't. */
   isPrivacy(show?: boolean): Promise<boolean>
 }
 
@@ -11,7 +11,7 @@ declare module './app' {
   interface App extends PrivacyConsent {}
 }
 
-/** The consent belongs to the device, not to a member. */
+/** The storage key of the consent, which applies to the device rather than to a member. */
 const CONSENT = 'privacy-consent'
 
 export default appService<PrivacyConsent>({
@@ -21,7 +21,7 @@ export default appService<PrivacyConsent>({
       if (agreed || !show) return agreed
       const { confirm } = await feedback.modal({
         title: '用户协议与隐私政策',
-        // Who is asked at the first start isn't signed in yet.
+        // At the first start nobody is signed in, so say where to find the documents.
         content: '为向您推送消息，我们需要使用设备标识。详细内容见登录页下方的《服务协议》和《隐私政策》。',
         cancelText: '暂不同意',
         confirmText: '同意',

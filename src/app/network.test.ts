@@ -65,7 +65,7 @@ describe('the probe', () => {
     opened.app.appNetwork()
     await expect(opened.app.getNetworkStatus()).rejects.toBeUndefined()
     expect(request).toHaveBeenCalledTimes(1)
-    // A clock that is set back doesn't silence it for longer.
+    // If the clock is set back, the next check isn't delayed.
     vi.setSystemTime(1_600_000_000_000)
     await expect(opened.app.getNetworkStatus()).resolves.toBe(2)
   })
@@ -133,7 +133,7 @@ test('the banner follows the socket, through a dead spot and back', async () => 
     '通信服务器连接中断,重连中...',
     '',
   ])
-  // Once by the probe after the close, once since the outage is over.
+  // One by the check after the disconnect, one at the end of the outage.
   expect(signIn).toHaveBeenCalledTimes(2)
 })
 

@@ -12,12 +12,12 @@ declare module '@/runtime/events' {
   }
 }
 
-/** Android's permission names and what became of them: "grant", "denied" … */
+/** The result for each Android permission: "grant", "denied" and so on. */
 export type PermissionAnswers = Record<string, string>
 
 interface PermissionReasons {
   registerPermissionListenerable: boolean
-  /** From now on the app says what a permission is for while Android asks, and where a refusal can be undone. */
+  /** From now on, explains what a permission is for while Android asks, and how to grant it after a refusal. */
   registerPermissionListener(
     options?: object,
     onComplete?: ((answers: PermissionAnswers) => void) | null,
@@ -25,7 +25,7 @@ interface PermissionReasons {
     onConfirm?: ((names: string[]) => void) | null,
   ): void
   unregisterPermissionListener(): void
-  /** Once per user record: without notifications new messages go unnoticed. */
+  /** Once per member, warns that new messages go unnoticed without notifications. */
   _remindOfNotices(): Promise<void>
 }
 

@@ -15,7 +15,7 @@ const reason = (permission: string, name: string, content: string): Reason => ({
   content,
 })
 
-/** A refusal names the first of them. */
+/** What each permission is for. If several are refused, the first one listed here is mentioned. */
 const REASONS = [
   reason(
     'READ_EXTERNAL_STORAGE',
@@ -38,7 +38,7 @@ const REASONS = [
 let known = REASONS
 let card: HTMLElement | undefined
 
-/** What each of these is for; lies at the top, where the system's own question leaves room. */
+/** Explains at the top of the screen what permissions are for, while the system asks below. */
 export async function showReasons(names: string[]): Promise<void> {
   hideReasons()
   const asked = known.filter(({ permission }) => names.includes(permission))
@@ -61,12 +61,12 @@ function hideReasons(): void {
   card = undefined
 }
 
-/** Says where a refusal can be undone. */
+/** Explains where a refused permission can be granted. */
 export async function explainRefusal(answers: PermissionAnswers): Promise<void> {
   hideReasons()
   const denied = REASONS.filter(({ permission }) => answers[permission] === 'denied')
   const others = REASONS.filter((row) => !denied.includes(row))
-  // This maker's phones don't ask again after a refusal: a reason would explain a question that nobody sees.
+  // This maker's phones don't ask again after a refusal, so don't explain a question that won't appear.
   if (getSystem('brand').toLowerCase() === 'huawei' && others.length) known = others
   const [first] = denied
   if (!first) return

@@ -3,7 +3,7 @@ import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import type { Open } from '@/store'
 
-/** The connection that was asked for, or all of a member who was; false when nobody is there. */
+/** The connection that was asked about, or all connections of a member; false if there are none. */
 export type Presence = string | string[] | false
 
 const PATIENCE = 8000
@@ -14,7 +14,7 @@ function presenceIn(answer: Open, asked: string): Presence {
   return Array.isArray(there) ? there.map(toText) : asked
 }
 
-/** The service's answer to a question just sent. Others may be asking, too: theirs names somebody else. */
+/** Waits for the service's answer about a connection or member. Answers to other requests are ignored. */
 export function presenceOf(asked: string): Promise<Presence> {
   return new Promise((resolve, reject) => {
     const stop = events.on('online-message', (answer: Open) => {

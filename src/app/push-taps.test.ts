@@ -95,7 +95,7 @@ test('what is only shown opens nothing, nor does a tap where nobody can sign in'
   opened.app.pushMessage(clock)
   expect(navigate).not.toHaveBeenCalled()
   $uStore('vuex_user', { openid: 'wx', userInfo: {} })
-  // Some services carry only texts.
+  // Some push services only transport texts, so the payload may be JSON.
   opened.app.pushMessage({ ...clock, data: { ...clock.data, payload: JSON.stringify(clock.data.payload) } })
   expect(navigate).toHaveBeenCalledTimes(1)
 })

@@ -19,11 +19,11 @@ declare module '@/runtime/events' {
 }
 
 interface PushTaps {
-  /** Registers the device with the push service and listens for its messages. */
+  /** Registers the device with the push service, and listens for notifications. */
   _startPush(): Promise<void>
-  /** Hears of every notification that comes or is tapped. */
+  /** Called for every notification that arrives or is tapped. */
   pushMessage(message: PushMessage): void
-  /** Opens the page that a notification names; a chat as soon as its member is signed in. */
+  /** Opens the page named in a notification. For a chat, waits until the member is signed in. */
   pushChatMessage(payload: PushPayload, retry?: boolean): void
   _openPushedChat(payload: PushPayload): void
 }
@@ -35,7 +35,7 @@ declare module './app' {
 export const CLOCK_PAGE = '/pages_work/clock/index'
 const UNDERWAY = '跳转中...'
 
-/** It is on top, or on its way there. Below another page nobody reads it. */
+/** Whether a chat is open and visible, or about to open. Below another page, nobody reads it. */
 export function isChatOpen(id: string): boolean {
   const isBelow = pages.stack().some(({ route }) => `/${route}` === CHAT_PAGE) && !page(CHAT_PAGE)
   return state.vuex_chat.to?.id === id && !isBelow
@@ -58,7 +58,7 @@ export default appService<PushTaps>({
       const { type, data } = message
       const payload = parse<PushPayload>(data.payload, {})
       const isTapped = type === 'click' && !empty(payload)
-      // What it names may be open already, below a picture.
+      // Close what covers the page, such as a picture, since the right page may already be open.
       if (isTapped) pages.uncover()
       events.emit('push-message', message)
       if (isTapped) this.pushChatMessage(payload)
@@ -66,7 +66,7 @@ export default appService<PushTaps>({
 
     pushChatMessage(payload, retry = false) {
       const { globalData: tap } = this
-      // On a retry the timer that has just run still stands for the attempt. Its indicator covers the whole screen.
+      // Cancel the previous attempt, and hide its indicator, which covers the whole screen.
       if (tap.pushtimer) {
         clock.clearTimeout(tap.pushtimer)
         feedback.hideLoading()

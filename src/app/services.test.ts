@@ -214,7 +214,7 @@ describe('a file shared into the app', () => {
     expect(await opened.app.registerSchemes()).toMatchObject({ path: '_downloads/third/a.txt' })
     expect(await files.readText('_downloads/third/a.txt')).toBe('new')
 
-    // Told again it keeps the address of its upload; a new file of that name has none.
+    // Sharing the same file again keeps the address of its upload. A new file with that name has none.
     vi.spyOn(pages, 'switchTab').mockResolvedValue({} as never)
     await opened.app._receiveFile()
     $uStore('vuex_repost', [{ ...state.vuex_repost[0], url: '/uploads/a.txt' }])

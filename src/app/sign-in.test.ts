@@ -35,7 +35,7 @@ afterEach(async () => {
 const user = () => state.vuex_user
 const person = (nick: string) => running.service.school.members.find((member) => member.nick === nick)!
 
-/** As a launch finds things: credentials, and perhaps the session of the last run. */
+/** Starts with stored credentials, signs in, and returns the token. */
 async function signedIn(nick = 'teacher') {
   $uStore('vuex_user', { ...user(), username: nick, pwd: PASSWORD })
   await opened.app.pwdLogin(nick, PASSWORD)
@@ -43,7 +43,7 @@ async function signedIn(nick = 'teacher') {
   return user().token
 }
 
-/** Another one that starts earlier is ignored. */
+/** Waits for the sign-in to end, since another one started earlier would be ignored. */
 const signInEnds = () => vi.waitFor(() => expect(opened.app.logining).toBe(false))
 
 test('a start on any page fetches the dictionaries that are missing', async () => {
@@ -87,7 +87,7 @@ test('a session that goes on over the summer finds the new school year', async (
   await vi.waitFor(() => expect(user().userInfo).toEqual(userInfo))
 })
 
-/** The next sign-in's reply waits until it is let go. */
+/** Delays the reply to the next sign-in until the returned function is called. */
 function heldReply() {
   const request = net.request
   let letGo = () => {}
@@ -109,7 +109,7 @@ describe('a silent sign-in', () => {
     const letGo = heldReply()
     opened.app._initLogin()
     expect([user().token, opened.app.isLogin, opened.app.logining]).toEqual([token, true, true])
-    // A new connection's greeting: with the old token its requests could end at the sign-in page.
+    // A new connection must not log in with the old token, or it could end at the sign-in page.
     $uStore('vuex_device.clientid', 'the next connection')
     opened.app.loginSocket()
     expect(getNoticeList).toHaveBeenCalledTimes(1)
@@ -177,14 +177,14 @@ describe('a silent sign-in', () => {
   test('takes the place of a session that the service forgot: what one was about to send goes through', async () => {
     const token = await signedIn()
     opened.hook('onLaunch')
-    // Stays where it is, as the other tests expect.
+    // Prevent the page from changing, as the other tests need it.
     const go = vi.spyOn(pages, 'reLaunch').mockRejectedValue({ errMsg: '' })
     const { sessions, settings } = running.service.school
     const { uniquecode: mid } = person('teacher')
     const save = (top: string) => api.chatConfig({ mid, data: JSON.stringify({ top }) })
     sessions.clear()
     running.service.delay = 20
-    // As a page that was opened before has it.
+    // The settings of a page that was opened before the token was renewed.
     const uploadConfig = { url: `${running.url}/api/Base/upload`, header: { Authorization: token! } }
     const file = new File(['voice'], 'a.mp3')
     const replies = await Promise.all([
@@ -195,7 +195,7 @@ describe('a silent sign-in', () => {
     expect(replies.map(({ status }) => status)).toEqual([200, 200, 200])
     expect([settings.get(mid), user().token === token, sessions.size]).toEqual([{ top: 'usr1' }, false, 1])
 
-    // Forgotten again at once, it would go on for ever: now the person is asked.
+    // If the service forgets the new session, too, the user has to sign in: retrying would never end.
     sessions.clear()
     expect([await save('usr2'), sessions.size]).toEqual([{}, 0])
     await vi.waitFor(() => expect(go).toHaveBeenCalledOnce(), 3000)
@@ -357,9 +357,9 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   getMsgList.mock.calls[2][1]({ status: 500 })
   vi.advanceTimersByTime(70_000)
   expect(getMsgList).toHaveBeenCalledTimes(4)
-  // Asked for, as by a pull.
+  // A request by the user, such as pulling the list down.
   expect(opening('C2')).toBe(5)
-  // Whoever is asked to sign in again isn't told so every few seconds.
+  // A member who has to sign in again shouldn't be reminded every few seconds.
   $uStore('vuex_user', { ...user(), token: 'T', expired: 'T' })
   getMsgList.mock.calls[4][1]({})
   vi.advanceTimersByTime(70_000)
@@ -387,7 +387,7 @@ test('a launch and each break fetch the lists once, however often the app signs 
   expect(fetches(greeting, probe, probe)).toBe(1)
   vi.advanceTimersByTime(600_000)
   expect(fetches(failure, probe, failure, probe, greeting, probe)).toBe(2)
-  // A network may let no socket through, and then nobody tells of changes.
+  // If the network blocks sockets, changes aren't reported.
   expect(fetches(failure, ...Array(13).fill(probe))).toBe(3)
   opened.app.resetUser()
   $uStore('vuex_user', { token: 'T', userInfo: { uniquecode: 'usr2' } })

@@ -23,13 +23,13 @@ declare module '@/runtime/events' {
   }
 }
 
-/** A member as the sign-in replies tell it, with what the app keeps beside the member record. */
+/** A member's account, as returned by a sign-in, including settings. */
 export interface Account extends UserInfo {
   port?: string
   nodes?: Open[]
   dutyes?: Open[]
   sender?: Open[]
-  /** JSON text */
+  /** As JSON text. */
   config?: string
   unitconfig?: Open
   reg?: Open[]
@@ -37,40 +37,40 @@ export interface Account extends UserInfo {
 }
 
 interface SignIn {
-  /** A silent sign-in is under way. */
+  /** Whether an automatic sign-in is running. */
   logining: boolean
-  /** Counts the sign-ins and sign-outs: a reply that was asked for before the last one is too late. */
+  /** Counts sign-ins and sign-outs, to ignore replies to requests that were made before the last one. */
   signInCount: number
-  /** When a forgotten session was last replaced (ms). */
+  /** When an expired session was last renewed, in ms. */
   renewedAt: number
-  /** Signs in again with what is stored, unseen. */
+  /** Signs in again in the background with the stored credentials. */
   _initLogin(): void
   _stayIn(): void
-  /** The service has forgotten the session: signs in again, unseen. False when only the person can. */
+  /** Signs in again after the session has expired. Returns false if the user has to do it. */
   _renewSession(): Promise<boolean>
-  /** Signs out, but keeps what the next silent sign-in needs. */
+  /** Signs out, but keeps the credentials for the next automatic sign-in. */
   _endSession(): void
   _signInAgain(way: SilentWay, credentials: Open): Promise<void>
   _takeReply(way: SilentWay, reply: Reply<Account>): void
   pwdLogin(nick: string, pwd: string): Promise<void>
   wxLogin(openid: string): Promise<void>
   appleLogin(appleid: string): Promise<void>
-  /** Makes a sign-in reply the signed-in state; false for an account of another edition. */
+  /** Stores the reply to a sign-in. Returns false if the account belongs to another edition of the app. */
   dealLoginInfo(response: Reply<Account>, callback?: () => void): Reply<Account> | false
   /**
-   * Signs out. Of the user record stay the fields named ("username#openid") and those of the device;
-   * null keeps nothing.
+   * Signs out, and clears the user record except for the device's fields and those in `keep` ("username#openid"). With
+   * null, everything is cleared.
    */
   resetUser(keep?: string | null): void
-  /** Signs out for good: what was typed goes, too. Over once the service has been told; `keep` is that of `resetUser`. */
+  /** Signs out on purpose, which also removes unsent text. Resolves when the service has been told. */
   signOut(keep?: string | null): Promise<void>
   getSchool(params?: Open): Promise<Reply<SchoolData>>
   /**
-   * Fetches the lists and logs in on the socket; nothing while nobody is signed in.
-   * With `renew` false only lists that may be outdated are fetched.
+   * Loads the lists and logs in on the socket, if somebody is signed in. With `renew` false, the lists are only loaded
+   * if they may be outdated.
    */
   loginSocket(renew?: boolean): Promise<unknown> | undefined
-  /** The socket's part of it alone. */
+  /** Only logs in on the socket. */
   _loginConnection(): Promise<unknown> | undefined
   logoutSocket(): Promise<unknown>
 }
@@ -85,7 +85,7 @@ const { renewTerm } = late(() => import('./extras'))
 
 interface SchoolData extends Open {
   unit?: Open
-  /** 1: the school is the unit. */
+  /** 1 means that the school is the same as the unit. */
   school?: Open | number
 }
 
@@ -94,32 +94,38 @@ const BESIDE_THE_MEMBER = 'nodes,dutyes,sender,config,unitconfig,datatype,dictio
 const SCHOOL_FACTS = 'appinfo,bureau'
 const DICTIONARIES = 'leave,grade,subject,datatype,dictionary,version'
 
-/** The credential of each way, and the words of a refusal that prove it wrong. */
+/** For each way of signing in, the credential to remove if the service's message shows that it is wrong. */
 const REFUSALS: Record<SilentWay, { credential: 'pwd' | 'openid' | 'appleid'; words: RegExp }> = {
   pwdLogin: { credential: 'pwd', words: /密码不正确$/ },
   wxLogin: { credential: 'openid', words: /未绑定/ },
   appleLogin: { credential: 'appleid', words: /未绑定/ },
 }
 
-/** In ms. A service that refuses so new a session would have the app sign in for ever. */
+/** In ms. If a session expires sooner than this after signing in, don't renew it again, or it would never end. */
 const FRESH_TIME = 60_000
 /** In ms. */
 const TAB_RETRY_TIME = 1500
 
-/** Whoever registers a child is signed in with it, unseen, though an account that exists keeps its own. */
+/**
+ * Whether the stored password is the initial one, tried automatically after registering a child. Accounts that already
+ * exist have their own.
+ */
 const isFirstPassword = ({ pwd }: User) => !empty(pwd) && pwd === import.meta.env.VITE_PARENT_PASSWORD
 
 const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
 
-/** The request for them may have failed after the sign-in, and the app may start on another page than home. */
+/**
+ * Whether the school's lists are missing. Their request may have failed, or the app may not have started on the home
+ * page.
+ */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
 
-/** What a silent sign-in needs. */
+/** Whether there are credentials for an automatic sign-in. */
 export function hasCredentials({ openid, username, pwd }: User): boolean {
   return Boolean(openid || (username && pwd))
 }
 
-/** The edition that an account belongs to, when it isn't this one; else ''. */
+/** The edition of the app that an account belongs to; '' if it is this one. */
 export function otherEdition({ uniquecode = '', school_id }: UserInfo): '' | 'Dorrimel' | 'Pellaby' {
   const isLonely = uniquecode.startsWith('usr') && empty(school_id)
   const edition = uniquecode.startsWith('par') ? 'Dorrimel' : isLonely ? 'Pellaby' : ''
@@ -131,7 +137,7 @@ function roleOf(code = ''): string {
   return code.startsWith('par') ? 'parent' : 'teach'
 }
 
-/** The member's settings, with what the service hasn't taken yet. Those that somebody else left here are gone. */
+/** The member's settings, updated with those not yet sent to the service. Settings of another member are dropped. */
 function ownSettings(user: User, { config, uniquecode }: Account): Pick<User, 'config' | 'configdue'> {
   const { configcode, configdue = {} } = user
   const isOwn = !configcode || configcode === uniquecode
@@ -139,7 +145,7 @@ function ownSettings(user: User, { config, uniquecode }: Account): Pick<User, 'c
   return { config: empty(config) ? user.config : withDue(settingsOf(config), configdue), configdue }
 }
 
-/** The user record with what a sign-in reply says; what the reply leaves out is gone, except one's own settings. */
+/** The user record after a sign-in. Fields missing in the reply are removed, except the member's own settings. */
 function signedIn(user: User, account: Account, token?: string): User {
   const { port } = account
   return {
@@ -159,13 +165,13 @@ function signedIn(user: User, account: Account, token?: string): User {
   }
 }
 
-/** What the service calls "background": the addresses of a record or list of pictures, as JSON text. */
+/** Replaces "background", a record or list of pictures in JSON, by their addresses. */
 export function withPictures(unit: Open): School {
   const pictures = Object.values(parse<object>(unit.background, []))
   return { ...unit, background: pictures.filter(isRecord).map(({ url }) => toText(url)) }
 }
 
-/** A parent is at the school of the child that is picked, else of the first one. */
+/** The unit that the member belongs to. For parents, it is the school of the selected child, by default the first. */
 function unitOf({ userInfo, role, child: children }: User): unknown {
   if (role !== 'parent') return userInfo?.school_id
   const classes = children?.[0]?.classes
@@ -188,7 +194,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       if (!wasSignedIn) return
       void this.logoutSocket()
       this._followTabs()
-      // The open pages still show the member's data.
+      // Reopen the app, since the open pages still show the member's data.
       go(`/${appConfig.entryPagePath}`, 'reLaunch')
     },
   },
@@ -208,7 +214,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       this._followTabs()
     },
 
-    // A browser forgets the password on a reload, but the token is still valid.
+    // Browsers lose the password on a reload, but the token is still valid.
     _stayIn() {
       const { userInfo = {} } = state.vuex_user
       $uStore('vuex_chat.mine', identityOf(userInfo))
@@ -234,7 +240,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       return true
     },
 
-    // What was signed in stays in use until the reply: nobody's request is refused, no page closes.
+    // The current session remains in use until the reply arrives, so that requests don't fail and pages don't close.
     async _signInAgain(way, credentials) {
       if (this.logining) return
       const { signInCount } = this
@@ -253,13 +259,13 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       if (succeeded(reply) && !empty(reply.data)) return void this.dealLoginInfo(reply)
       const { msg, status, isLost, statusCode } = reply
       const message = toText(msg)
-      // Without an answer the person goes on, and the next probe tries again.
+      // If the service didn't answer, leave the user signed in. The next network check tries again.
       if (!message || status === undefined || isLost || statusCode) return
       const { credential, words } = REFUSALS[way]
       const isUntyped = isFirstPassword(state.vuex_user)
       if (words.test(message)) $uStore(`vuex_user.${credential}`, '')
       if (this.isLogin) {
-        // Whoever is typing the password already needs no reminder.
+        // If the session has expired before, the user knows, and may be typing the password.
         if (!isExpired(state.vuex_user)) signInFirst({}, '登录已失效，请重新登录', EXPIRED_NOTICE_TIME)
         $uStore('vuex_user.expired', state.vuex_user.token)
       } else if (!isUntyped) toast(message)
@@ -289,10 +295,10 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       if (former && former !== code) this.resetUser(KEPT_FOR_SIGN_IN)
       this.signInCount++
       $uStore('vuex_user', signedIn(state.vuex_user, account, response.token))
-      // An open chat goes on when its member comes back.
+      // Keep the open chat if the same member has signed in again.
       const { to, local } = state.vuex_chat
       $uStore('vuex_chat', { mine: identityOf(account), local, ...(former === code && { to }) })
-      // A renewed sign-in leaves the open page as it is.
+      // If the same member has signed in again, the open page must not change.
       if (former !== code) $uStore('vuex_device.workbenchup', 0)
       if (empty(state.vuex_user.school) || lacksDictionaries()) void this.getSchool()
       if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
@@ -305,7 +311,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     resetUser(keep = '') {
       this.signInCount++
       outdateLists()
-      // A visitor is reset after every probe, and keeps what they are typing.
+      // Only after a real session: guests are reset after every network check, and would lose what they are typing.
       if (this.isLogin) {
         $uStore('vuex_draft', {})
         $uStore('vuex_copy', [])
@@ -335,7 +341,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const unit_id = params.unit_id || unitOf(state.vuex_user)
       const app = { appId: getSystem('id'), appVersion: getSystem('version') }
       const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
-      // The next member may be at another school.
+      // The next member may belong to another school.
       const isLate = member !== state.vuex_user.userInfo?.uniquecode
       followSchool(this, !succeeded(reply) && lacksDictionaries())
       if (isLate || !succeeded(reply) || !check(reply.data, 'object')) return reply
@@ -358,7 +364,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     loginSocket(renew = true) {
       const { userInfo } = state.vuex_user
       if (!userInfo || empty(userInfo)) return undefined
-      // The token may be yesterday's. A sign-in that is under way, or due at launch, comes back here.
+      // Before an automatic sign-in, the token may be outdated. The sign-in calls this again when it ends.
       const isDue = !this.signInCount && hasCredentials(state.vuex_user)
       if (this.logining || isDue) return undefined
       if (!isGuest(userInfo)) followLists(this, renew)
@@ -368,11 +374,11 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     _loginConnection() {
       const { userInfo, uniqueid } = state.vuex_user
       const { clientid } = state.vuex_device
-      // The greeting of the next connection logs in by itself.
+      // If the socket is disconnected, the next connection logs in by itself.
       if (!clientid || !this.$socket.socketStart) return undefined
       const login = { mid: userInfo?.uniquecode, clientid, uniqueid: uniqueid || undefined }
       const sent = this.$socket.login(login)
-      // Otherwise what a group writes while the lists load would be lost.
+      // Join now, or messages to groups would be lost until the lists are loaded.
       this.joinGroup()
       return sent
     },
@@ -387,7 +393,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
   },
 })
 
-/** As whom the member writes in chats. */
+/** The member's identity as a sender of chat messages. */
 function identityOf({ uniquecode: id, name: username, avatar }: UserInfo) {
   return { id, username, avatar, content: '', mine: true }
 }

@@ -1,25 +1,25 @@
 import { attempt, isRecord, stringify } from '@/lib/utils'
 import type { Open } from '@/store'
 
-/** What the service sends, whatever came in: a broken frame is one with nothing in it. */
+/** A message from the service. An invalid one is treated as empty. */
 export interface Frame {
   type: string
-  /** The data as a record of its own; {} when it is none. */
+  /** The data as an object; {} if it is something else. */
   data: Open
-  /** The data as it came: some types bring a mere word. */
+  /** The original data, since some types only send a word. */
   word: unknown
-  /** The sending connection; in a greeting one's own. */
+  /** The connection that sent it. In a greeting, it is this one. */
   fromclient: string
-  /** Delivery id. */
+  /** The delivery id. */
   unique: string
 }
 
-/** By these a field could reach every other record. */
+/** Field names that could be used to change all objects. */
 const UNSAFE_NAMES = ['__proto__', 'constructor', 'prototype']
 
 const withoutUnsafe = (name: string, value: unknown) => (UNSAFE_NAMES.includes(name) ? undefined : value)
 
-/** What came from outside, or the text of it, without those names at any depth; null for what is no JSON. */
+/** Parses JSON or copies data from outside, without these names at any depth. Returns null if it isn't valid JSON. */
 export function harmless(data: unknown): unknown {
   return attempt<unknown>(() => JSON.parse(stringify(data), withoutUnsafe), null)
 }

@@ -8,10 +8,7 @@ import { callHook, listenFor } from '@/runtime/pages/hooks'
 import { $uStore, defaults, storeKeys } from '@/store'
 import type { App } from './app'
 
-/**
- * The whole App without its screens. Operations given here take the place of the real ones; it hears the global
- * events as after a launch.
- */
+/** Creates the whole App without its screens, listening to global events. `methods` replace the App's own. */
 export function openApp(methods: ComponentOptions['methods'] = {}) {
   const fresh = defaults()
   for (const key of storeKeys) $uStore(key, fresh[key])

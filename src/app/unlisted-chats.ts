@@ -1,6 +1,6 @@
 /**
- * Conversations that get a message but have no row in the list: a new group, or one whose row the member deleted. Only
- * the service knows them, so the list is fetched, and then the member is told of the message.
+ * Handles messages of conversations that aren't in the list, such as those of a new group, or one that the member has
+ * deleted. Only the service knows their details, so the list is loaded before the member is notified.
  */
 import { empty, toText } from '@/lib/utils'
 import { state, type MsgListEntry } from '@/store'
@@ -8,12 +8,12 @@ import type { App } from './app'
 import { conversationId, type ChatMessage } from './conversations'
 import { refreshLists } from './list-fetches'
 
-/** By conversation. `isAsked`: a fetch that began after the message will tell. */
+/** The waiting messages, by conversation. `isAsked` means that the list was requested after the message arrived. */
 const waiting = new Map<string, { message: ChatMessage; isAsked: boolean }>()
-/** The list came without them. They aren't asked for again, or each of their messages would fetch it. */
+/** Conversations that weren't in the loaded list either. They are ignored, or each message would load it again. */
 const strangers = new Set<string>()
 
-/** The member was taken into a group: perhaps into one of them. */
+/** Called when the member joins a group, which may be one of the ignored ones. */
 export const forgetStrangers = () => strangers.clear()
 
 export function forgetUnlisted(): void {
@@ -23,7 +23,7 @@ export function forgetUnlisted(): void {
 
 function ask(app: App): void {
   const added = [...waiting.values()].filter(({ isAsked }) => !isAsked)
-  // The end of a fetch that is on its way leads here again.
+  // If the list is already being loaded, this is called again afterwards.
   if (!added.length || app._isListComing()) return
   for (const one of added) one.isAsked = true
   refreshLists(app)
@@ -34,12 +34,12 @@ export function awaitRow(app: App, message: ChatMessage): void {
   if (!id || strangers.has(id)) return
   const known = waiting.get(id)
   if (!known) waiting.set(id, { message, isAsked: false })
-  // One's own message is no news, but the answer to it is.
+  // A reply replaces the member's own message, which needs no notification.
   else if (!empty(known.message.mine)) known.message = message
   ask(app)
 }
 
-/** Called after each fetch. Gives the rows that it brought and that hold news. */
+/** Called after each load. Returns the rows of conversations with new messages. */
 export function takeAwaited(app: App, isFetched: boolean): MsgListEntry[] {
   const news: MsgListEntry[] = []
   const listed = new Map(state.vuex_msglist.map((row) => [toText(row.id), row]))

@@ -4,7 +4,7 @@ import { harmless } from './socket-frame'
 
 const isNested = (value: unknown) => typeof value === 'object' && value !== null
 
-/** The new value as the kind that the field had, which screens rely on; the old value where that can't be. */
+/** Converts the new value to the type of the old one, on which screens rely. Keeps the old value if that fails. */
 function ofSameKind(before: unknown, value: unknown): unknown {
   if (before === undefined || before === null) return value
   if (typeof value === 'number' && typeof before === 'string') return String(value)
@@ -15,13 +15,13 @@ function ofSameKind(before: unknown, value: unknown): unknown {
   return Array.isArray(after) ? after.filter((row) => row !== null) : after
 }
 
-/** Only a sign-in or a sign-out changes who the member is. */
+/** Whether the update would change who is signed in, which only signing in and out may do. */
 function changesMember(name: string, record: Open): boolean {
   const member = name === 'vuex_user' ? record.userInfo : name === 'vuex_user.userInfo' && record
   return isRecord(member) && member.uniquecode !== state.vuex_user.userInfo?.uniquecode
 }
 
-/** Puts fields that the service sent into a record that the store already has. */
+/** Updates a record in the store with fields from the service. */
 export function updateStore(name: unknown, fields: unknown): void {
   if (typeof name !== 'string' || !isStoreName(name) || !isRecord(fields)) return
   const held = valueAt(name)

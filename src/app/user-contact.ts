@@ -6,22 +6,22 @@ import type { ContactBook, ContactGroup, ContactMember, Loose, Membership, Open,
 
 export interface OwnClass extends ContactGroup {
   classname: string
-  /** The head teacher. */
+  /** The head teacher's name. */
   headername?: string
   school_id?: Loose
   grade_id?: Loose
   class_name?: string
-  /** Signs the class in on a terminal. */
+  /** The password with which the class signs in on a terminal. */
   tmppwd?: Loose
 }
 
-/** A child in one of its classes: a child in two classes is there twice. */
+/** A child in one of its classes. A child in two classes has two entries. */
 export interface ChildEntry {
   fromid?: string
   uniquecode?: string
   username?: string
   school_id?: Loose
-  /** -1: the school has yet to agree. */
+  /** -1 means that the school hasn't accepted the child yet. */
   classmemstatus?: Loose
   classes?: Partial<OwnClass>
 }
@@ -35,18 +35,18 @@ function hasGuardian({ firstparent, secondparent }: ContactMember, ...ids: unkno
   return ids.some((id) => same(firstparent, id) || same(secondparent, id))
 }
 
-/** A parent's contact book also holds the children's classmates. */
+/** A parent's own children. Their contact book also contains classmates. */
 export function childrenOf({ stumem }: ContactBook, { mem_id }: UserInfo = {}): ContactMember[] {
   return rows(stumem).filter((pupil) => hasGuardian(pupil, mem_id))
 }
 
-/** Those through whom the member belongs to classes: oneself, or a parent's children. */
+/** The people through whom the member belongs to classes: the member, or a parent's children. */
 function classPeople(book: ContactBook, { uniquecode, mem_id }: UserInfo): ContactMember[] {
   if (isParent(uniquecode)) return childrenOf(book, { mem_id })
   return rows(isStudent(uniquecode) ? book.stumem : book.mems).filter(({ fromid }) => fromid === uniquecode)
 }
 
-/** The classes that the member is in, teaches, or has a child in. */
+/** The classes that the member attends or teaches, or that their children attend. */
 export function classesOf(book: ContactBook, own: UserInfo): OwnClass[] {
   const memberships = classPeople(book, own).flatMap(({ classes }) => rows(classes))
   const ids = new Set(memberships.map(({ class_id }) => idOf(class_id)))
@@ -61,7 +61,7 @@ export function classesOf(book: ContactBook, own: UserInfo): OwnClass[] {
   return sort(classes, 'grade_id,class_name')
 }
 
-/** The class to go on with: the first of `before` that still is one's own, else the one that one heads. */
+/** The position of the class to select: the first of `before` that still exists, or the one that the member heads. */
 export function pickClass(classes: OwnClass[], before: Open[], { uniquecode }: UserInfo): number {
   const known = before.map(({ id }) => classes.findIndex((entry) => same(entry.id, id))).find((at) => at >= 0)
   if (known !== undefined) return known
@@ -83,7 +83,7 @@ function withHeader(department: Department, staff: ContactMember[]): Department 
   }
 }
 
-/** Staff see their own departments, families all of them. */
+/** The departments to show: for staff their own, for families all of them. */
 export function departmentsOf({ departes, mems }: ContactBook, own: UserInfo): Department[] {
   const ids = split(own.depart_id)
   return rows(departes)
@@ -91,7 +91,7 @@ export function departmentsOf({ departes, mems }: ContactBook, own: UserInfo): D
     .map((department) => withHeader(department, rows(mems)))
 }
 
-/** The name of the department right below the top one that the member's own belongs to. */
+/** The division that the member's department belongs to, directly below the top department. */
 export function divisionOf({ departes }: ContactBook, { depart_id }: UserInfo): string {
   let name = ''
   const passed = new Set<string>()
@@ -115,7 +115,7 @@ export function familyOfStudent({ parmem, stumem }: ContactBook, own: UserInfo) 
   return { parent, child }
 }
 
-/** The child in a class, with what is known of the class. */
+/** A child's class, with the details of the class. */
 function inClass(membership: Membership, classes: OwnClass[]): Partial<OwnClass> {
   const known = classes.find(({ id }) => same(id, membership.class_id))
   const joined = { ...known, ...membership }
@@ -130,12 +130,12 @@ function entriesOf(pupil: ContactMember, regs: Open[], known: OwnClass[]): Child
     classes: inClass(place, known),
   }))
   if (!registration) return entries
-  // Without a class until the school agrees.
+  // A child without a class, as the school hasn't accepted the registration yet.
   const waiting = { username: toText(registration.name), classmemstatus: PENDING, classes: { classid: '' } }
   return [...entries, { ...child, ...waiting }]
 }
 
-/** A parent's children, class by class, and who else looks after them. */
+/** A parent's children, with an entry for each class, and their other guardians. */
 export function familyOfParent(
   { parmem, stumem }: ContactBook,
   own: UserInfo,
@@ -150,7 +150,7 @@ export function familyOfParent(
   return { parent, child }
 }
 
-/** The child to go on with: the same one in the same class, else one at the school on show. */
+/** The child to select: the same one in the same class, or one at the selected school. */
 export function pickChild(
   children: ChildEntry[],
   before: ChildEntry,
@@ -165,7 +165,7 @@ export function pickChild(
   )
 }
 
-/** How a child is called in lists. */
+/** A child's name for lists, with its class or state. */
 export function childName({ username, classes, classmemstatus }: ChildEntry): string {
   if (!username) return ''
   const name = [classes?.classname, username].filter(Boolean).join(' ')
@@ -174,14 +174,14 @@ export function childName({ username, classes, classmemstatus }: ChildEntry): st
 
 interface LeaveFacts {
   own: UserInfo
-  /** Who reads copies of leaves. */
+  /** The people who receive copies of leaves. */
   sender?: Open[]
   classes?: Open[]
   /** All departments of the unit. */
   departments?: Department[]
 }
 
-/** What the member may do with leaves: "leave" or "ccer", and "approver" for the head of a class or department. */
+/** The member's rights for leaves: "leave" or "ccer", and "approver" for heads of a class or department. */
 export function leaveRoles({ own, sender, classes, departments }: LeaveFacts): string {
   const { uniquecode, mem_id, role_id } = own
   const readsCopies = Number(role_id) === COPY_READER || rows(sender).some(({ id }) => same(id, mem_id))

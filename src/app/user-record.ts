@@ -2,7 +2,7 @@ import { $base } from '@/config/base'
 import { check, empty, parse } from '@/lib/utils'
 import type { Open, User } from '@/store'
 
-/** Fields that belong to the device or the school and outlast a change of member: "field" or "field|value when empty". */
+/** Fields of the device or school that are kept when the member changes, as "field" or "field|default value". */
 const KEPT =
   'tabshow#pushid#uniqueid#vibrate#ringtone#download#role|teach#config#configcode#configdue#leave#ver#notice#help#agree' +
   '#clockable#clockmessage#clockSearchList#grade#subject#userArr#checked#version#port#dictionary'
@@ -11,7 +11,7 @@ const WORDS: Record<string, unknown> = { true: true, false: false }
 
 const EDITION_ROLES: Record<string, string> = { Pellaby: 'teach', Dorrimel: 'parent' }
 
-/** Screens take these apart, so they stay lists, even when the service sends one as JSON text or by numbers. */
+/** Converts a value to a list. The service may send JSON text, or an object with numbers as keys. */
 export function listOf(value: unknown): Open[] {
   return Object.values(parse<object>(value, [])).filter((entry) => !empty(entry))
 }
@@ -44,7 +44,7 @@ function pick(user: User, items: string): [field: string, value: unknown][] {
   })
 }
 
-/** Some settings arrive as JSON text. What the caller keeps may be a password, which can look like one. */
+/** Decodes settings sent as JSON text. Not for the fields in `keep`: a password may look like JSON. */
 const decoded = (value: unknown) => (check(value, 'jsonstring') ? parse(value) : value)
 
 function keptOf(user: User, keep: string): Open {
@@ -52,7 +52,7 @@ function keptOf(user: User, keep: string): Open {
   return Object.fromEntries([...settings, ...pick(user, keep)])
 }
 
-/** The user record of somebody who signed out. `keep` names fields that stay besides the usual ones; null keeps none. */
+/** The user record after signing out. `keep` names further fields to keep; null keeps none at all. */
 export function signedOut(user: User, keep: string | null): User {
   const blank = Object.entries(blanks(user)).filter(([field]) => field in user)
   const record: User = { ...Object.fromEntries(blank), ...(keep === null ? {} : keptOf(user, keep)) }

@@ -1,7 +1,7 @@
 const PATIENCE = 10000
 const KNOWN_ENDING = /[a-z\d]\.(com|cn|net|org|edu|gov)$/
 
-/** The full form of a web address that somebody typed; '' for what is none. */
+/** Completes a web address that somebody typed; '' if it isn't one. */
 export function fullAddress(text: string): string {
   if (!text) return text
   const bare = text.replace(/\s/g, '').replace(/\/$/, '')
@@ -9,10 +9,10 @@ export function fullAddress(text: string): string {
   return address.startsWith('http') || KNOWN_ENDING.test(address) ? address : ''
 }
 
-/** Resolves when somebody answers there, also when the answer takes too long to wait for. */
+/** Resolves if the address answers, or if it only takes too long. */
 export async function findAnswer(url: string): Promise<Response | undefined> {
   try {
-    // Whoever doesn't read the answer may ask any host.
+    // With `no-cors`, any host can be asked, as long as the reply isn't read.
     return await fetch(url, { method: 'HEAD', mode: 'no-cors', signal: AbortSignal.timeout(PATIENCE) })
   } catch (error) {
     const { name, message } = error as Error

@@ -1,4 +1,4 @@
-/** Opening the adapter, and what to tell the user when Bluetooth can't be used. */
+/** Opens the Bluetooth adapter, and explains to the user why Bluetooth can't be used. */
 import * as ble from '@/bluetooth/ble'
 import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
@@ -16,7 +16,7 @@ const NO_LOW_ENERGY = 10009
 
 let isListening = false
 
-/** The text of a failure; false for a code that has none. */
+/** The text for an error; false if there is none for its code. */
 export function error(reason: unknown, lang = 'cn'): string | false {
   const isUnopened =
     !radio.initable && (reason === BLE_CODE.unsupported || ble.getError(BLE_CODE.unsupported, reason))
@@ -40,7 +40,7 @@ function noteFailure(reason: unknown): void {
   if (ble.getError(NO_LOW_ENERGY, reason)) radio.bleable = false
 }
 
-/** -1 while another call is still opening it. Rejects with a text. */
+/** Opens the adapter. Returns -1 if another call is already doing so. Rejects with a text. */
 export async function openAdapter(onFirstOpening: () => Promise<void>): Promise<true | -1> {
   _onBluetoothChage()
   const result = await ble.open().catch((reason: unknown) => {

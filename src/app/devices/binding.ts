@@ -1,4 +1,4 @@
-/** Which device is the bound one of its kind, and connecting or disconnecting several at once. */
+/** Keeps track of the bound device of each kind, and connects or disconnects several devices at once. */
 import { state, type BlueDevice } from '@/store'
 import { getDeviceType, getIndex } from './identity'
 import { isKind, KINDS } from './kinds'
@@ -6,7 +6,7 @@ import type { Links } from './links'
 import { CONNECTED, findKnown, getConnectStatus, getEmptyDev, setSlot, slotOf } from './records'
 import type { Scanner } from './scanner'
 
-/** A scale is never connected. */
+/** Whether a device still has to be connected. Scales never are. */
 function awaitsConnection({ type }: BlueDevice): boolean {
   return isKind(type) && type !== 'weightscale' && slotOf(type).connected !== CONNECTED
 }
@@ -23,7 +23,7 @@ function selection(selector: string): (device: BlueDevice) => boolean {
   return (device) => words.filter(isKind).some((kind) => kind === getDeviceType(device))
 }
 
-/** Dropped or still connecting: the system doesn't list them. */
+/** Devices that are connecting or have lost the connection. The system doesn't list them. */
 function awaitedDevices(links: Links): BlueDevice[] {
   return [...Object.keys(state.vuex_connectDevices), ...links.wantedIds()]
     .filter((deviceId) => getConnectStatus(deviceId) !== CONNECTED)
@@ -31,14 +31,15 @@ function awaitedDevices(links: Links): BlueDevice[] {
 }
 
 export function createBinding(scanner: Scanner, links: Links) {
-  /** False for a kind without a slot. */
+  /** Binds a device. Returns false if its kind can't be bound. */
   function bind(given: BlueDevice): boolean {
     const device = findKnown(given) ?? given
     if (!isKind(device.type)) return false
     const former = slotOf(device.type)
     const isSame = getIndex(former, device)
     if (!isSame && former.connected === CONNECTED) void links.stop(former.deviceId)
-    // End the predecessor's retries, or it would take the slot back. A browser may also give one device a new id.
+    // Stop reconnecting to the previous device, which would bind it again. A browser may also have given this one a new
+    // id.
     else if (former.connected !== CONNECTED && former.deviceId !== device.deviceId) links.clearConnect(former)
     const autoable = isSame && former.autoable ? { autoable: former.autoable } : {}
     setSlot(device.type, { ...getEmptyDev(device.type), ...device, ...autoable })
@@ -54,7 +55,7 @@ export function createBinding(scanner: Scanner, links: Links) {
     return true
   }
 
-  /** Connects persistently; resolves when every device's attempt has settled. */
+  /** Connects the devices, and keeps trying. Resolves when the attempts for all of them have ended. */
   function autoConnect(devices: BlueDevice[]): Promise<true> {
     let pending = devices.filter(awaitsConnection)
     const unknown = pending.filter((device) => !findKnown(device)?.deviceId)
@@ -77,7 +78,7 @@ export function createBinding(scanner: Scanner, links: Links) {
     })
   }
 
-  /** Disconnects "all", the bound ones ("bind"), the others ("nobind"), or those of a comma list of kinds. */
+  /** Disconnects devices: "all", the bound ones ("bind"), the others ("nobind"), or certain kinds as a comma list. */
   async function stopDevices(selector = 'all') {
     const isSelected = selection(selector)
     awaitedDevices(links).filter(isSelected).forEach(links.clearConnect)

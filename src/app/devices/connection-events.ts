@@ -1,4 +1,4 @@
-/** Books each connection and drop, starts or ends the kind's handler, and reconnects. */
+/** Records when devices connect or disconnect, starts or stops their handlers, and reconnects. */
 import * as ble from '@/bluetooth/ble'
 import { defined } from '@/bluetooth/frames'
 import { parse } from '@/lib/utils'
@@ -23,12 +23,12 @@ import type { Values } from './values'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A connection or a drop was booked; the handler subscribes a moment later. */
+    /** A device has connected or disconnected. Its handler subscribes a moment later. */
     'bluetooth-connect-change': [device: BlueDevice]
   }
 }
 
-/** Devices refuse requests that follow a new connection, or each other, too closely. */
+/** In ms. Devices refuse requests that come too soon after connecting, or after one another. */
 const SETTLE_TIME = 1000
 const RECONNECT_DELAY = 3000
 const RECONNECT_SPACING = 1000
@@ -36,9 +36,11 @@ const RECONNECT_SPACING = 1000
 const ignore = () => undefined
 
 export function createConnectionEvents(clock: Clock, links: Links, values: Values, hooksOf: HooksOf) {
-  /** A device's events are booked in turn: its drop must not overtake a connection that waits for the services. */
+  /**
+   * Handles each device's events in order: a disconnect must not overtake a connect that is still reading the services.
+   */
   const bookings = new Map<string, Promise<void>>()
-  /** What follows a device's last event; its next one cancels that. */
+  /** The timer for the next step after a device's last event. A new event cancels it. */
   const followUps = new Map<string, Timer>()
 
   function followUp(deviceId: string, step: () => unknown, delay: number): void {
@@ -54,7 +56,7 @@ export function createConnectionEvents(clock: Clock, links: Links, values: Value
     return saved
   }
 
-  /** A device that connects becomes the bound one of its kind. */
+  /** Binds a device when it connects. */
   function fillSlot(kind: Kind, record: BlueDevice, connected: boolean): void {
     const former = slotOf(kind)
     const isSame = getIndex(former, record)
@@ -89,7 +91,7 @@ export function createConnectionEvents(clock: Clock, links: Links, values: Value
   async function book(deviceId: string, event: BlueDevice): Promise<void> {
     const connected = Boolean(event.connected)
     const record = await saveConnect(event)
-    // The user let go of the device while its services were being read; its drop follows.
+    // The user disconnected the device while its services were being read, so disconnect it again.
     if (connected && links.isDismissed(deviceId)) return void ble.disconnect(deviceId).catch(ignore)
     saveConnect2(record, connected)
     clock.clearTimeout(followUps.get(deviceId))
@@ -110,7 +112,7 @@ export function createConnectionEvents(clock: Clock, links: Links, values: Value
     await booking
   }
 
-  /** Reconnects the event's device, or without one every device that dropped. */
+  /** Reconnects the event's device, or by default all devices that have lost the connection. */
   async function _reconnect(event: BlueDevice = {}): Promise<void> {
     for (const deviceId of Object.keys(state.vuex_connectDevices)) {
       const entry = connectionOf(deviceId)

@@ -1,4 +1,4 @@
-/** What a device is and which records mean the same one, from what it advertises. */
+/** Recognises devices by what they advertise: their kind, and whether two records are the same device. */
 import * as bike from '@/bluetooth/bike'
 import * as bike2 from '@/bluetooth/bike2'
 import { formatMAC, isName, serviceKind } from '@/bluetooth/ble/names'
@@ -15,7 +15,7 @@ export interface Signal {
 const IDENTITY = ['deviceId', 'mac', 'mac1', 'name', 'id']
 const BIKE_LABELS: Record<string, string | undefined> = { bike2: '磁控车', bike: '功率车', power: '功率计' }
 const MAC_AT_END = ['vantor', 'bike', 'treadmill', 'yasee', 'weightscale']
-/** How much of a name without a hyphen counts as its model. */
+/** For names without a hyphen, how many characters identify the model. */
 const MODEL_LENGTH = 5
 
 const SIGNALS: [least: number, level: number, desp: string, dist: string][] = [
@@ -33,13 +33,13 @@ const macOf = (bytes: string[]) => formatMAC(bytes.join(':'))
 const macAfterCompany = (bytes: string[]) => macOf(bytes.slice(2, 8).reverse())
 const bikeFamily = (name: string) => bike.devtype(name) || (bike2.devtype(name) && 'bike2')
 
-/** The store holds only texts, so the analyser's pattern is compiled here. */
+/** The name pattern of a kind. The analyser's is a regular expression, stored as text. */
 function ruleOf(kind: Kind): string | RegExp | undefined {
   const rule = state.vuex_devicetype[kind]
   return kind === 'yasee' && rule ? new RegExp(rule, 'i') : rule
 }
 
-/** The last rule that matches wins; `name` is the name that it matched. */
+/** The device's kind by its name, and the name that matched. If several rules match, the last one counts. */
 function kindByName(device: BlueDevice): { type: string; name: string } {
   let type = device.type ?? ''
   let name = device.name || device.localName || ''
@@ -63,7 +63,7 @@ function kindByAddress(device: BlueDevice, name: string): string | undefined {
   return (isNamedByMac && { E: 'bodyfat', Y: 'yasee' }[name[0]]) || maker
 }
 
-/** The kind, or with `label` its display name; empty for a device of no known kind. */
+/** The device's kind, or with `label` its display name; '' if it isn't known. */
 export function getDeviceType(device: BlueDevice, label = false): string {
   const { type: named, name } = kindByName(device)
   const hasHeartService = device.advertisServiceUUIDs?.some((uuid) => serviceKind(uuid) === 'heartrate')
@@ -79,7 +79,7 @@ function advertisedMac(device: BlueDevice): string | false {
   return device.type === 'bodyfat' && macAfterCompany(bytes)
 }
 
-/** A copy with `mac` and `mac1` derived. */
+/** Returns a copy with the device's MAC address as `mac` and `mac1`. */
 export function getMac(device: BlueDevice): BlueDevice {
   const result = { ...device }
   if (result.mac && !formatMAC(result.mac)) delete result.mac
@@ -91,7 +91,7 @@ export function getMac(device: BlueDevice): BlueDevice {
   return advertised ? { ...result, mac: advertised } : result
 }
 
-/** The system may have cached an old or shortened name; the advertised one of the same model wins. */
+/** The device's names. The system may have stored an outdated or shortened one, so the advertised name is preferred. */
 function namesOf(device: BlueDevice): { name: string; localName: string } {
   let name = device.name || device.localName || ''
   const localName = device.localName || name
@@ -100,7 +100,7 @@ function namesOf(device: BlueDevice): { name: string; localName: string } {
   return { name, localName: name.startsWith(localName) ? name : localName }
 }
 
-/** The record with its names, kind and address settled; {} without a name or a kind. */
+/** The complete record of a device, with names, kind and address; {} if it has no name or isn't of a known kind. */
 export function getDeviceitem(device: BlueDevice): BlueDevice {
   const names = namesOf(device)
   const type = names.name && getDeviceType({ ...device, ...names })
@@ -117,14 +117,14 @@ function valuesOf(record: BlueDevice, keys: string[]): string[] {
   return keys.map((key) => String(Reflect.get(record, key) || '')).filter(Boolean)
 }
 
-/** Whether one of the record's identity values is among the keys, a list or a text joined by "|". */
+/** Whether a device has one of these ids, addresses or names, given as a list or joined by "|". */
 export function getIndex2(record: BlueDevice, keys: string | string[]): boolean {
   const text = [keys].flat().join('|')
   const wanted = text.toLowerCase().split('|')
   return valuesOf(record, IDENTITY).some((value) => value === text || wanted.includes(value.toLowerCase()))
 }
 
-/** Whether `a` is the device that `b` describes by the fields named. */
+/** Whether two records are the same device, comparing these fields. */
 export function getIndex(a: BlueDevice, b: BlueDevice, keys: string | string[] = IDENTITY): boolean {
   if (a.mac && b.mac && a.mac !== b.mac) return false
   const names = keys.length ? String(keys).split(',') : ['deviceId', 'mac']

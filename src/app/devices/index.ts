@@ -1,5 +1,5 @@
 /**
- * The device manager. A page that works with Bluetooth devices mixes it in, and finds its operations on the App:
+ * The device manager. Pages that use Bluetooth devices mix it in, and call its methods on the App:
  *
  *   mixins: [deviceManager],
  *   await this.$app.initBluetooth()

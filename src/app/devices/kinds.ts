@@ -1,8 +1,8 @@
-/** The kinds of device, and the rules by which names tell them. */
+/** The kinds of device, and the names by which they are recognised. */
 import { empty } from '@/lib/utils'
 import { $uStore, state } from '@/store'
 
-/** Each kind with the store key of its bound device. Every walk over the kinds follows this order. */
+/** The store key of each kind's bound device. Code that goes through all kinds uses this order. */
 export const typeDevices2 = {
   vantor: { key: 'vuex_bindVantor', name: '口罩' },
   heartrate: { key: 'vuex_bindHeart', name: '心率带' },
@@ -12,7 +12,7 @@ export const typeDevices2 = {
   weightscale: { key: 'vuex_bindScale', name: '体重秤' },
 } as const
 
-/** Prefixes of advertised names, where the store has none. */
+/** The default beginnings of device names, for kinds without one in the store. */
 const NAMES = {
   vantor: 'VANTOR',
   heartrate: 'CL831,CL837,E2_',
@@ -30,14 +30,14 @@ export const isKind = (type?: string): type is Kind => Object.hasOwn(typeDevices
 
 export const KINDS = Object.keys(typeDevices2).filter(isKind)
 
-/** The last two bytes of a MAC, with which some devices end their names. */
+/** The last two bytes of a MAC address, which some devices append to their names. */
 export const macTail = (mac: string): string => mac.replaceAll(':', '').slice(-4)
 
 function filled(rules: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(rules).filter(([, rule]) => !empty(rule)))
 }
 
-/** Completes the rules by which advertised names tell a device's kind. */
+/** Sets the names by which kinds of device are recognised, and adds the defaults. */
 export function setDevicetype(rules: Record<string, string> = {}): void {
   const known = { ...NAMES, ...filled(state.vuex_devicetype), ...filled(rules) }
   const bike = known.bike.includes(MAGNETIC_BIKE) ? known.bike : `${known.bike},${MAGNETIC_BIKE}`

@@ -1,4 +1,4 @@
-/** Connecting and disconnecting. Failures are texts. */
+/** Connects and disconnects devices. Errors are texts. */
 import { watch } from 'vue'
 import * as ble from '@/bluetooth/ble'
 import { BLE_CODE } from '@/runtime/bluetooth'
@@ -27,7 +27,7 @@ import type { Scanner } from './scanner'
 export type Links = ReturnType<typeof createLinks>
 
 interface ConnectOptions {
-  /** Seconds; from 30 on, milliseconds. */
+  /** In seconds if below 30, otherwise in ms. */
   timeout?: number
 }
 
@@ -43,7 +43,7 @@ function withKnownFields(found: BlueDevice): BlueDevice {
   return { deviceId, name, connected: CONNECTED, advertisServiceUUIDs, advertisDatas, type, services }
 }
 
-/** The devices that the system holds connected; with a key the one of that id or name, or {}. */
+/** The devices connected to the phone, or the one with this id or name ({} if there is none). */
 function getConnectAll(key?: ''): Promise<BlueDevice[]>
 function getConnectAll(key: string): Promise<BlueDevice>
 async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
@@ -53,12 +53,12 @@ async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
   return devices.find(isMeant) ?? {}
 }
 
-/** After a reload a browser may connect only to what is picked in its chooser again. */
+/** After a reload, browsers can only connect to a device that the user chooses again. */
 async function needsChooser(deviceId: string): Promise<boolean> {
   return !phone.isNative && !(await ble.devices()).some((found) => found.deviceId === deviceId)
 }
 
-/** Whether a search can begin: in a browser, whether its chooser would open. */
+/** Whether a search can start. Browsers only open their device chooser after a tap. */
 async function maySearch(): Promise<boolean> {
   return phone.isNative || navigator.userActivation?.isActive !== false || askForTap()
 }
@@ -71,14 +71,14 @@ export function createLinks(
   hooksOf: HooksOf,
   onConnectChange: (event: BlueDevice) => Promise<void>,
 ) {
-  /** Each device's running attempts share a token; a disconnect by the user replaces it with null. */
+  /** The current connection attempts of each device share a token. If the user disconnects it, this becomes null. */
   const tokens = new Map<string, symbol | null>()
   let cancelSearch: (() => void) | undefined
 
-  /** The user disconnected the device, and nobody has asked for it since. */
+  /** Whether the user disconnected the device and nobody has requested it since. */
   const isDismissed = (deviceId: string) => tokens.get(deviceId) === null
 
-  /** The devices that were asked for and not disconnected since, also between two retries. */
+  /** The devices that should be connected, including those waiting for the next attempt. */
   const wantedIds = () => [...tokens.keys()].filter((deviceId) => !isDismissed(deviceId))
 
   function want(deviceId: string): () => boolean {
@@ -87,7 +87,7 @@ export function createLinks(
     return () => tokens.get(deviceId) === token
   }
 
-  /** Takes over a link that the system already holds; gives the device's id if there is one. */
+  /** Uses a connection that the phone already has. Returns the device's id, if there is one. */
   async function adopt(key: string): Promise<string | undefined> {
     const device = await getConnectAll(key).catch((): BlueDevice => ({}))
     if (!device.deviceId) return undefined
@@ -96,7 +96,7 @@ export function createLinks(
     return device.deviceId
   }
 
-  /** A persistent call retries until it succeeds, its time is up or the user disconnects the device. */
+  /** Connects a device. With `persistent`, it tries until it succeeds, times out or the user disconnects the device. */
   async function connect(
     key = '',
     persistent = false,
@@ -107,7 +107,7 @@ export function createLinks(
     const isWanted = want(deviceId)
     if (!persistent && (await adopt(deviceId))) return deviceId
     while (isWanted()) {
-      // With Bluetooth off, Android would ask the user to switch it on at every retry.
+      // While Bluetooth is off, Android would ask the user to switch it on for each attempt.
       if (persistent && !radio.available) {
         await switchedOn()
         continue
@@ -146,21 +146,21 @@ export function createLinks(
     })
   }
 
-  /** Connects by id, address or name, and searches for a device that isn't known yet. */
+  /** Connects a device by its id, address or name. Unknown devices are searched for. */
   async function connectName(key = '', persistent = false, options: ConnectOptions = {}): Promise<string> {
     if (!key) throw 'name is empty'
     const { deviceId, name = '' } = knownBy(key) ?? {}
     if (deviceId && !(await needsChooser(deviceId))) return connect(deviceId, persistent, options)
     const adopted = !persistent && (await adopt(key))
     if (adopted) return adopted
-    // By its name too: a browser that has forgotten a device may give it a new id.
+    // Search by name, too, since a browser that has forgotten a device may give it a new id.
     const found = await search([key, name], options)
     remember(found)
     await stop()
     return connect(found.deviceId, persistent, options)
   }
 
-  /** Books a disconnect by the user, and ends the attempts that would bring the device back. */
+  /** Records that the user disconnected a device, and stops all attempts to reconnect it. */
   function clearConnect({ deviceId }: BlueDevice): void {
     if (!deviceId) return
     tokens.set(deviceId, null)
@@ -169,7 +169,7 @@ export function createLinks(
     connecting(deviceId, false)
   }
 
-  /** Handlers work on their slot, so the teardown of any other device would silence the bound one. */
+  /** Calls the handlers' disconnect functions, but only for the bound device: they would stop that one, too. */
   function tearDown(deviceId: string): void {
     for (const kind of kindsHolding(deviceId)) hooksOf({ ...slotOf(kind), type: kind })?.disconnect()
   }
@@ -183,7 +183,7 @@ export function createLinks(
     return ble.disconnect(deviceId)
   }
 
-  /** Ends the scan, and disconnects the devices of a list or a comma-separated text. */
+  /** Stops scanning, and disconnects these devices, given as a list or a comma-separated text. */
   async function stop(deviceIds: string | string[] = []): Promise<void> {
     const ids = String(deviceIds).split(',').filter(Boolean)
     cancelSearch?.()

@@ -105,7 +105,7 @@ test('Bluetooth off and on again brings the strap back, with no attempt in betwe
   air.switchRadio(true)
   await wait(3000)
   expect(manager.getConnectStatus(OLD)).toBe(2)
-  // Switched off under a running connection.
+  // Bluetooth is switched off while a device is connected.
   air.switchRadio(false)
   await wait(10_000)
   air.switchRadio(true)

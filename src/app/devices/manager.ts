@@ -33,7 +33,7 @@ export function createDeviceManager(clock: Clock) {
   }
   const hooksOf = hookTable(handlers)
   const scanner = createScanner(clock)
-  // Links pass connection events on, and booking an event may connect or disconnect.
+  // `links` and `connections` depend on each other: a connection event may lead to connecting or disconnecting.
   const links = createLinks(clock, scanner, hooksOf, (event) => connections.onConnectChange(event))
   const values = createValues(clock, links, hooksOf)
   const connections = createConnectionEvents(clock, links, values, hooksOf)

@@ -1,11 +1,11 @@
-/** The text of a device's QR code. Printed codes carry their values without percent-encoding. */
+/** Creates the text of a device's QR code. Like on printed codes, its values aren't URL-encoded. */
 import { formatMAC, getParamFromUrl } from '@/bluetooth/ble/names'
 import { defined } from '@/bluetooth/frames'
 import { $base } from '@/config/base'
 import type { BlueDevice } from '@/store'
 import { macTail } from './kinds'
 
-/** Empty for a device without a name. */
+/** The text of a device's QR code; '' if it has no name. */
 export function setQCode({ mac, mac1, name, dt, type, sn }: BlueDevice, base = $base.deviceCodeUrl): string {
   if (!name && !dt) return ''
   const digits = formatMAC(mac || mac1, '')

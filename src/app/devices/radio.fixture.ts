@@ -1,7 +1,7 @@
 import type { BleService, ScanResult } from '@capacitor-community/bluetooth-le'
 import { onTestFinished, vi } from 'vitest'
 import type { Driver } from '@/runtime/bluetooth/driver'
-// Compiled before the tests start, so that the first one's time limit doesn't pay for it.
+// Import it here, so that loading it doesn't count towards the first test's time limit.
 import './manager'
 
 type Ability = 'read' | 'write' | 'notify'
@@ -24,7 +24,7 @@ function service(id: string, abilities: Record<string, Ability[]>): BleService {
 
 const machine = [service('fff0', { fff1: ['notify'], fff2: ['write'] })]
 
-/** By the first letter of a device's name. */
+/** The services of the fake devices, by the first letter of their names. */
 const PROFILES: Record<string, BleService[]> = {
   C: [service('180d', { '2a37': ['notify'] }), service('180f', { '2a19': ['read', 'notify'] })],
   V: [service('2d0d', { '2d37': ['notify'], '2d3b': ['write'] })],
@@ -34,7 +34,7 @@ const PROFILES: Record<string, BleService[]> = {
   Y: [service('fff0', { fff4: ['notify'], fff1: ['write'] })],
 }
 
-/** Devices whose ids are their names. */
+/** Fake devices, whose ids are the same as their names. */
 function fakeDevices() {
   const drops = new Map<string, ((id: string) => void) | undefined>()
   const subscriptions = new Map<string, (value: DataView) => void>()
@@ -90,7 +90,7 @@ function fakeDevices() {
   return { air, driver }
 }
 
-/** A fresh manager and store over a fake Bluetooth group, on fake timers. */
+/** Starts the device manager with a new store, fake Bluetooth and fake timers. */
 export async function startManager() {
   const { air, driver } = fakeDevices()
   vi.resetModules()
@@ -115,13 +115,13 @@ export async function startManager() {
     radio,
     state,
     wait,
-    /** Collects an event's payloads. */
+    /** Collects the arguments of an event. */
     heard(event: string) {
       const payloads: unknown[] = []
       untypedEvents.on(event, (payload) => payloads.push(payload))
       return payloads
     },
-    /** Finds and connects a device; its handler starts a second or two later. */
+    /** Finds and connects a device. Its handler starts a second or two later. */
     async connect(name: string) {
       await manager.initBluetooth()
       const connected = manager.connectName(name)

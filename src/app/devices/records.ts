@@ -1,4 +1,4 @@
-/** The devices in the store: the known ones, the bound one of each kind, and the connections. */
+/** The devices in the store: all known ones, the bound one of each kind, and the connections. */
 import { empty, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { device as phone } from '@/runtime/device'
@@ -9,15 +9,15 @@ import { KINDS, typeDevices2, type Kind } from './kinds'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A browser that was closed meanwhile knows a device by another id. */
+    /** A browser that was restarted has given the device a new id. */
     'bluetooth-id-change': [former: string, deviceId: string]
   }
 }
 
-/** 0 none, 1 connecting, 2 connected, -1 dropped. */
+/** 0 not connected, 1 connecting, 2 connected, -1 connection lost. */
 type ConnectStatus = 0 | 1 | 2 | -1
 
-/** A slot's `connected` while the link is up. */
+/** The value of `connected` in a bound device's record while it is connected. */
 export const CONNECTED = 2
 
 const FORGET_AFTER = 30 * 24 * 60 * 60 * 1000
@@ -37,7 +37,7 @@ export function isBound(kind: Kind): boolean {
   return Boolean(deviceId || mac || name)
 }
 
-/** The kinds whose slot holds this very device. */
+/** The kinds for which this device is bound. */
 export function kindsHolding(deviceId: string): Kind[] {
   return KINDS.filter((kind) => slotOf(kind).deviceId === deviceId)
 }
@@ -46,12 +46,12 @@ export function findKnown(device: BlueDevice): BlueDevice | undefined {
   return state.vuex_blueDevices.find((known) => getIndex(known, device))
 }
 
-/** The known device that has the key as its id, address or name. */
+/** The known device with this id, address or name. */
 export function knownBy(key: string): BlueDevice | undefined {
   return state.vuex_blueDevices.find((known) => getIndex2(known, key))
 }
 
-/** A copy of the list with the device merged into its entry, or added. */
+/** Returns a copy of the list with the device added, or merged into its existing entry. */
 export function merged(
   list: BlueDevice[],
   device: BlueDevice,
@@ -64,13 +64,13 @@ export function merged(
 
 export function remember(device: BlueDevice, place?: 'first' | 'last'): void {
   const { deviceId } = device
-  // In an app ids stay, so another one is another device of the same name.
+  // In the native app ids never change, so a different id means another device of the same name.
   const former = deviceId && !phone.isNative && findKnown(device)?.deviceId
   $uStore('vuex_blueDevices', parse(merged(state.vuex_blueDevices, device, place)))
   if (former && former !== deviceId) events.emit('bluetooth-id-change', former, deviceId)
 }
 
-/** A copy of a bound record with the ids that only the known list has. */
+/** Returns a copy of a bound device's record, with the ids that are only stored in the list of known devices. */
 export function mergeBlueDevice2(record: BlueDevice): BlueDevice {
   if (empty(record) || !state.vuex_blueDevices.length) return record
   const result = { ...record }
@@ -96,7 +96,7 @@ export function getEmptyDev(kind = ''): BlueDevice {
   return { ...blank, type: kind, autoable: 0, ...getResetDev(kind) }
 }
 
-/** Forgets devices that weren't connected for a month, and what the last run knew of the others' state. */
+/** Removes devices that weren't connected for a month, and resets the connection state of the others. */
 export function resetDeviceinfo(clearCommands = false): void {
   if (!state.vuex_blueDevices.length) return
   const kept = state.vuex_blueDevices
@@ -109,7 +109,7 @@ export function resetDeviceinfo(clearCommands = false): void {
   for (const kind of KINDS) setSlot(kind, getDeviceitem({ ...slotOf(kind), ...getResetDev() }))
 }
 
-/** Without a flag, whether an attempt is in flight; with one, notes its start or its end. */
+/** Whether a device is being connected. With a flag, sets this. */
 export function connecting(deviceId = '', flag?: boolean): boolean {
   if (!deviceId) return false
   const ids = state.vuex_connecting
@@ -123,7 +123,7 @@ export function connecting(deviceId = '', flag?: boolean): boolean {
 export const connectionOf = (deviceId: string): DeviceConnection | undefined =>
   state.vuex_connectDevices[deviceId]
 
-/** Without an entry the device's own is deleted. Ids may hold dots, so the map is written whole. */
+/** Stores a device's connection, or removes it without `entry`. The whole map is written, since ids may contain dots. */
 export function setConnection(deviceId: string, entry?: DeviceConnection): void {
   const all = { ...state.vuex_connectDevices }
   if (entry) all[deviceId] = entry

@@ -14,7 +14,7 @@ type ScanArguments =
 const DUPLICATE_WINDOW = 300
 
 export function createScanner(clock: Clock) {
-  /** Gives the test whether a report only repeats the device's last one. */
+  /** Creates a function that tells whether a device's report is the same as its last one. */
   function repeatFilter(): (device: BlueDevice) => boolean {
     const passed = new Map<string, { searchtime: number; content: string }>()
     return ({ deviceId, name, localName, RSSI, advertisDatas }) => {
@@ -37,7 +37,7 @@ export function createScanner(clock: Clock) {
     }
   }
 
-  /** Never fulfilled: rejects with a text when the scan can't start or its time is up. */
+  /** Starts a scan. The promise never resolves: it rejects with a text if the scan fails or its time is up. */
   function start(...[options, onFound, dedupe]: ScanArguments): Promise<never> {
     const onReport = dedupe === false ? onFound : oneByOne(onFound)
     return ble

@@ -1,4 +1,4 @@
-/** Routes the values that devices send, and follows their batteries. */
+/** Passes values from devices to their handlers, and keeps track of battery levels. */
 import * as ble from '@/bluetooth/ble'
 import { BLE_CODE } from '@/runtime/bluetooth'
 import type { Clock, Timer } from '@/runtime/clock'
@@ -34,7 +34,7 @@ function batteryAddress({ deviceId, services }: BlueDevice, ability: 'notify' | 
   return deviceId && service && characteristic && ([deviceId, service.uuid, characteristic.uuid] as const)
 }
 
-/** Stores the level and gives the known record; a device that reports 0 doesn't know its level. */
+/** Stores a device's battery level, and returns its record. A level of 0 means that the device doesn't know it. */
 function _listenBatteryData({ deviceId, battery }: Pick<BatteryEvent, 'deviceId' | 'battery'>): BlueDevice {
   const level = { battery: battery || -1 }
   if (findKnown({ deviceId })) remember({ deviceId, ...level })
@@ -43,7 +43,7 @@ function _listenBatteryData({ deviceId, battery }: Pick<BatteryEvent, 'deviceId'
 }
 
 export function createValues(clock: Clock, links: Links, hooksOf: HooksOf) {
-  /** One pending read a device, or every notified level would start a chain of reads of its own. */
+  /** The next battery reading of each device. There is only one, or each notification would start another series. */
   const reads = new Map<string, Timer>()
 
   function readLater(deviceId: string, delay: number): void {
@@ -52,7 +52,7 @@ export function createValues(clock: Clock, links: Links, hooksOf: HooksOf) {
     reads.set(deviceId, timer)
   }
 
-  /** False when the device has no battery level to subscribe to. */
+  /** Subscribes to the device's battery level. Returns false if it has none. */
   function _notifyBattery(record: BlueDevice): boolean {
     const known = findKnown(record)
     const address = batteryAddress(record, 'notify')

@@ -1,4 +1,4 @@
-/** The magnetic bike reports by itself; each report carries a part of its state. */
+/** The magnetic bike. It reports by itself, each time a part of its state. */
 import * as codec from '@/bluetooth/bike2'
 import type { Clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -44,7 +44,7 @@ export function createBike2(clock: Clock) {
   const pacer = new Pacer(clock)
   let _bike2Data: Ride = {}
 
-  /** Reads the settings, again `every` so many ms. False when refused or deferred. */
+  /** Reads the settings, and repeats this every `every` ms. Returns false if the request was refused or delayed. */
   function getBike2(every = 0): boolean {
     const target = link.connected()
     const value = encode(() => codec.command('01'))
@@ -53,7 +53,7 @@ export function createBike2(clock: Clock) {
     return true
   }
 
-  /** The resistance; 0 pauses and less stops. Gives nothing when the command is deferred. */
+  /** Sets the resistance; 0 pauses, and a negative value stops. Returns undefined if the command is delayed. */
   function setBike2(level = 1, now = false): boolean | undefined {
     const target = link.connected()
     const value = encode(() => codec.command('03', level))

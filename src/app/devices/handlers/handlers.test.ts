@@ -15,7 +15,7 @@ function bikeFrame(...data: number[]) {
   return hex([0x69, ...body, sum(body) & 255, 0x43])
 }
 
-/** A connected device whose handler has just started. */
+/** Connects a device whose handler has just started. */
 async function withDevice(name: string, characteristic: string) {
   const rig = await startManager()
   await rig.connect(name)
@@ -23,7 +23,7 @@ async function withDevice(name: string, characteristic: string) {
   let since = Date.now()
   return {
     ...rig,
-    /** What was written since the last look, each with its ms since then. */
+    /** The writes since the last call, each with its time in ms. */
     written() {
       const writes = rig.air.writes.splice(0).map(({ hex, at }) => `${at - since}: ${hex}`)
       since = Date.now()

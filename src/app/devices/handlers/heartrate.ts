@@ -1,4 +1,4 @@
-/** The heart-rate strap: it takes no commands and sends each measurement by itself. */
+/** The heart-rate strap. It takes no commands, and sends its measurements by itself. */
 import { decode } from '@/bluetooth/heartrate'
 import { events } from '@/runtime/events'
 import { isBound, slotOf, updateSlot } from '../records'

@@ -7,7 +7,7 @@ import type { createTreadmill } from './treadmill'
 import type { createVantor } from './vantor'
 import type { createYasee } from './yasee'
 
-/** What the manager calls on a connection, at its end, and for each value. */
+/** Functions that the manager calls when a device connects or disconnects, and for each value that it sends. */
 interface Hooks {
   connect(): unknown
   disconnect(): unknown
@@ -32,7 +32,7 @@ const hooks = (connect: Hooks['connect'], teardowns: (() => unknown)[], listen?:
 export function hookTable(all: Handlers): HooksOf {
   const byKind = new Map([
     ['vantor', hooks(all._connectVantor, [all._disconnectVantor], all._listenVantorData)],
-    // Heart rates are routed by their service, whichever kind of device sends them.
+    // Heart rates are identified by their Bluetooth service, whatever kind of device sends them.
     ['heartrate', hooks(all._connectHeartrate, [all._disconnectHeartrate])],
     ['bike/bike2', hooks(all._connectBike2, [all._disconnectBike2], all._listenBike2Data)],
     ['bike/bike', hooks(all._connectBike, [all._disconnectBike, all._disconnectBike2], all._listenBikeData)],

@@ -1,11 +1,11 @@
-/** What the handlers share: finding the bound device's characteristics, subscribing, writing, reporting failures. */
+/** Shared by all handlers: finds the bound device's characteristics, subscribes, writes and reports errors. */
 import * as ble from '@/bluetooth/ble'
 import type { DeviceConfig } from '@/bluetooth/frames'
 import { BLE_CODE } from '@/runtime/bluetooth'
 import { events } from '@/runtime/events'
 import type { BlueDevice, DeviceService } from '@/store'
 
-/** Between the bytes of a value's `hex`. */
+/** Separates the bytes in a value's `hex`. */
 export const SEPARATOR = '-'
 
 export interface ValueEvent extends ble.ValueReport {
@@ -31,7 +31,7 @@ declare module '@/runtime/events' {
 
 type Prefixes = Pick<DeviceConfig, 'notify' | 'write'> & { service?: string }
 
-/** The characteristics of a device that takes commands, or what it lacks. `name` and `shortName` go into those texts. */
+/** Finds the characteristics for sending commands, or says what is missing. The names are used in that text. */
 export function findTarget(
   fitem: BlueDevice,
   { service, notify, write }: Prefixes,
@@ -56,7 +56,7 @@ export function findTarget(
 const addressOf = ({ fitem, sitem }: Target, { uuid }: ble.Characteristic) =>
   [fitem.deviceId ?? '', sitem.uuid, uuid] as const
 
-/** Whether it succeeded. */
+/** Subscribes to the device's notifications. Returns whether it succeeded. */
 export function subscribe(target: Target): Promise<boolean> {
   return ble.notify(...addressOf(target, target.notifyitem)).then(
     () => true,
@@ -64,14 +64,14 @@ export function subscribe(target: Target): Promise<boolean> {
   )
 }
 
-/** `onRefused` runs when the characteristic isn't ready for writes; any other failure is ignored. */
+/** Writes to the device. `onRefused` is called if it isn't ready for writes; other errors are ignored. */
 export function write(target: CommandTarget, value: ArrayBuffer, onRefused?: () => void): void {
   ble.write(...addressOf(target, target.writeitem), value).catch((reason: unknown) => {
     if (ble.getError(BLE_CODE.notPermitted, reason)) onRefused?.()
   })
 }
 
-/** The bytes of a command; false when the codec has none or a value doesn't fit. */
+/** Encodes a command; false if it doesn't exist or a value is out of range. */
 export function encode(command: () => string): ArrayBuffer | false {
   try {
     return ble.hex2ab(command())
@@ -80,7 +80,7 @@ export function encode(command: () => string): ArrayBuffer | false {
   }
 }
 
-/** The way to a kind's bound device. Whatever stands in it is reported on the kind's error event. */
+/** Gives access to the bound device of a kind. Problems are reported as the kind's error event. */
 export class BoundLink<Found extends Target> {
   constructor(
     private readonly errorEvent: ErrorEvent,
@@ -104,7 +104,7 @@ export class BoundLink<Found extends Target> {
     return Boolean(target)
   }
 
-  /** Also when the connection is already gone. */
+  /** Unsubscribes, even if the device is no longer connected. */
   unsubscribe(): boolean {
     const target = this.find()
     if (target) ble.notifyCancel(...addressOf(target, target.notifyitem)).catch(() => undefined)

@@ -3,10 +3,12 @@ import { write, type CommandTarget } from './link'
 
 const SPACING = 150
 const RETRY_DELAY = 800
-/** A read with no longer an interval than this isn't repeated. */
+/** In ms. Reads with an interval up to this aren't repeated. */
 const SHORTEST_POLL = 100
 
-/** Spaces the writes to a machine, which loses commands that follow too closely. One read and one control can wait. */
+/**
+ * Delays writes to a machine, which loses commands if they come too fast. One read and one command can wait at a time.
+ */
 export class Pacer {
   private lastWrite = -Infinity
   private readTimer?: Timer
@@ -14,7 +16,10 @@ export class Pacer {
 
   constructor(private readonly clock: Clock) {}
 
-  /** False when it has to wait. `again` repeats the caller's operation: after the wait, a refusal, or `every` ms. */
+  /**
+   * Sends a read, or returns false if it has to wait. `again` is called after the wait, after a refusal, and every
+   * `every` ms.
+   */
   read(target: CommandTarget, value: ArrayBuffer, again: () => void, every: number): boolean {
     this.cancelRead()
     const wait = this.waitLeft()
@@ -27,7 +32,7 @@ export class Pacer {
     return true
   }
 
-  /** False when it has to wait; it then reserves the next turn. `force` repeats the caller's operation with `now`. */
+  /** Sends a command, or returns false if it has to wait for its turn. `force` then sends it again with `now`. */
   control(target: CommandTarget, value: ArrayBuffer, force: () => void, now: boolean): boolean {
     this.clock.clearTimeout(this.controlTimer)
     if (!now && this.waitLeft() > 0) {

@@ -1,6 +1,6 @@
 const nothing = (): void => undefined
 
-/** The power bike and its meter can be bound and connected, but nothing is sent to them or read from them. */
+/** The power bike and its meter. They can be bound and connected, but exchange no data with the app. */
 export const powerBike = {
   getBikeinfo: nothing,
   helloBike: nothing,

@@ -1,4 +1,4 @@
-/** The scale is never connected: each reading stands in its advertising data. */
+/** The scale. It is never connected, but broadcasts its readings in its advertising data. */
 import { hex2decArr } from '@/bluetooth/ble/bytes'
 import { bigEndian, toHex } from '@/bluetooth/frames'
 import type { BlueDevice } from '@/store'
@@ -13,7 +13,7 @@ const FRAME_MARK = 'C0'
 const UNITS = ['KG', 'G', 'LB', 'ST:LB']
 const DECIMALS: (number | undefined)[] = [1, 0, 2]
 
-/** `frame` is the advertising data, a two-digit hexadecimal text a byte. */
+/** Reads the weight from the advertising data, given as a two-digit hexadecimal text for each byte. */
 function getScale(device: BlueDevice, frame: string[]) {
   const bytes = hex2decArr(frame.join(''))
   const flags = bytes[8]
@@ -39,7 +39,7 @@ function getScale(device: BlueDevice, frame: string[]) {
 }
 
 export function createScale(scanner: Scanner) {
-  /** Reports the bound scale's readings, or while none is bound those of every scale. */
+  /** Reports readings from the bound scale, or from all scales if none is bound. */
   function startScale(onValue?: (reading: ScaleReading) => void): Promise<never> {
     return scanner.start({ interval: 1 }, (device: BlueDevice) => {
       const frame = device.advertisDatas?.split(':') ?? []

@@ -1,4 +1,4 @@
-/** The treadmill answers only when asked, so it is polled for as long as it is connected. */
+/** The treadmill. It only reports when asked, so it is polled while connected. */
 import * as codec from '@/bluetooth/treadmill'
 import type { Clock, Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -18,7 +18,7 @@ type Run = codec.TreadmillRun & { runstatus: number }
 const FIRST_READ_DELAY = 1000
 const POLL_INTERVAL = 1000
 const [STOPPED, RUNNING, PAUSED] = [0, 1, 2]
-/** The belt stands during a countdown, while `time` already counts. */
+/** The machine's states. During a countdown the belt stands still, although `time` is already running. */
 const RUN_STATUS = { idle: 0, starting: 1, running: 2, paused: 3, resuming: 4, resumed: 5, ended: 6 }
 
 const hasProgress = ({ distance, calories }: codec.TreadmillRun) => distance > 0 || calories > 0
@@ -47,7 +47,10 @@ export function createTreadmill(clock: Clock) {
   let _treadmillData: Run | undefined
   let firstRead: Timer | undefined
 
-  /** "00" reads the limits, "01" the run, again `every` so many ms. False when refused or deferred. */
+  /**
+   * Reads the limits ("00") or the state ("01"), and repeats this every `every` ms. Returns false if refused or
+   * delayed.
+   */
   function getTreadmill(flag = '01', every = 0): boolean {
     const target = link.connected()
     if (!target) return false
@@ -58,7 +61,7 @@ export function createTreadmill(clock: Clock) {
     return true
   }
 
-  /** km/h; 0 pauses and -1 stops. Gives nothing when the command is deferred. */
+  /** Sets the speed in km/h; 0 pauses and -1 stops. Returns undefined if the command is delayed. */
   function setTreadmill(speed = 0, incline = 0, now = false): boolean | undefined {
     const target = link.connected()
     if (!target) return false

@@ -1,4 +1,4 @@
-/** The breathing mask: greeted after connecting, it reports its state until a measurement is started. */
+/** The breathing mask. After a greeting it reports its state, until a measurement is started. */
 import * as codec from '@/bluetooth/vantor'
 import type { Clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -28,7 +28,7 @@ function _listenVantorData(event: ValueEvent): void {
   const [frame] = codec.decodeType(event.hex, SEPARATOR) || []
   if (!frame) return
   if (frame !== 'device' || !isBound('vantor')) return events.emit('bluetooth-vantor-change', event)
-  // The frame has a `type` and an `rssi` too, which mean something else.
+  // Keep the slot's `type` and `rssi`: the frame has fields of the same names with other meanings.
   const { type, rssi } = slotOf('vantor')
   updateSlot('vantor', { ...codec.decode(event.hex, SEPARATOR), type, rssi, cmdflag: '00' })
   events.emit('bluetooth-vantor-device', { ...slotOf('vantor') })
@@ -57,7 +57,7 @@ export function createVantor(clock: Clock) {
   return {
     getVantorinfo,
     helloVantor,
-    /** `rate` is samples a second: 100, 200 or 500. */
+    /** `rate` is the number of samples a second: 100, 200 or 500. */
     startVantor: (rate = 100) => send('01', rate),
     stopVantor: (flag = '02') => send(flag),
     _connectVantor,

@@ -1,4 +1,4 @@
-/** Finding, binding and connecting the analyser. */
+/** Finds, binds and connects the analyser. */
 import { formatMAC, getParamFromUrl } from '@/bluetooth/ble/names'
 import type { BlueDevice } from '@/store'
 import { getDeviceitem, getDeviceType, getIndex } from '../identity'
@@ -8,7 +8,7 @@ import { isBound, remember, setSlot, slotOf } from '../records'
 import type { Scanner } from '../scanner'
 import { bindByMac } from './by-mac'
 
-/** `bindable`: it is the bound one. */
+/** An analyser found by a scan. `bindable` is true if it is the bound one. */
 type FoundAnalyser = BlueDevice & { bindable: boolean }
 
 function fromText(text: string): BlueDevice {
@@ -18,7 +18,7 @@ function fromText(text: string): BlueDevice {
   return model ? { mac, name: `${model}-${macTail(mac)}` } : { mac }
 }
 
-/** Takes a MAC, the text of a QR code or a record. */
+/** Binds an analyser, given its MAC address, the text of its QR code or a record. */
 function bindYasee(input?: string | BlueDevice): boolean {
   return bindByMac('yasee', typeof input === 'string' ? fromText(input) : input)
 }
@@ -28,7 +28,7 @@ export function createYaseeBinding(scanner: Scanner, links: Links) {
     return scanner.start({ interval: 1 }, (device: BlueDevice) => {
       const { name, deviceId, RSSI, advertisDatas } = device
       if (!name || !advertisDatas || getDeviceType(device) !== 'yasee') return
-      // An iPhone's device ids aren't addresses, so the advertised one fills in.
+      // On iPhones, device ids aren't MAC addresses, so use the one that the device advertises.
       const found = getDeviceitem({ name, deviceId, rssi: RSSI, type: 'yasee', mac: device.mac })
       const item = { ...found, bindable: Boolean(found.mac) && found.mac === slotOf('yasee').mac }
       if (item.bindable) setSlot('yasee', item)

@@ -1,4 +1,4 @@
-/** The urine and blood analyser: its commands, its answers and what they mean. */
+/** The urine and blood analyser: its commands, replies and reference ranges. */
 import * as codec from '@/bluetooth/yasee'
 import { child } from '@/lib/rows'
 import type { Clock } from '@/runtime/clock'
@@ -24,7 +24,7 @@ const getYaseeinfo = () => findTarget(slotOf('yasee'), codec.config(), '雅斯�
 const link = new BoundLink('bluetooth-yasee-error', getYaseeinfo, '未连接雅斯测试仪')
 
 function changesOf({ cmd, cmdstr, flag, deviceID, battery = 0 }: codec.YaseeRecord, urine = 0) {
-  // A battery report from another unit means that the urine unit was unplugged.
+  // If another unit reports its battery, the urine unit has been unplugged.
   if (cmd === BATTERY && flag === '电量') return { battery, urine: deviceID === URINE_UNIT ? urine : 0 }
   if (cmd === SWITCH_ON && cmdstr === '尿液开机') return { urine: urine || 1 }
   if (cmd === SELF_TEST && cmdstr === '尿液自检完成') return { urine: 2 }
@@ -38,7 +38,7 @@ function _listenYaseeData(event: ValueEvent): void {
   events.emit('bluetooth-yasee-change', { ...event, ...answer })
 }
 
-/** The data with its fourteen items graded, each reduced to the fields of the comma list `keys`. */
+/** Rates the fourteen items of a urine test. With `keys`, a comma list, each item only has these fields. */
 function parseUrineData(data: object = {}, keys = ''): object {
   if (!Object.keys(data).length) return data
   const results = Object.entries(codec.parseUrineResult(data)).map(([item, result]) => [
@@ -48,13 +48,13 @@ function parseUrineData(data: object = {}, keys = ''): object {
   return { ...data, ...Object.fromEntries(results) }
 }
 
-/** The reference bands of a measure; `sex` 1 is female. An empty key gives the whole table. */
+/** The reference ranges of a value, or of all values for an empty key. `sex` is 1 for female. */
 function getYaseeInterval(key = 'fpg', sex = 0) {
   return codec.getDataInterval(key === 'ua' ? `${sex === 1 ? 'woman' : 'man'}ua` : key)
 }
 
 export function createYasee(clock: Clock) {
-  /** All three take two-digit hexadecimal texts. */
+  /** Sends a command. All arguments are two-digit hexadecimal texts. */
   function commandYasee(cmd = BATTERY, deviceID = ALL_UNITS, data: string[] = []): boolean {
     const frameFor = (unit: string) => encode(() => codec.command(cmd, unit, data))
     const target = link.connected()
