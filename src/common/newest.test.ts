@@ -22,19 +22,37 @@ it('shows the text of the other person before it is replaced', async () => {
   })
 })
 
+const READ = { id: 1, content: '水管漏水', views: 2 }
+const decision = (data?: typeof READ) => ({
+  newest: async () => ({ status: 200, data }),
+  factsOf: ({ content }: typeof READ) => ({ 内容: content }),
+  decided: { ...READ, content: '已修好' },
+  show: vi.fn(),
+})
+
 it.each([
-  ['is sent for the text that was read', { id: 1, content: '水管漏水', views: 3 }, true],
-  ['is sent where the record is on no list any more', undefined, true],
-  ['is sent again after its answer got lost', { id: 1, content: '已修好', views: 2 }, true],
-  ['shows a text that has changed instead', { id: 1, content: '水管爆裂', views: 2 }, false],
-])('a decision %s', async (_, data, isSent) => {
+  ['is sent for the text that was read', { ...READ, views: 3 }],
+  ['is sent where the record is on no list any more', undefined],
+  ['is sent again after its answer got lost', { ...READ, content: '已修好' }],
+])('a decision %s', async (_, data) => {
+  const modal = vi.spyOn(feedback, 'modal')
   const send = vi.fn(async () => ({ status: 200 }))
-  const show = vi.fn()
-  const factsOf = ({ content }: { content: string }) => ({ 内容: content })
-  const newest = async () => ({ status: 200, data })
-  const row = { id: 1, content: '水管漏水', views: 2 }
-  const decided = { ...row, content: '已修好' }
-  const reply = await decideOn(row, { newest, factsOf, decided, show }, send)
-  expect(reply).toEqual(isSent ? { status: 200 } : { msg: '内容有变动，请重新查看' })
-  expect([send.mock.calls.length, show.mock.calls.length]).toEqual(isSent ? [1, 0] : [0, 1])
+  expect(await decideOn(READ, decision(data), send)).toEqual({ status: 200 })
+  expect(send.mock.calls).toEqual([[data ?? READ]])
+  expect(modal).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['keeps to the form', false],
+  ['decides on the newest record', true],
+])('whoever reads that a text has changed %s', async (_, isSent) => {
+  const modal = vi.spyOn(feedback, 'modal')
+  modal.mockResolvedValue({ errMsg: '', confirm: isSent, cancel: !isSent })
+  const send = vi.fn(async () => ({ status: 200 }))
+  const burst = { ...READ, content: '<p>水管爆裂</p>' }
+  const changed = decision(burst)
+  expect(await decideOn(READ, changed, send)).toEqual(isSent ? { status: 200 } : undefined)
+  expect(modal.mock.lastCall?.[0]).toMatchObject({ content: '内容：水管爆裂' })
+  expect(changed.show.mock.calls).toEqual([[burst]])
+  expect(send.mock.calls).toEqual(isSent ? [[burst]] : [])
 })

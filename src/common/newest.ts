@@ -104,24 +104,30 @@ interface Decision<Row> {
   factsOf: (row: Row) => Facts
   /** The record as it will be after the decision: if it already is, an earlier request arrived whose reply got lost. */
   decided?: Row
-  /** Shows the newer record, if it differs from what the user has read. */
+  /** Shows the newer record, if it differs from what the user has read. From then on it counts as read. */
   show: (row: Row) => void
 }
 
-/** Sends a decision only if the record is still as the user has read it. */
+/**
+ * Sends a decision if the record is still as the user has read it. Otherwise a dialog says what has changed and asks
+ * whether to send it all the same: `send` gets the newest record. Returns undefined if the user goes back to the form.
+ */
 export async function decideOn<Row, Data>(
   row: Row,
   { newest, factsOf, decided, show }: Decision<Row>,
-  send: () => Promise<Reply<Data>>,
-): Promise<Reply<Data>> {
+  send: (row: Row) => Promise<Reply<Data>>,
+): Promise<Reply<Data> | undefined> {
   const read = factsOf(row)
   const { data, ...reply } = await newest()
   if (!succeeded(reply)) return reply
-  if (data === undefined) return send()
+  if (data === undefined) return send(row)
   const now = factsOf(data)
   const others = changedFacts(factsOf(decided ?? row), now)
   const changed = changedFacts(read, now).filter((name) => others.includes(name))
-  if (!changed.length) return send()
+  if (!changed.length) return send(data)
   show(data)
-  return { msg: changedText(changed) }
+  const texts = changed.map((name) => `${name}：${plainText(now[name]) || '无'}`)
+  const options = { confirmText: '仍要提交', cancelText: '返回' }
+  if (!(await confirm('这里已被他人修改为', texts.join('\n'), options))) return undefined
+  return decideOn(data, { newest, factsOf, show }, send)
 }

@@ -93,7 +93,7 @@ const withoutAnswer = new WeakSet<object>()
 /** Sends a request. Returns the reply, successful or not, or undefined if nothing was sent. */
 export async function sending<Data>(
   page: Page,
-  request: () => Promise<Reply<Data>>,
+  request: () => Promise<Reply<Data> | undefined>,
   options: SendOptions<Data> = {},
 ): Promise<Reply<Data> | undefined> {
   if (!canSend(page, options)) return undefined
@@ -116,6 +116,7 @@ export async function sending<Data>(
     }
     if (options.loading) feedback.loading({ title: options.loading, mask: true })
     const reply = former || (await sendOnce(unsent, request, arrived))
+    if (!reply) return undefined
     const isDone = isAccepted(reply, options)
     if (!isDone) reportRefusal(reply)
     else if (former) toast(reply.msg)
@@ -140,15 +141,15 @@ export async function sending<Data>(
 /** Marks the request as unanswered before it goes out, since the app may be closed before the reply arrives. */
 async function sendOnce<Data>(
   unsent: ReturnType<typeof unsentOf>,
-  request: () => Promise<Reply<Data>>,
+  request: () => Promise<Reply<Data> | undefined>,
   arrived?: Arrival<Data>,
-): Promise<Reply<Data>> {
+): Promise<Reply<Data> | undefined> {
   if (!unsent || !arrived) return request()
   const { lost, written } = unsent
   unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived.record, written }
   const reply = await request()
   // Without a status, this request never went out; an earlier one may still have arrived.
-  if (!reply.isLost) unsent.lost = reply.status === undefined ? lost : undefined
+  if (!reply?.isLost) unsent.lost = reply?.status === undefined ? lost : undefined
   return reply
 }
 

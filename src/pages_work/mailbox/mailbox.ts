@@ -15,6 +15,12 @@ export const TABS = [
   { value: TAB.rated, name: '已评价', receipt: '1', satisfaction: '1,2,3,4,5' },
 ]
 
+/** Where a letter stands by now. */
+export function tabOf({ reply, rateValue }: LetterRow): number {
+  if (!reply) return TAB.unanswered
+  return rateValue ? TAB.rated : TAB.answered
+}
+
 /** `data` in the reply of `getSuggest`. */
 export interface LetterList extends Linked {
   rows?: Letter[]

@@ -81,13 +81,9 @@ function getRepairMem(step: Step, record: RepairRow, { members, ownCode }: Staff
   return self ? { ...record, ...workerFields(self) } : '不是维修人员'
 }
 
-/** What a step or a rating counts for: a dripping tap may be a burst pipe by now. */
-export const reportFacts = (row: RepairRow) => ({
-  地点: row.location,
-  内容: toRecord(row).content,
-  维修人员: row.repaier,
-  维修详情: row.info,
-})
+/** What a step doesn't change, so that it follows the newest report. */
+export const othersFields = ({ kind }: Step, { repaierid, repaier, info }: RepairRow) =>
+  kind === 'notes' ? { repaierid, repaier } : { info }
 
 /** What `updateRepairItem` is sent. */
 export function handlingRecord(step: Step, record: RepairRow, memberId?: Loose) {

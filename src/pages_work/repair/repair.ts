@@ -6,7 +6,7 @@ import { toast } from '@/lib/uniapi'
 import { checkForm } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { state, type Loose } from '@/store'
-import { REPAIR_TYPES, toRow, type RepairMember, type RepairRecord, type RepairRow } from './record'
+import { REPAIR_TYPES, toRecord, toRow, type RepairMember, type RepairRecord, type RepairRow } from './record'
 
 const SWITCH_PAUSE = 500
 
@@ -82,3 +82,12 @@ export function newestReport(id: Loose, looks = false): Promise<Reply<RepairRow>
   const query = { ...aroundRow(id), ...member, ...filters, flag: looks ? 'look' : '' }
   return readRow(rowIn(api.getRepairIndex<Paged<RepairRecord>>(query), id), toRow)
 }
+
+/** What a step or a rating counts for: a dripping tap may be a burst pipe by now. */
+export const reportFacts = (row: RepairRow) => ({
+  地点: row.location,
+  内容: toRecord(row).content,
+  状态: TABS[tabOf(row.status)]?.name,
+  维修人员: row.repaier,
+  维修详情: row.info,
+})

@@ -3,6 +3,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
+import { answerDialog } from '../steps.ts'
 
 const LIST = '/pages_tool/enroll/enroll'
 const IDCARD = '34050320140509008X'
@@ -126,7 +127,7 @@ journey('who has passed is not turned down from a list that was read before', as
   await decide(phone, '通过面试')
   await phone.sees('审核成功')
   await decide(second, '面试未过')
-  await second.sees('审批状态有变动，请重新查看')
+  await answerDialog(second, '审批状态：通过面试', '返回')
   await card(second, application.name).getByRole('button', { name: '通过面试' }).waitFor()
   expect(application.status).toBe(1)
 })

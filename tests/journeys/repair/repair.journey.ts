@@ -3,7 +3,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
-import { isOnTab, picture } from '../steps.ts'
+import { answerDialog, isOnTab, picture } from '../steps.ts'
 
 const LIST = '/pages_work/repair/repair'
 const PLACE = '实验楼201'
@@ -169,6 +169,26 @@ journey('a worker takes an order, and stays in the view of their choice', async 
   await phone.tap('切换列表')
   await phone.sees('没有报修')
   await phone.sees('我要报修')
+})
+
+journey('an order that a worker took meanwhile names its worker', async ({ phone, school, anotherPhone }) => {
+  const worker = await anotherPhone()
+  await comeBackAs(phone, 'admin', LIST)
+  await comeBackAs(worker, 'office', LIST)
+  const order = school.school.repair.reports.find(({ location }) => location === '操场南侧')!
+  await tapInCard(phone, '指派工单', order.location)
+  await phone.tap('请选择维修人员')
+  await phone.page.getByRole('option', { name: '宋俊杰' }).click()
+  await tapInCard(worker, '接取此单', order.location)
+  await worker.tap('提交')
+  await card(phone, order.location).waitFor({ state: 'detached' })
+
+  await phone.tap('提交')
+  await answerDialog(phone, '维修人员：许文博', '仍要提交')
+  await phone.sees('指派工单成功')
+  await card(worker, order.location).waitFor({ state: 'detached' })
+  await phone.tap('维修中')
+  await card(phone, order.location).getByText('宋俊杰').waitFor()
 })
 
 journey('a dead spot loses neither the text nor the photos of a report', async ({ phone, school }) => {

@@ -3,7 +3,7 @@ import { named, nextId } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
-import { card, isOnTab, tapInCard } from '../steps.ts'
+import { answerDialog, card, isOnTab, tapInCard } from '../steps.ts'
 import { uploadPhoto } from './cards.ts'
 
 const MAILBOX = '/pages_work/mailbox/mailbox'
@@ -76,6 +76,32 @@ journey(
     await comeBackAs(phone, 'admin', `${MAILBOX}?msgid=${answered?.id}`)
     await isOnTab(phone, '待评价')
     await phone.sees('修改回复')
+  },
+)
+
+journey(
+  'the second reply to a letter knows the first, and keeps its own text',
+  async ({ phone, school, anotherPhone }) => {
+    const [letter] = school.school.mailbox.letters
+    const second = await anotherPhone()
+    for (const [answerer, account, reply] of [
+      [phone, 'office', '明天起有保安值守'],
+      [second, 'admin', '已经安排'],
+    ] as const) {
+      await comeBackAs(answerer, account, MAILBOX)
+      await tapInCard(answerer, letter.title, '回复')
+      await answerer.type('请输入回复内容', reply)
+    }
+    await phone.tap('提交')
+    await card(second, letter.title).waitFor({ state: 'detached' })
+    await second.tap('提交')
+    await answerDialog(second, '回复：明天起有保安值守', '返回')
+    await second.sees('他人的回复:')
+    expect(letter.receipt).toBe('明天起有保安值守')
+    await second.type('请输入回复内容', '明天起有保安值守，共两人')
+    await second.tap('提交')
+    await second.sees('修改回复成功')
+    expect(letter.receipt).toBe('明天起有保安值守，共两人')
   },
 )
 
