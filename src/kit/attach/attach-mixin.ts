@@ -46,7 +46,7 @@ export const attachMixin = defineComponent({
       return writeMedia(list, kind, (item) => this.getPoster(item, domain))
     },
 
-    /** (html, receiver?, tags?, grouped?, domain?): the receiver gets the text that is left. */
+    /** Arguments: html, receiver, tags, grouped, domain. The receiver is passed the remaining text. */
     getHtmlMediaList,
 
     getPoster(item: AttachItem | null = null, domain = '', cdn = ''): string {

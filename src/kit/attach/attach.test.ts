@@ -25,7 +25,7 @@ describe('attachment texts', () => {
       [],
       [{ type: 'video', url: '/uploads/a.mp4', poster: `${HOST}/uploads/screenshot/a.mp4-1.jpg` }],
     ],
-    // The first has no name, the second has one.
+    // The first file has no name.
     [
       '/u/a.jpg|/u/b.jpg,b',
       [],

@@ -2,7 +2,7 @@ import type { Row } from '@/lib/utils'
 
 /** A file of a record: stored on the service (`url`), or picked on this phone (`path`). */
 export interface AttachItem extends Row {
-  /** "image", "audio", "video" or "file"; a picked document has its extension here. */
+  /** "image", "audio", "video" or "file". For a chosen document, its extension. */
   type?: string
   url?: string
   name?: string

@@ -20,7 +20,7 @@ const PARAGRAPHS: Record<string, Paragraph> = {
   file: (url, { name }) => `<p><a href="${url}">${linkText(name)}</a></p>`,
 }
 
-/** The files as paragraphs to append to a rich text: all as one kind, or each by its own kind ("all"). */
+/** Converts files to paragraphs that can be appended to a rich text. With "all", each is shown by its own type. */
 export function writeMedia(list: unknown, kind = 'all', posterOf = ownPoster): string {
   const wanted = PARAGRAPHS[kind === 'img' ? 'image' : kind]
   return storedItems(list)
@@ -31,7 +31,7 @@ export function writeMedia(list: unknown, kind = 'all', posterOf = ownPoster): s
     .join('')
 }
 
-/** By tag; links are "file". */
+/** Files by tag. Links are in "file". */
 export interface MediaGroups {
   file: AttachItem[]
   img: AttachItem[]
@@ -48,7 +48,7 @@ interface FoundMedia {
 }
 
 const GROUPS: Record<string, keyof MediaGroups> = { a: 'file', img: 'img', audio: 'audio', video: 'video' }
-/** Links that only look like files, such as "https://school.cn" or "mailto:a@school.cn", and inline images. */
+/** Links that aren't files, although they may look like one, such as "https://school.cn" or "mailto:a@school.cn". */
 const NO_FILE = /^(\w+:\/\/[^/]+$|(data|blob|mailto|tel|javascript):)/i
 
 /** Takes the files out of a rich text. Other links stay where they are. */

@@ -3,7 +3,7 @@ import { split } from '@/lib/text'
 import { check, isRecord, parse, toText, type Row } from '@/lib/utils'
 import { shownKind, type AttachItem } from './item'
 
-/** Field separator and item separator. */
+/** The separators of fields and of items. */
 const USUAL_PAIR = ',|'
 const USUAL_FIELDS = 'url,name'
 
@@ -14,12 +14,12 @@ function fieldsOf(fields: string): string[] {
   return names.includes('url') ? names : ['url', ...names]
 }
 
-/** The items that can be stored. One without an address was never uploaded. */
+/** The items that can be stored: those that have been uploaded, and so have an address. */
 export function storedItems(list: unknown): AttachItem[] {
   return Array.isArray(list) ? list.filter((item) => isRecord(item) && item.url) : []
 }
 
-/** Fields are positional, so the first empty one ends the item. */
+/** Creates an item from its fields, which are identified by position, so nothing after an empty one counts. */
 function itemOf(parts: string[], names: string[], kind: string, posterOf: PosterOf): AttachItem {
   const values = kind && parts[0] === kind ? parts.slice(1) : parts
   const [url = ''] = values
@@ -33,7 +33,7 @@ function itemOf(parts: string[], names: string[], kind: string, posterOf: Poster
   return item
 }
 
-/** The items of a text such as "/uploads/a.pdf,教案.pdf|/uploads/b.jpg"; `pairs` are tried in their order. */
+/** Parses a text such as "/uploads/a.pdf,教案.pdf|/uploads/b.jpg". `pairs` are the separators to try, in order. */
 export function readAttachText(
   text: unknown,
   { fields = '', kind = '', pairs = USUAL_PAIR as string | string[] },
@@ -45,7 +45,7 @@ export function readAttachText(
     .filter((pair) => pair.length === 2)
     .map(([field, item]) => text.split(item).map((part) => part.split(field)))
   const isEven = ([first, ...others]: string[][]) => others.every(({ length }) => length <= first.length)
-  // A text that fits no pair is still read by the first one: an empty list would erase it at the next save.
+  // If no separators match, use the first ones: an empty list would delete the files at the next save.
   const items = cuts.find(isEven) ?? cuts[0] ?? []
   return items.map((parts) => itemOf(parts, fieldsOf(fields), kind, posterOf))
 }
@@ -55,7 +55,7 @@ const ADDRESS = /^(\/|\w+:\/\/)/
 /** The full-width form of an ASCII character. */
 const wide = (sign: string) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)
 
-/** Replaces separators inside a value, which would split its item. */
+/** Replaces separators within a value, which would otherwise split the item. */
 function without(separators: string[], value: string, isAddress: boolean): string {
   const replace = isAddress ? encodeURIComponent : wide
   return separators.reduce((text, sign) => text.replaceAll(sign, replace(sign)), value)
@@ -79,7 +79,7 @@ function reduced(record: Row, names: string[]): Row {
   return Object.fromEntries(names.filter((name) => name in record).map((name) => [name, record[name]]))
 }
 
-/** Pictures from a JSON text such as {"0": {"url": "/uploads/a.jpg"}}, or from its records. */
+/** Reads pictures from a JSON text such as {"0": {"url": "/uploads/a.jpg"}}, or from an object like that. */
 export function readImageData(data: unknown, fields = ''): AttachItem[] {
   const records = parse<unknown>(data, [])
   if (!check(records, 'array') && !isRecord(records)) return []

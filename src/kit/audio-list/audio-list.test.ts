@@ -18,7 +18,7 @@ async function open(props: Record<string, unknown> = {}) {
   return { ...player, vm: player.vm as unknown as InstanceType<typeof QorAudioList> }
 }
 
-/** The track that the browser was asked for last, and whether it plays. */
+/** The track that was last requested from the browser, and whether it is playing. */
 const heard = () => `${/(\w).mp3/.exec(FakeAudio.last.src)?.[1]}${FakeAudio.last.paused ? '' : ' plays'}`
 
 beforeEach(() => {
@@ -35,7 +35,7 @@ afterEach(() => {
 it('goes round in both directions, and plays on only if it played', async () => {
   const change = vi.fn()
   const { vm } = await open({ current: '7', onChange: change })
-  // Another page may have players of its own.
+  // Players on other pages may be registered as well.
   audioRegistry.set('other', { paused: true, pause: vi.fn() })
   FakeAudio.last.arrive(20)
   vm.clickPrev()
@@ -43,7 +43,7 @@ it('goes round in both directions, and plays on only if it played', async () => 
   expect([heard(), change.mock.lastCall]).toEqual(['c', [{ src: list[2].src, duration: 20, index: 2 }]])
   vm.play()
   vm.clickNext()
-  // Not loaded yet, and already the next tap.
+  // Tap "next" again before the track is loaded.
   vm.clickNext()
   FakeAudio.last.arrive()
   expect(heard()).toBe('b plays')

@@ -11,7 +11,7 @@ const NEXT_MODES: Record<string, PlayMode> = { loop: 'random', random: 'single',
 
 export const nextMode = (mode: string): PlayMode => NEXT_MODES[mode] ?? 'loop'
 
-/** What a track is called in the list: by itself, else like its file. */
+/** A track's name in the list; by default its file's name. */
 export function trackName({ name, src }: Track, index: number): string {
   if (name) return name
   const file = src.slice(src.lastIndexOf('/') + 1).split(/[?#]/)[0]
@@ -19,7 +19,7 @@ export function trackName({ name, src }: Track, index: number): string {
   return (point < 0 ? file : file.slice(0, point)) || `第${index}音频`
 }
 
-/** A track that wasn't heard yet; after the last one all are open again. */
+/** Picks a track that wasn't played yet. When all were played, it starts again. */
 export function pickRandom(heard: number[], count: number): { index: number; heard: number[] } {
   const all = Array.from({ length: count }, (_, index) => index)
   const open = all.filter((index) => !heard.includes(index))

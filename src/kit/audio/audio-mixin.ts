@@ -20,12 +20,12 @@ declare module '@/runtime/events' {
   }
 }
 
-/** Players of one page load one after another. */
+/** In ms. The players on a page start loading one after another, at this interval. */
 const SETUP_STEP = 1000
-/** A sound of unknown length by then counts as failed, though it may still load. */
+/** In ms. A sound whose length isn't known by then counts as failed, though it may still load. */
 const LOAD_TIMEOUT = 3000
 const WAITING_TOAST_TIME = 15000
-/** A wait that nobody feels needs no word. */
+/** In ms. Shorter waits need no toast. */
 const WAITING_TOAST_DELAY = 300
 const NEARBY = { top: 50, right: 50, bottom: 50, left: 50 }
 
@@ -46,32 +46,32 @@ type SoundEvent = (typeof soundEvents)[number]
 
 interface SoundRecord {
   src: string
-  /** Seconds; 0 until it is known. */
+  /** In seconds; 0 until it is known. */
   duration: number
   currentTime?: number
   index: number
 }
 
 /**
- * One sound with its state. The host says what is to be heard (`source`) and what follows an end (`playMode`), and
- * shows it all.
+ * Plays one sound and keeps its state. The component that uses it provides the address (`source`), decides what happens
+ * at the end (`playMode`), and displays everything.
  */
 export const audioMixin = defineComponent({
   mixins: [volumeMixin],
   inject: { AudioContainer: { default: undefined } },
   props: {
-    /** Seconds, as far as known beforehand. */
+    /** The length in seconds, if it is known before the sound is loaded. */
     totaltime: { type: [Number, String], default: 0 },
     autoplay: Boolean,
     startTime: { type: Number, default: 0 },
     styles: { type: Object as PropType<CSSProperties>, default: () => ({}) },
-    /** Leaves the others playing. */
+    /** Whether other players may go on when this one starts. */
     nosolo: Boolean,
     margin: { type: [String, Number] as PropType<string | number | null>, default: '0' },
     border: { type: String, default: '' },
     domain: { type: String as PropType<string | null>, default: '' },
     cdn: { type: String as PropType<string | null>, default: '' },
-    /** Loads only once it is near the visible part of the page. */
+    /** Loads the sound only when the player comes near the visible part of the page. */
     observerable: Boolean,
   },
   emits: [...soundEvents, 'click'],
@@ -81,9 +81,9 @@ export const audioMixin = defineComponent({
       uuid: id,
       audioid: `qor-audio_${id}` as const,
       innerAudioContext: undefined as Player | undefined,
-      /** The glyph of the play button; it rests while a seek is pending. */
+      /** The icon of the play button. It doesn't change during a seek. */
       btntype: 'play',
-      /** Where a pending seek leads to, in seconds; -1 without one. */
+      /** The position to seek to, in seconds; -1 if there is none. */
       seektime: -1,
       seekplay: false,
       seeking: false,
@@ -91,18 +91,18 @@ export const audioMixin = defineComponent({
       currentTime: 0,
       playing: false,
       playbackRate: 1,
-      /** '' when ready, else what keeps it from playing. */
+      /** Why the sound can't be played; '' if it is ready. */
       audioerr: '',
       viewable: !this.observerable,
       durations: new Map<string, number>(),
       isReady: false,
-      /** Plays as soon as it is ready. */
+      /** Whether to start playing as soon as the sound is loaded. */
       playWanted: false,
       hasToast: false,
-      /** A source that starts by itself. */
+      /** The address of a sound that should start by itself. */
       playSrc: '',
       startindex: 0,
-      /** How long the first load waits for those of the other players. */
+      /** In ms. How long the first load waits, so that players load one after another. */
       timeout: 0,
       setupTimer: undefined as Timer | undefined,
       errTimer: undefined as Timer | undefined,
@@ -117,7 +117,7 @@ export const audioMixin = defineComponent({
     realSrc(): string {
       return withoutVersion(this.getSrc(this.source()))
     },
-    /** The players of the page, as far as it keeps them together, else all. */
+    /** The other players: those on the same page if it groups them, otherwise all. */
     neighbours(): Players {
       return this.AudioContainer instanceof Map ? this.AudioContainer : audioRegistry
     },
@@ -146,13 +146,13 @@ export const audioMixin = defineComponent({
     for (const players of [audioRegistry, this.neighbours]) players.delete(this.uuid)
   },
   methods: {
-    /** The host's: the address of the sound. */
+    /** Overridden by the component: the address of the sound. */
     source: (): string => '',
-    /** The host's: whether it only shows what somebody else plays. */
+    /** Overridden by the component: whether it only displays a sound that is played elsewhere. */
     isSilent: () => false,
-    /** The host's: what follows the end. */
+    /** Overridden by the component: called when the sound ends. */
     playMode() {},
-    /** The host's: what follows when a sound that should play doesn't come. */
+    /** Overridden by the component: called when a sound that should play fails to load. */
     playFailed() {},
 
     getSrc(path: string): string {
@@ -162,7 +162,7 @@ export const audioMixin = defineComponent({
       if (empty(payload)) this.$emit(name)
       else this.$emit(name, { detail: payload })
     },
-    /** What the events tell. */
+    /** The data that is sent with events. */
     record(withPosition = true): SoundRecord {
       const { duration = 0, currentTime = 0 } = this.innerAudioContext ?? {}
       const position = withPosition && currentTime ? { currentTime } : {}
@@ -208,7 +208,7 @@ export const audioMixin = defineComponent({
       for (const players of [audioRegistry, this.neighbours, videoRegistry]) playAlone(this.uuid, players)
     },
 
-    /** Its turn to load has come. */
+    /** Called when it is this player's turn to load. */
     reveal() {
       this.stopWatching()
       this.viewable = true
@@ -236,7 +236,7 @@ export const audioMixin = defineComponent({
       context.src = this.realSrc
       this.errTimer = clock.setTimeout(this.giveUp, LOAD_TIMEOUT)
     },
-    /** Where the sound begins, and how long it is as far as known; another sound gets a new context. */
+    /** Sets the start position and the length, if known. A different sound gets a new player. */
     placeStart(previous: string) {
       const start = secondsOf(this.startTime)
       const known = this.durations.get(this.realSrc)
@@ -250,7 +250,7 @@ export const audioMixin = defineComponent({
         this.currentTime = start
       }
     },
-    /** Only who is alone on the page starts by itself. */
+    /** Whether the sound may start by itself: only if there is no other player on the page. */
     mayAutoplay(): boolean {
       const wanted = this.autoplay || this.realSrc === withoutVersion(this.playSrc)
       return wanted && this.neighbours.size <= 1
@@ -265,7 +265,7 @@ export const audioMixin = defineComponent({
     fail(code?: number) {
       const error = errorOf(code)
       this.audioerr = error.errMsg
-      // Whoever waits for it may not even see the player.
+      // Only report the error if somebody wanted to play the sound. Otherwise, the player may not even be visible.
       if (this.playWanted) this.toast(error.errMsg)
       this.emit('error', error)
     },
@@ -289,7 +289,7 @@ export const audioMixin = defineComponent({
     _play() {
       const context = this.innerAudioContext
       const isAsked = Boolean(context?.src)
-      // Whoever is tapped doesn't wait for its turn.
+      // After a tap, load immediately, without waiting for this player's turn.
       this.playWanted = this.realSrc !== '' && !isAsked
       if (this.playWanted) return this.reveal()
       this.playWanted = !this.checkAudio()
@@ -307,7 +307,7 @@ export const audioMixin = defineComponent({
     seek(seconds: number) {
       this.innerAudioContext?.seek(seconds)
     },
-    /** Whether it can play; if not, a toast says why. */
+    /** Whether the sound can be played. If not, a toast says why. */
     checkAudio(): boolean {
       const reason = this.realSrc ? this.audioerr : '无音频文件'
       if (reason) this.toast(reason)
@@ -323,7 +323,7 @@ export const audioMixin = defineComponent({
       if (isOnTheWay) this.toastTimer = clock.setTimeout(show, WAITING_TOAST_DELAY)
       else show()
     },
-    /** Somebody else's stays. */
+    /** Hides the toast if it is this player's own. */
     hideToast() {
       clock.clearTimeout(this.toastTimer)
       if (this.hasToast) feedback.hideToast()
@@ -331,7 +331,7 @@ export const audioMixin = defineComponent({
     },
 
     onCanplay() {
-      // It comes again after each seek.
+      // This event also fires after each seek.
       if (this.isReady || !this.innerAudioContext?.duration) return
       this.isReady = true
       this.setDuration(this.innerAudioContext.duration)
@@ -363,7 +363,7 @@ export const audioMixin = defineComponent({
       this.emit('timeupdate', this.record())
     },
     onSeeked() {
-      // While the finger still moves, this was the seek before.
+      // If the finger is still moving, this event belongs to an earlier seek.
       if (this.seektime >= 0 && !this.seeking) {
         if (this.seekplay) this.innerAudioContext?.play()
         this.seekplay = false
@@ -376,12 +376,12 @@ export const audioMixin = defineComponent({
       if (this.innerAudioContext?.paused === false) this.pause()
       else this.play()
     },
-    /** A tap on the player. */
+    /** Called on a tap on the player. */
     closePopup() {
       this.closeVolume()
       this.$emit('click')
     },
-    /** The play button. */
+    /** Called on a tap on the play button. */
     clickBtn() {
       if (this.popshow) return this.closePopup()
       this.$emit('click')
@@ -397,7 +397,7 @@ export const audioMixin = defineComponent({
       context.volume = this.volume / 100
       this.emit('volumechange', { ...this.record(), volume: context.volume })
     },
-    /** The time slider moves under the finger. */
+    /** Called while the finger moves the time slider. */
     changingTime({ detail }: SliderEvent) {
       if (this.popshow) return this.closePopup()
       if (!this.innerAudioContext || !this.checkAudio()) return

@@ -12,7 +12,7 @@ import { FakeAudio } from './sound.fixture'
 
 const shown: ReturnType<typeof show>[] = []
 
-/** A player whose turn to load has come. */
+/** Mounts a player, and lets it load. */
 async function hear(props: Record<string, unknown> = {}) {
   const player = show(QorAudio, { src: '/uploads/a.mp3', ...props })
   shown.push(player)
@@ -107,7 +107,7 @@ describe('loading', () => {
     expect(asked.audio.src).toBe(`${$base.baseUrl}/b.mp3`)
 
     report([{ isIntersecting: true, target: observe.mock.calls[2][0] }])
-    // Another sound in the meantime doesn't cost it its turn.
+    // Changing the sound in the meantime must not delay it further.
     await late.set({ src: '/c.mp3' })
     vi.advanceTimersByTime(2000)
     expect(late.audio.src).toBe(`${$base.baseUrl}/c.mp3`)
@@ -243,7 +243,7 @@ describe('the controls', () => {
     await slide(20, 'input')
     await slide(42, 'input')
     expect([audio.paused, vm.btntype, vm.currentTime]).toEqual([true, glyph, 42])
-    // The seek before is over while the finger still moves.
+    // The earlier seek ends while the finger is still moving.
     audio.tell('seeked')
     expect(audio.paused).toBe(true)
     await slide(42, 'change')
@@ -258,7 +258,7 @@ describe('the controls', () => {
     audio.arrive(60)
     vm.play()
     await set({})
-    // The browser fires nothing else.
+    // Browsers fire only these events.
     for (const event of ['input', 'lostpointercapture']) find('input').dispatchEvent(new Event(event))
     audio.tell('seeked')
     audio.reach(5)
@@ -270,7 +270,7 @@ describe('the controls', () => {
     const { audio, find, set, vm } = await hear({ controls: true, onClick: click })
     audio.arrive()
     await set({})
-    // Vue leaves out taps of the moment in which it drew the button.
+    // Vue ignores taps from the moment in which the button was rendered.
     vi.advanceTimersByTime(1)
     find('.play .icon').click()
     expect([click.mock.calls, audio.paused]).toEqual([[[]], false])
@@ -279,7 +279,7 @@ describe('the controls', () => {
     vi.advanceTimersByTime(1)
     find('.panel').click()
     expect(click).toHaveBeenCalledOnce()
-    // With the volume open a tap only closes it.
+    // While the volume control is open, a tap only closes it.
     find('.play').click()
     await set({})
     expect([vm.popshow, audio.paused]).toEqual([false, false])

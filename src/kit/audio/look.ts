@@ -3,7 +3,7 @@ import { unit } from '@/lib/utils'
 import { cssLength } from '../length'
 
 export type SoundMode = 'normal' | 'mini' | 'trumpet'
-/** Where the arcs of the loudspeaker point. */
+/** The direction in which the loudspeaker icon points. */
 export type Direction = 'right' | 'left' | 'top' | 'bottom' | ''
 
 export interface SoundLook {
@@ -20,7 +20,7 @@ export interface SoundLook {
   color?: string
 }
 
-/** In 1/750 of the page's width. */
+/** The width of the shortest bubble, in 1/750 of the page's width. */
 const BUBBLE_START = 150
 const BUBBLE_PER_SECOND = 10
 const BUBBLE_END = 520
@@ -72,7 +72,7 @@ export function boxStyle(look: SoundLook, seconds: number, status: string): CSSP
   }
 }
 
-/** The loudspeaker is drawn pointing to the right. */
+/** The rotation of the loudspeaker icon, which is drawn pointing right. */
 export const speakerAngle = (direction: Direction = '') => ANGLES[direction] ?? ANGLES.left
 
 export function donePercent(position: number, duration: number): number {

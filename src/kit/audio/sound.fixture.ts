@@ -1,15 +1,15 @@
 import { vi } from 'vitest'
 
-/** Stands in for the browser's own player: a test says when a sound has come, and how far it is. */
+/** Replaces the browser's own player, so that tests can control when a sound is loaded and its position. */
 export class FakeAudio extends EventTarget {
   static made: FakeAudio[] = []
 
-  /** The one that was made last. */
+  /** The most recently created player. */
   static get last(): FakeAudio {
     return this.made[this.made.length - 1]
   }
 
-  /** Those that were asked to load something. */
+  /** The players that have loaded something. */
   static get loaded(): FakeAudio[] {
     return this.made.filter(({ src }) => src)
   }

@@ -26,11 +26,11 @@ export function nextRate(rate: number): number {
   return position < 0 ? 1 : RATES[(position + 1) % RATES.length]
 }
 
-/** An address without the stamp that only tells one upload from the next. */
+/** Removes the version stamp from an address, which doesn't change the sound. */
 export const withoutVersion = (address: string) => address.split('?v=')[0]
 
-/** Seconds, or 0 for what is none. */
+/** Converts a value to seconds; 0 if it isn't a number. */
 export const secondsOf = (value: unknown) => Math.max(0, toNumber(value) || 0)
 
-/** "62:05": minutes have no end. */
+/** Formats a time in minutes and seconds, even for more than an hour, such as "62:05". */
 export const clockText = (seconds: number) => format(Math.trunc(seconds), 'mm:ss')

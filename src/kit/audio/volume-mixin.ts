@@ -1,26 +1,26 @@
 import { defineComponent } from 'vue'
 import { clock, type Timer } from '@/runtime/clock'
 
-/** The event of the kit's sliders. */
+/** The data of the slider's events. */
 export interface SliderEvent {
   detail: { value: number }
 }
 
 const LOUDEST = 100
 const LOUD = 70
-/** The controls go by themselves after so long. */
+/** In ms. The controls close by themselves after this time. */
 const POPUP_TIME = 10000
 
 export const volumeMixin = defineComponent({
   data: () => ({
     volume: LOUDEST,
-    /** Before muting. */
+    /** The volume before muting. */
     oldvolume: 0,
     popshow: false,
     popuptimer: undefined as Timer | undefined,
   }),
   computed: {
-    /** The name of a glyph. */
+    /** The name of the volume icon. */
     volumetype(): string {
       if (this.volume > LOUD) return 'volume'
       return this.volume > 0 ? 'volume1' : 'mute'
@@ -43,7 +43,7 @@ export const volumeMixin = defineComponent({
       this.volume = detail.value
       this.setVolume()
     },
-    /** Mutes, or gives the old volume back. */
+    /** Mutes the sound, or restores the previous volume. */
     clickVolume2() {
       if (this.volume > 0) {
         this.oldvolume = this.volume
@@ -53,7 +53,7 @@ export const volumeMixin = defineComponent({
       }
       this.setVolume()
     },
-    /** Brings a new volume to whatever plays. */
+    /** Overridden by the component: applies the new volume. */
     setVolume() {},
   },
 })

@@ -4,13 +4,13 @@ export function mostPictures(size: string): number {
   return size === 'mini' ? MOST.mini : MOST.default
 }
 
-/** One picture fills the avatar, up to four stand in pairs, more in threes. */
+/** The number of columns: a single picture fills the avatar, up to four form pairs, more have rows of three. */
 export function columnsFor(count: number): number {
   if (count <= 1) return 1
   return count <= 4 ? 2 : 3
 }
 
-/** The pictures row by row; what doesn't fill a row stands in the first one. */
+/** Splits the pictures into rows. If they don't fill all rows, the first one is shorter. */
 export function rowsOf<T>(pictures: T[]): T[][] {
   const columns = columnsFor(pictures.length)
   const first = pictures.length % columns || columns

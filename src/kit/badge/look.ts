@@ -46,7 +46,7 @@ export function badgeStyle(look: BadgeLook): CSSProperties {
     ...(look.inverted
       ? { color, background: 'transparent', borderColor: 'transparent' }
       : { background: color }),
-    // By the text itself: "120" keeps the width of its three characters when "99+" is shown.
+    // Based on the original text: "120" keeps the width of three characters, though "99+" is shown.
     width: look.isDot ? undefined : `${0.5 * String(look.text).length + 1}em`,
     transform: toNumber(look.scale) === 1 ? undefined : `scale(${look.scale})`,
     ...(look.absolute ? place(look) : {}),

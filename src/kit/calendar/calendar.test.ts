@@ -24,7 +24,7 @@ interface SolarDate {
 const dateOf = ({ sYear, sMonth, sDay }: SolarDate) => [sYear, sMonth, sDay].join('-')
 
 function open(props: Record<string, unknown> = {}) {
-  /** The events and what they carried, days as dates. */
+  /** The events with their arguments. Days are converted to dates. */
   const told: unknown[][] = []
   const tell = (name: string) => (value: { day?: SolarDate; mode?: string } & Partial<SolarDate>) => {
     if (name === 'SwiperChange') told.push([name, value.mode])
@@ -52,7 +52,7 @@ function open(props: Record<string, unknown> = {}) {
       [...page().querySelectorAll('.cells')].map((row) =>
         [...row.querySelectorAll('.number')].map(textOf).join(' '),
       ),
-    /** Number and line of the cells of a class. */
+    /** The number and second line of all cells with this class. */
     having: (name: string) =>
       cells()
         .filter(({ classList }) => classList.contains(name))
@@ -257,7 +257,7 @@ it('shows marks and the names of days', async () => {
   expect(having('is-holiday')).toEqual(['163'])
   calendar.delSign('2024-04-16', 'title')
   await set({ showLunar: true })
-  // 清明节 is a holiday, the term 谷雨 is none.
+  // 清明节 is a public holiday, but the solar term 谷雨 isn't.
   expect(having('is-holiday')).toEqual(['4清明节', '1劳动节'])
   expect(having('week-end')).toContain('20十二')
 })

@@ -1,7 +1,7 @@
 import { HOLIDAYS, type DayCell } from './marks'
 import type { Mode } from './pages'
 
-/** A day, [year, month] or [year]; null outside the lunar converter's range. */
+/** A day, [year, month] or [year]; null for days that the lunar calendar doesn't cover. */
 export type Cell = DayCell | number[] | null
 export type Page = Cell[][]
 
@@ -28,29 +28,29 @@ export interface DrawnCell {
   isToday: boolean
   isSelected: boolean
   isMarked: boolean
-  /** A day of a neighbouring month, which can't be tapped. */
+  /** Whether the day belongs to a neighbouring month and can't be tapped. */
   isOther: boolean
 }
 export interface DrawnPage {
   rows: (DrawnCell | null)[][]
-  /** The month that it shows, or the year of its months. */
+  /** The month that the page shows, or the year if it shows months. */
   subject?: number
 }
 
-/** The column's part of a separated text, else the first part. */
+/** The column's part of a text with separators, or the first part if it has none. */
 function partOf(texts: string, separator: string, column: number): string {
   const parts = texts.split(separator)
   return parts[column] ?? parts[0]
 }
 
-/** The day's number, with the text of `dayType` unless the shape is a circle. */
+/** The day's number with the text from `dayType`, which circles have no room for. */
 export function getDaystr(day: number, column: number, shape: string, dayType: string): string {
   if (shape === 'circle') return String(day)
   if (dayType.includes('#')) return partOf(dayType, '#', column) + day
   return day + partOf(dayType, ',', column)
 }
 
-/** The head of a column: its numeral after a common text, or the column's own text. */
+/** A column's heading: a common text followed by a numeral, or the column's own text. */
 export function getWeekstr(name: string, column: number, weekType: string): string {
   return weekType.includes(',') ? weekType.split(',')[column] || name : weekType + name
 }
@@ -101,7 +101,7 @@ function drawDay(cell: DayCell, column: number, isOther: boolean, look: CellLook
 
 function subjectOf(page: Page): number | undefined {
   if (page.length === 1) return undefined
-  // The second row always lies in the month. The very first month only has its last day.
+  // A day in the second row always belongs to the month. The first month of the calendar only has its last day.
   const cell = page[1][0] ?? page.flat().find(isDay)
   if (!cell) return undefined
   if (isDay(cell)) return cell.sMonth
@@ -128,7 +128,7 @@ interface Measures {
   hasLine: boolean
 }
 
-/** How high a row is, in em. */
+/** The height of a row in em. */
 export function rowHeight({ mode, shape, ratio, gap, hasLine }: Measures): number {
   const room = Math.min(Math.max(Number(gap) || 0, 0), 1)
   if (mode !== 'day') return 3 + room

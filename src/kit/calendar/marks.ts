@@ -9,7 +9,7 @@ interface Mark {
   info?: unknown
   [field: string]: unknown
 }
-/** By date, "2024-03-05". */
+/** Marks by date, such as "2024-03-05". */
 type Marks = Record<string, Mark>
 
 export interface DayCell extends DayRecord {
@@ -20,7 +20,7 @@ export interface DayCell extends DayRecord {
 
 export const HOLIDAYS = ['元旦', '春节', '清明节', '劳动节', '端午节', '中秋节', '国庆节']
 
-/** Parses a date in any of the accepted forms; undefined if it is none. */
+/** Parses a date in any of the accepted forms; undefined if it isn't one. */
 export function readDay(value: unknown): Date | undefined {
   return isdate(value) || isdatestr(value) ? getDate(value) : undefined
 }
@@ -35,7 +35,7 @@ function withMark(marks: Marks, date: string, change: (old: Mark) => Mark): Mark
   return empty(mark) ? others : { ...others, [keyOf(day)]: mark }
 }
 
-/** A text is a mark's title; an empty mark changes nothing. */
+/** Adds a mark to a day. A text is used as its title; an empty mark changes nothing. */
 export function addMark(marks: Marks, date: string, mark: unknown): Marks {
   if (empty(mark)) return marks
   return withMark(marks, date, (old) => ({
@@ -44,12 +44,12 @@ export function addMark(marks: Marks, date: string, mark: unknown): Marks {
   }))
 }
 
-/** Removes the whole mark of a day, or one part of it. */
+/** Removes a day's mark, or only one part of it. */
 export function removeMark(marks: Marks, date: string, part?: 'title' | 'info'): Marks {
   return withMark(marks, date, (old) => (part ? { ...old, [part]: undefined } : {}))
 }
 
-/** Merges marks by date; an empty one removes the day's mark. */
+/** Merges marks by date. An empty one removes the day's mark. */
 export function changeMarks(marks: Marks, changes: Record<string, unknown>): Marks {
   return Object.entries(changes).reduce(
     (all, [date, mark]) => (empty(mark) ? removeMark(all, date) : addMark(all, date, mark)),
@@ -57,14 +57,14 @@ export function changeMarks(marks: Marks, changes: Record<string, unknown>): Mar
   )
 }
 
-/** Public holidays come before the solar terms and festivals that fall on the same day. */
+/** The name to show for a day. Public holidays take precedence over solar terms and other festivals. */
 function nameOf({ isToday, festival, lunarFestival, Term, lDay, IMonthCn, IDayCn }: DayRecord): string {
   if (isToday) return '今天'
   const holiday = [lunarFestival, festival].find((name) => name && HOLIDAYS.includes(name))
   return holiday ?? Term ?? lunarFestival ?? festival ?? (lDay === 1 ? IMonthCn : IDayCn)
 }
 
-/** A day with its text and mark. */
+/** A day's record with its text and mark. */
 export function dress(record: DayRecord, marks: Marks, showLunar: boolean): DayCell {
   const sign = marks[keyOf(record)]
   const text = showLunar ? nameOf(record) : ' '

@@ -13,7 +13,7 @@ const PER_ROW = 4
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 export const keepYear = (year: number) => clamp(year, FIRST_YEAR, LAST_YEAR)
 
-/** Clamps a day to the range of the lunar converter. */
+/** Limits a day to the range of the lunar calendar. */
 function keepDay(day: Date): Date {
   if (day < FIRST_DAY) return FIRST_DAY
   return day > LAST_DAY ? LAST_DAY : day
@@ -25,7 +25,7 @@ export function recordOf(day: Date): DayRecord {
   return record
 }
 
-/** How pages are laid out, in rows of seven days. */
+/** The layout of pages with rows of seven days. */
 export interface DayView {
   isWeek: boolean
   isSundayFirst: boolean
@@ -40,12 +40,12 @@ function daysAround(day: Date, { isWeek, isSundayFirst }: DayView): Date[][] {
   )
 }
 
-/** The day from which the page a number of weeks or months later is built. */
+/** The day on which to base the page that is this many weeks or months away. */
 export function moveDay(day: Date, pages: number, isWeek: boolean): Date {
   return keepDay(isWeek ? addDays(day, 7 * pages) : new Date(day.getFullYear(), day.getMonth() + pages, 1))
 }
 
-/** The new shown date after paging: the first day of a week, or the last day in a month's first row. */
+/** The day to show after turning the page: a week's first day, or the last day in a month's first row. */
 export function firstShown(day: Date, view: DayView): Date {
   const [row] = daysAround(day, view)
   return keepDay(row[view.isWeek ? 0 : 6])
@@ -58,10 +58,10 @@ const monthPage = (year: number) => inRows(Array.from({ length: 12 }, (_, month)
 const yearPage = (first: number) =>
   inRows(Array.from({ length: YEARS_PER_PAGE }, (_, year) => [first + year]))
 
-/** Clamps the first year of a page of years. */
+/** Limits the first year on the page of years. */
 export const keepFirstYear = (first: number) => clamp(first, FIRST_YEAR, LAST_YEAR - YEARS_PER_PAGE + 1)
 
-/** A page with its neighbours. At the ends of the calendar a page is its own neighbour. */
+/** A page with its neighbours. Where the calendar ends, the same page is repeated. */
 type Three<Cell> = [before: Cell[][], shown: Cell[][], after: Cell[][]]
 
 export const dayPages = (day: Date, view: DayView): Three<Date> => [

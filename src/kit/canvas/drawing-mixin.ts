@@ -21,9 +21,9 @@ import { surfaceMixin } from './surface-mixin'
 type Amount = number | string
 
 const USUAL_ERASER = 20
-/** A second finger that comes within this time was to begin a gesture with the first, in ms. */
+/** In ms. A second finger within this time starts a gesture, so the first one wasn't drawing. */
 const SECOND_FINGER_TIME = 300
-/** How far the start of a stroke reaches, in its mark's or eraser's sizes. */
+/** How far the beginning of a stroke reaches, in multiples of the mark's or eraser's size. */
 const START_REACH = 4
 const MARKS = { duihao: { trace: traceTick, color: 'green' }, cuohao: { trace: traceCross, color: 'red' } }
 
@@ -31,7 +31,7 @@ const isMark = (shape: Shape): shape is keyof typeof MARKS => shape in MARKS
 
 type Beginning = { point: Point; reach: number; time: number; image: ImageData; corner: Point }
 
-/** Pen, shapes, marks and eraser, and the figures that they leave. */
+/** Drawing with pen, shapes, marks and eraser. All figures are recorded. */
 export const drawingMixin = defineComponent({
   mixins: [surfaceMixin],
   props: { shape: { type: String as PropType<Shape>, default: 'curve' } },
@@ -45,9 +45,9 @@ export const drawingMixin = defineComponent({
       drawShape: this.shape,
       drawOpt: {} as Partial<Record<Shape, MarkOptions>>,
       drawFigures: markRaw<Figure[]>([]),
-      /** Taken back by `undo`. */
+      /** Figures removed by `undo`. */
       drawFigures2: markRaw<Figure[]>([]),
-      /** What lay under a stroke that has only just begun. */
+      /** What was below a stroke that has just begun, to restore it if the stroke turns out to be a gesture. */
       beginning: undefined as Beginning | undefined,
       startX: 0,
       startY: 0,
@@ -100,7 +100,7 @@ export const drawingMixin = defineComponent({
       this.eraseSquare({ x, y }, side)
     },
 
-    /** Wipes all the way from the last point: of a fast finger there are few. */
+    /** Erases along the whole way from the last point, as a fast finger reports only few points. */
     eraseTo(point: Point) {
       const side = this.eraseinfo.size || USUAL_ERASER
       const [width, height] = [point.x - this.startX, point.y - this.startY]
@@ -131,7 +131,7 @@ export const drawingMixin = defineComponent({
       const [point] = points
       const shape = this.drawShape
       this.beginning = this.beginningAt(point)
-      // An eraser's gesture counts as a figure, but must not come back as a mark when all are redrawn.
+      // Erasing is recorded as a figure, so that `undo` counts it, but it must not be redrawn as a mark.
       this.drawFigures.push({
         ...this.canvasOpt,
         shape,
@@ -172,7 +172,7 @@ export const drawingMixin = defineComponent({
       return { point, reach, time: clock.now(), image, corner }
     },
 
-    /** Whether the open stroke had only just begun, and is gone. */
+    /** Removes a stroke that has just begun. Returns false if it is too late for that. */
     takeBack(): boolean {
       const { beginning } = this
       this.beginning = undefined
@@ -197,7 +197,7 @@ export const drawingMixin = defineComponent({
       figure.points[1] = point
     },
 
-    /** Continues the pen's line to this point. */
+    /** Draws the pen's line to this point. */
     drawCurve(point: Point) {
       this.setPropAll()
       this.drawLine({ x: this.startX, y: this.startY }, point)
@@ -237,7 +237,7 @@ export const drawingMixin = defineComponent({
       context.restore()
     },
 
-    /** Redraws a figure, by default the last one. The canvas shows it at once, so a flag for that changes nothing. */
+    /** Redraws a figure, by default the last one. A boolean is accepted, but has no effect. */
     draw(given?: Figure | boolean) {
       const figure = typeof given === 'object' ? given : this.drawFigures.at(-1)
       if (figure && empty(figure.hide)) attempt(() => this.drawFigure(figure), undefined)
@@ -265,14 +265,14 @@ export const drawingMixin = defineComponent({
       return !this.drawFigures.length && !this.drawFigures2.length
     },
 
-    /** Without `reset` the figures are remembered. */
+    /** Clears the canvas. Without `reset`, the figures are remembered. */
     async clear(reset = true): Promise<void> {
       this.wipe(this.needContext())
       this.clearings++
       if (reset) this.drawFigures.length = this.drawFigures2.length = 0
     },
 
-    /** The whole element, however it is zoomed. */
+    /** Clears the whole canvas, regardless of the zoom. */
     wipe(context: Context) {
       context.save()
       context.resetTransform()

@@ -3,7 +3,7 @@ import type { Point } from './shapes'
 export type Size = { width: number; height: number }
 export type FitMode = 'native' | 'auto' | 'middle'
 
-/** `width` and `height` are the box on screen; `x` and `y` shift the picture in its turned frame. */
+/** `width` and `height` are the size on the screen. `x` and `y` move the picture, in its rotated coordinates. */
 type Fit = Size &
   Partial<Point> & { deg?: number; ratio?: number; ratio1?: number; width1?: number; height1?: number }
 
@@ -23,7 +23,10 @@ function turnFor(picture: Size, room: Size): number {
   return isWide ? 0 : -90
 }
 
-/** `native` only scales; `auto` also turns a picture that lies the other way than its room; `middle` centres that. */
+/**
+ * The ways to fit a picture: `native` only scales it; `auto` also rotates it if that fits better; `middle` also centres
+ * it.
+ */
 export function fitsOf(picture: Size, room: Size, position: Partial<Point> = {}): Fits {
   const native = scaled(picture, room, position)
   const deg = turnFor(picture, room)

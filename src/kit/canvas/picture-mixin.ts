@@ -9,12 +9,12 @@ import { fitsOf, type FitMode, type Fits, type Size } from './fit'
 import { numberOr, type Context, type Point } from './shapes'
 import { snapshotMixin } from './snapshot-mixin'
 
-/** An address, or a picture at hand. */
+/** An address, or the picture itself. */
 type Source = string | Blob | Promise<Blob>
 
 /**
- * `onto`: the size of the picture that these strokes were made on. They go where they were on it, whatever the shape of
- * the screen that they come from.
+ * `onto` is the size of the picture on which these strokes were drawn. They are placed as they were on it, even if they
+ * come from a screen of another shape.
  */
 type Fitting = FitMode | '' | { onto: Size | Promise<Size> }
 
@@ -37,7 +37,7 @@ const EXPORT_DELAY = 50
 
 const radians = (deg: number) => (deg * Math.PI) / 180
 
-/** From a picture's own pixels to those of the room that it is fitted into. */
+/** The transformation from a picture's own pixels to the area that it is fitted into. */
 function placeIn(room: Size, picture: Size): DOMMatrix {
   const { deg = 0, x = 0, y = 0, width, height } = fitsOf(picture, room).middle
   return new DOMMatrix()
@@ -46,7 +46,7 @@ function placeIn(room: Size, picture: Size): DOMMatrix {
     .scale((deg ? height : width) / picture.width)
 }
 
-/** Pictures and text on the canvas, and the canvas as a file. All of it still works after the page has closed. */
+/** Draws pictures and text, and exports the canvas as a file. All of this also works after the page was closed. */
 export const pictureMixin = defineComponent({
   mixins: [snapshotMixin],
   props: {
@@ -69,7 +69,7 @@ export const pictureMixin = defineComponent({
       return { width: this.canvasW, height: this.canvasH }
     },
 
-    /** Rejects when the canvas is cleared while the picture loads. */
+    /** Draws a picture. Rejects if the canvas is cleared while the picture is loading. */
     async drawImage(
       source: Source,
       mode: Fitting = '',
@@ -99,7 +99,7 @@ export const pictureMixin = defineComponent({
       return { ...info, draw: { x, y, width, height, deg, translate: { x: shiftX, y: shiftY } } }
     },
 
-    /** Draws a picture, and makes the canvas the snapshot that later reads compare with. */
+    /** Draws a picture, and takes a snapshot of the canvas to compare later changes with. */
     async drawBackImage(
       source: Source,
       mode?: Fitting,
@@ -139,7 +139,7 @@ export const pictureMixin = defineComponent({
       return Object.assign(metrics, { text })
     },
 
-    /** Has the screen's pixel density, and as a PNG keeps what is transparent. */
+    /** Exports the canvas with the screen's pixel density. PNG keeps transparency. */
     async toBlob({ fileType = 'png', quality = 1, ...rect }: ExportOptions = {}): Promise<Blob> {
       const { canvas } = this.needContext()
       await sleep(EXPORT_DELAY)
@@ -148,13 +148,13 @@ export const pictureMixin = defineComponent({
       part.getContext('2d', { willReadFrequently: true })?.drawImage(canvas, -x, -y)
       const type = `image/${fileType === 'jpg' ? 'jpeg' : fileType}`
       const blob = await new Promise<Blob | null>((resolve) => part.toBlob(resolve, type, quality))
-      // iOS limits the memory of all canvases, and frees a dropped one late.
+      // iOS limits the memory of all canvases together, so free this one immediately.
       part.width = 0
       if (!blob) throw { errMsg: 'canvasToTempFilePath:fail' }
       return blob
     },
 
-    /** The file stays in memory for as long as the app runs. */
+    /** Exports the canvas as a file, which stays in memory until the app is closed. */
     async canvasToTempFilePath(options: ExportOptions = {}): Promise<{ tempFilePath: string }> {
       const { fileType = 'png' } = options
       return { tempFilePath: files.address(await this.toBlob(options), `canvas.${fileType}`) }

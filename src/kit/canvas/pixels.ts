@@ -1,10 +1,10 @@
-/** Pixels row by row, four bytes each. */
+/** Pixels in rows, with four bytes each. */
 export type Pixels = { width: number; height: number; data: ArrayLike<number> }
 
-/** Callers hold this in place of a snapshot's pixels. */
+/** Identifies a snapshot, so that callers don't have to hold its pixels. */
 export type Handle = { data: string }
 
-/** A layer of strokes is nearly all transparent, so only its painted runs are kept: kilobytes, not megabytes. */
+/** A snapshot without its transparent parts. For a layer of strokes, that takes kilobytes rather than megabytes. */
 export type Snapshot = { width: number; height: number; runs: [start: number, pixels: Uint32Array][] }
 
 type MaybePixels =
@@ -52,7 +52,7 @@ export function pixelAt({ width, data }: Pixels, x: number, y: number) {
   return { R, G, B, A, rgba }
 }
 
-/** Changes the record itself. */
+/** Applies a colour filter. Changes the image data itself. */
 export function getFilterColor<Image extends { data: Uint8ClampedArray }>(
   image: Image,
   kind: 'gray' | 'reverse' = 'gray',

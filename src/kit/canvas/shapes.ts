@@ -14,15 +14,15 @@ export type PenStyle = {
   globalAlpha: number
 }
 
-/** What one gesture drew. */
+/** A figure that was drawn with one gesture. */
 export type Figure = PenStyle & { shape: Shape; points: Point[]; hide?: unknown }
 
 export type MarkOptions = { deg?: number | string; size?: number | string }
 
-/** "path" only builds the outline, for clipping. */
+/** How to draw a shape. "path" only creates the outline, for clipping. */
 export type Paint = 'fill' | 'stroke' | 'path'
 
-/** Some browsers skip a segment without length, which is how a tap draws its dot. */
+/** The length of a dot's line, as some browsers don't draw lines of length 0. */
 const HAIR = 0.01
 
 export function traceLines(context: Context, [first, ...rest]: Point[]): void {
@@ -38,7 +38,7 @@ export function traceRect(context: Context, from: Point, to: Point, paint: Paint
   if (paint !== 'path') context[paint]()
 }
 
-/** The circle through the corners of a box. */
+/** Draws the circle through the corners of a box. */
 export function traceCircle(context: Context, from: Point, to: Point, paint: Paint): void {
   const { x, y } = getCenterPoint(from, to)
   context.beginPath()
@@ -50,7 +50,7 @@ export const getDistance = (a: Point, b: Point): number => Math.hypot(a.x - b.x,
 
 export const getCenterPoint = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
-/** Places offsets, given in mark sizes, around a point; they turn with a turned picture. */
+/** Returns a function that converts offsets, in mark sizes, to points. They are rotated together with the picture. */
 function placer({ x, y }: Point, size: number, deg: number) {
   return (right: number, down: number): [number, number] => {
     if (deg === 90) return [x - down * size, y + right * size]
@@ -76,7 +76,7 @@ export function traceCross(context: Context, point: Point, size: number, deg: nu
 export const numberOr = (value: unknown, fallback: number | string): number =>
   Number(empty(value) ? fallback : value)
 
-/** Whether an odd number of the polygon's edges pass the point's height with an end to its left. */
+/** Whether a point is inside a polygon: then an odd number of edges lies to its left. */
 export function checkPointInPolyline({ x, y }: Point, polygon: [x: number, y: number][]): boolean {
   const passing = polygon.filter(([x1, y1], index) => {
     const [x2, y2] = polygon[(index + 1) % polygon.length]

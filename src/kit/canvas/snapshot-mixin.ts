@@ -21,18 +21,18 @@ import { Unicanvas, type Answer, type RenderState } from './unicanvas'
 type Rect = Partial<Point & Size>
 type Held = Partial<Point> & { data?: unknown }
 
-/** 0: as in the background snapshot. []: empty. false: nobody drew. Else the changed pixels. */
+/** 0 if nothing changed since the snapshot, [] if the canvas is empty, false if nobody drew; else the changed pixels. */
 export type Reading = 0 | [] | false | Handle
 
 const READ_DELAY = 300
 
-/** A handle, or a record that holds one in `data`. */
+/** The key of a snapshot, given as a handle or as a record that contains one in `data`. */
 function keyIn({ data }: Held = {}): string {
   if (typeof data === 'string') return data
   return data && typeof data === 'object' && 'data' in data ? keyIn(data) : ''
 }
 
-/** Snapshots of the pixels, to compare with and to put back. */
+/** Takes snapshots of the canvas, compares it with them and restores them. */
 export const snapshotMixin = defineComponent({
   mixins: [drawingMixin],
   data: () => ({
@@ -49,7 +49,7 @@ export const snapshotMixin = defineComponent({
   },
   watch: {
     canvasRender: {
-      // Two requests in one tick must both arrive.
+      // With the default, the second of two requests in the same tick would replace the first.
       flush: 'sync',
       handler(state: RenderState) {
         this.unicanvas ??= markRaw(new Unicanvas(this.uniEmit))
@@ -84,7 +84,7 @@ export const snapshotMixin = defineComponent({
       return `${this.canvasId}-${this.lastRead}`
     },
 
-    /** A rectangle of layout pixels, the whole canvas by default, in canvas pixels. */
+    /** Converts a rectangle from CSS pixels to canvas pixels. By default, it is the whole canvas. */
     dense({ x = 0, y = 0, width, height }: Rect): [x: number, y: number, width: number, height: number] {
       const px = (length: number) => Math.round(length * this.density)
       return [px(x), px(y), px(width ?? this.canvasW), px(height ?? this.canvasH)]
@@ -147,7 +147,7 @@ export const snapshotMixin = defineComponent({
       if (asBackground) this.canvasImagedata.set(this.backgroundKey, snapshot)
     },
 
-    /** Of a record without pixels, the canvas's own pixel. */
+    /** Reads a pixel from the record or, if that has no data, from the canvas. */
     getPixelInfo({ width = 0, height = 0, data }: Partial<Pixels> = {}, x = 0, y = 0) {
       if (data) return pixelAt({ width, height, data }, x, y)
       return pixelAt(this.readPixels({ x, y, width: 1, height: 1 }), 0, 0)

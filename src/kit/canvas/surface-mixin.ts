@@ -6,18 +6,18 @@ import type { Context, PenStyle } from './shapes'
 export type ContextRecord = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height'> & {
   id: string
   dataset: DOMStringMap
-  /** Callers count in layout pixels, whatever the screen's density. */
+  /** Always 1: callers use CSS pixels, whatever the screen's density. */
   dpr: 1
   canvasId: string
   canvas: Size & { getContext(): Context }
   context: Context
 }
 
-/** On a plain screen, too, the marked page is a picture that others enlarge to read it. */
+/** Even on low-density screens, as others will enlarge the marked page to read it. */
 const MIN_DENSITY = 2
 const MAX_DENSITY = 3
 
-/** The element, its context and the pen's style. */
+/** The canvas element, its drawing context and the pen's style. */
 export const surfaceMixin = defineComponent({
   props: {
     id: { type: String, default: 'qorcanvas' },
@@ -27,7 +27,7 @@ export const surfaceMixin = defineComponent({
     cap: { type: String as PropType<CanvasLineCap>, default: 'round' },
     join: { type: String as PropType<CanvasLineJoin>, default: 'round' },
     alpha: { type: [Number, String], default: 1 },
-    /** How marks and text are turned: 0, 90 or -90. */
+    /** The rotation of marks and text: 0, 90 or -90. */
     deg: { type: [Number, String], default: 0 },
   },
   data() {
@@ -46,9 +46,9 @@ export const surfaceMixin = defineComponent({
       canvas: undefined as ContextRecord['canvas'] | undefined,
       canvasW: 0,
       canvasH: 0,
-      /** Canvas pixels to a layout pixel. */
+      /** How many canvas pixels a CSS pixel has. */
       density: 1,
-      /** Counts the clearings, so that a picture that loads late isn't drawn over its successor. */
+      /** Counts how often the canvas was cleared, so that a picture that loads late isn't drawn after that. */
       clearings: 0,
     }
   },
@@ -63,7 +63,7 @@ export const surfaceMixin = defineComponent({
   methods: {
     attach(element: HTMLCanvasElement): ContextRecord | undefined {
       const { left, top, right, bottom } = element.getBoundingClientRect()
-      // Unlike the rectangle, these don't change while the page slides in.
+      // Unlike the bounding rectangle, these don't change while the page slides in.
       const { offsetWidth: width, offsetHeight: height, id, dataset } = element
       this.density = Math.min(Math.max(window.devicePixelRatio, MIN_DENSITY), MAX_DENSITY)
       element.width = Math.round(width * this.density)

@@ -3,12 +3,12 @@ import type { Context } from './shapes'
 
 export type RenderState = { canvasId?: string; act?: 'getImageData' | 'putImageData'; data?: string }
 
-/** `flag` names the global event that ends a request; `params.error` tells why it failed. */
+/** `flag` is the global event that ends a request. If it failed, `params.error` says why. */
 export type Answer = { flag?: string; params?: { error?: string } }
 
 const LOOK_UP_DELAY = 300
 
-/** Keeps whole-canvas snapshots beside the element, for a canvas in `renderable` mode. */
+/** Stores snapshots of the whole canvas, for one in `renderable` mode. */
 export class Unicanvas {
   private readonly imageDatas = new Map<string, ImageData>()
   private context?: Promise<Context | undefined>
@@ -16,7 +16,7 @@ export class Unicanvas {
 
   constructor(private readonly uniEmit: (answer: Answer) => void) {}
 
-  /** A request that comes before the element is found waits for it. */
+  /** Handles a request, and waits for the canvas element if it isn't there yet. */
   async renderOpt({ canvasId, act, data: key }: RenderState): Promise<void> {
     const context = await (this.context ??= this.getCanvas(canvasId))
     if (!act || !key) return

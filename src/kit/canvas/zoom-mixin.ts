@@ -2,14 +2,14 @@ import { defineComponent } from 'vue'
 import { getCenterPoint, getDistance, type Point } from './shapes'
 import { surfaceMixin } from './surface-mixin'
 
-/** Two fingers zoom and move what is drawn from then on. */
+/** Zooming and moving with two fingers. This applies to everything drawn afterwards. */
 export const zoomMixin = defineComponent({
   mixins: [surfaceMixin],
   data: () => ({
     canvasInfo: { offset: { x: 0, y: 0 }, scale: 1, scaleStep: 0.03, maxScale: 3, minScale: 0.5 },
     isScale: false,
     moveCenter: { x: 0, y: 0 },
-    /** The fingers' last two midpoints and distances. */
+    /** The last two centres and distances of the fingers. */
     pointArgs: [] as Point[],
     patharrs: [] as number[],
   }),
@@ -17,7 +17,7 @@ export const zoomMixin = defineComponent({
     getCenterPoint,
     getDistance,
 
-    /** Each pinch has its own anchor; the last one's would make the drawing jump. */
+    /** Each pinch starts at a new centre. With the old one, the drawing would jump. */
     doStart(points: Point[]) {
       if (points.length === 2) this.isScale = false
     },

@@ -1,4 +1,4 @@
 import type { InjectionKey } from 'vue'
 
-/** Given to what stands in a card. */
+/** Provided to components inside a card. */
 export const cardKey: InjectionKey<boolean> = Symbol('card')

@@ -2,10 +2,10 @@ import { toNumber, toText } from '@/lib/utils'
 
 export type ChartType = 'ring' | 'pie' | 'arcbar' | 'circle' | 'column' | 'line'
 
-/** Two colours run from the top down. */
+/** A colour, or two for a gradient from top to bottom. */
 export type ChartColor = string | [top: string, bottom: string]
 
-/** A part of a ring or pie, or a value with a colour of its own. */
+/** A part of a ring or pie, or a value with its own colour. */
 interface ChartItem {
   name?: string
   value: number | string | null
@@ -15,11 +15,11 @@ interface ChartItem {
 export interface ChartSeries {
   name?: string
   color?: ChartColor
-  /** Among lines a column, among columns a line. */
+  /** Draws this series as columns in a line chart, or as a line in a column chart. */
   type?: 'column' | 'line'
-  /** Columns that stand on each other. */
+  /** Whether columns are stacked. */
   stack?: boolean
-  /** Of an arc the share that is done, from 0 to 1. */
+  /** The values. For an arc, the share that is filled, from 0 to 1. */
   data: number | string | (number | string | null | ChartItem)[]
 }
 
@@ -38,7 +38,7 @@ export interface Part extends Entry {
   value: number
 }
 
-/** Parts of a whole tell apart by many colours, lines by few strong ones. */
+/** The parts of a ring or pie have many colours. Lines have a few strong ones. */
 export const PART_COLORS = [
   '#1890FF',
   '#91CB74',
@@ -70,16 +70,16 @@ export function partsOf({ series = [] }: ChartData, colors: string[] = []): Part
   }))
 }
 
-/** The lines and columns by name. */
+/** The named lines and columns. */
 export function entriesOf({ series = [] }: ChartData, colors: string[] = []): Entry[] {
   const palette = colors.length ? colors : SERIES_COLORS
   return series.map(({ name = '', color }, index) => ({ name, color: color ?? colorAt(palette, index) }))
 }
 
-/** A measurement of so many values is no table to listen to. */
+/** Charts with more values get no table for screen readers. */
 const MOST_ROWS = 100
 
-/** The values of lines and columns by their place on the axis, under a row of names. */
+/** The values as a table, with a row of names and a row for each position on the axis. */
 export function tableOf({ categories = [], series = [] }: ChartData): string[][] {
   if (categories.length > MOST_ROWS) return []
   const columns = series.map((one) => itemsOf(one).map(({ value }) => toText(value)))
@@ -89,7 +89,7 @@ export function tableOf({ categories = [], series = [] }: ChartData): string[][]
   ]
 }
 
-/** How much of an arc is done. */
+/** The share of an arc that is filled. */
 export function shareOf({ series = [] }: ChartData): number {
   const share = toNumber(series[0]?.data)
   return Math.min(Math.max(share || 0, 0), 1)
@@ -100,15 +100,15 @@ export function colorCss(color: ChartColor): string {
 }
 
 export interface Arc {
-  /** What the drawing shows of its field. */
+  /** The visible part of the drawing (`viewBox`). */
   box: string
-  /** The line along which it is drawn. */
+  /** The path of the arc. */
   way: string
   width: number
   align: string
 }
 
-/** Half a ring from the left over the top to the right, or a whole one from the top. */
+/** A half ring from the left over the top to the right, and a whole one from the top. */
 export const ARCS: Partial<Record<ChartType, Arc>> = {
   arcbar: { box: '0 0 260 136', way: 'M10 130a120 120 0 0 1 240 0', width: 10, align: 'xMidYMax' },
   circle: { box: '0 0 160 160', way: 'M80 8a72 72 0 1 1 -0.01 0z', width: 12, align: 'xMidYMid' },

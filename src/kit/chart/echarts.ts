@@ -3,7 +3,7 @@ import { DataZoomInsideComponent, GridComponent, TooltipComponent } from 'echart
 import { use } from 'echarts/core'
 import { CanvasRenderer } from 'echarts/renderers'
 
-// What is not named here is not loaded.
+// Only these parts of the library are loaded.
 use([BarChart, LineChart, PieChart, DataZoomInsideComponent, GridComponent, TooltipComponent, CanvasRenderer])
 
 export { init } from 'echarts/core'

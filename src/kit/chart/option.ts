@@ -15,30 +15,30 @@ export type ChartOption = ComposeOption<
 
 type Size = { width: number; height: number }
 
-/** How lines and columns stand on their axes. */
+/** The look of axes, lines and columns. */
 interface AxisLook {
   type: 'column' | 'line'
   min?: number
   max?: number
-  /** From one mark of the value axis to the next. */
+  /** The interval between marks on the value axis. */
   step?: number
   axisName: string
-  /** The first place is on top: for ranks. */
+  /** Whether the smallest value is at the top, as for ranks. */
   inverted: boolean
-  /** Redrawn all the time, so nothing is animated. */
+  /** Whether the data keeps changing, so that nothing is animated. */
   live?: boolean
-  /** The positions in view at first; a finger moves along the rest. */
+  /** The positions shown initially. The rest can be dragged into view. */
   zoom?: [from: number, to: number]
-  /** The tooltip of a position, in place of the values. */
+  /** Returns the tooltip's text for a position, in place of the values. */
   tooltip?: (index: number) => string
-  /** The finger also marks its height. */
+  /** Whether touching the chart also marks the height. */
   cross?: boolean
 }
 
 const RING_WIDTH = 45
-/** Room around a whole for the values and for the part that a finger enlarges. */
+/** In px. The space around a ring for its values, and for the part that grows when touched. */
 const RIM = 30
-/** More room at the sides of a ring, where a value stands at the end of its line. */
+/** In px. Additional space at the sides of a ring, for the values at the end of their lines. */
 const VALUE_WIDTH = 18
 const GROWTH = 10
 const BAR_WIDTH = 5
@@ -109,7 +109,7 @@ function drawn(series: ChartSeries, { name, color }: Entry, usual: AxisLook['typ
   }
 }
 
-/** What each series says at a position, under the position's own text. */
+/** The lines of the tooltip: the position's text, then the value of each series. */
 export function valuesAt(index: number, data: ChartData, entries: Entry[], hidden: number[]): TipLine[] {
   const lines = (data.series ?? []).map((series, place) => {
     const { name, color } = entries[place]
@@ -149,7 +149,7 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
       type: 'category',
       data: data.categories,
       triggerEvent: true,
-      // The tooltip names the position.
+      // The tooltip already shows the position's text.
       axisPointer: { label: { show: false } },
       axisTick: { show: false },
       axisLine: { lineStyle: { color: LINE } },
@@ -157,7 +157,7 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
         rotate: 45,
         color: INK,
         fontSize: SMALL,
-        // A page that leaves some texts out has chosen which ones show.
+        // If the page has left some texts empty, it has chosen which ones to show.
         interval: data.categories?.includes('') ? 0 : 'auto',
       },
     },

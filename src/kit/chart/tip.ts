@@ -5,7 +5,7 @@ export interface TipLine {
   color?: ChartColor
 }
 
-/** What a touched place says. Built of text alone, since names come from outside. */
+/** The content of a tooltip. It is created from text nodes, since names may contain HTML. */
 export function tipOf(lines: TipLine[]): HTMLElement {
   const tip = document.createElement('div')
   tip.style.cssText = 'font-size: 12px; line-height: 1.7; white-space: pre-wrap'

@@ -13,10 +13,10 @@ export interface RingLook {
 }
 
 export interface Ring {
-  /** Degrees, clockwise from the right. */
+  /** In degrees, clockwise from the right. */
   start: number
   sweep: number
-  /** Of the sweep, in degrees. */
+  /** The filled part, in degrees. */
   done: number
   color: string
   sign: '' | 'tick' | 'cross'
@@ -32,7 +32,7 @@ export function clampPercent(percent: string | number): number {
   return Math.min(Math.max(getNumber(percent), 0), 100)
 }
 
-/** Small steps aren't worth a drawing, but the end always is. */
+/** Whether to redraw the ring. Small changes aren't worth it, except the last one. */
 export function isWorthDrawing(percent: number, drawn: number): boolean {
   return Math.abs(percent - drawn) >= LEAST_STEP || (percent === 100 && drawn !== 100)
 }

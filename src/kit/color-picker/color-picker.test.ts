@@ -74,7 +74,7 @@ function open(props: Record<string, unknown> = {}) {
       element.click()
       await nextTick()
     },
-    /** A finger on a bar or the field, at a part of its sides. */
+    /** Touches a bar or the field, at a position from 0 to 1. */
     async touch(selector: string, x: number, y = 0.5) {
       const area = shown.find(selector)
       area.setPointerCapture = () => {}
@@ -118,7 +118,7 @@ it('takes typed values and refuses wrong ones', async () => {
   await type(3, '2')
   expect([chosen().rgba, toast.mock.calls.length]).toEqual([color(0, 255, 0, 0.5), 3])
   expect(toast).toHaveBeenLastCalledWith(expect.objectContaining({ title: '输入不合法' }))
-  // On the way to 0.7, and emptied on the way to another number.
+  // Type the beginning of 0.7, then clear the field to type another number.
   await type(3, '0.')
   expect(fields()[3].value).toBe('0.')
   await type(3, '0.7')

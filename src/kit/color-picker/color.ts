@@ -26,7 +26,7 @@ function readHex(text: string): Color | undefined {
   if (!digits) return undefined
   const long = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
   const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(long.slice(at, at + 2), 16))
-  // The alpha digits of a start colour are ignored.
+  // A start colour is always opaque, so its alpha digits are ignored.
   return { r, g, b, a: 1 }
 }
 

@@ -18,14 +18,14 @@ export interface Mark extends CheckOption {
   selected: boolean
 }
 
-/** The chosen values: the model is a list, a comma-joined text or, for a single choice, one value. */
+/** The chosen values. The model may be a list, a text joined by "," or, for a single choice, one value. */
 function valuesOf(model: unknown, multiple: boolean): string[] {
   if (Array.isArray(model)) return (multiple ? model : model.slice(0, 1)).map(toText)
   const text = toText(model)
   return multiple ? split(text) : [text]
 }
 
-/** The options with their state for a model value. */
+/** The options, each with its state for the given model. */
 export function getDataList(
   options: readonly CheckOption[] | null,
   model: unknown,

@@ -55,11 +55,11 @@ it('opens to the side with room, and never lower than a few rows', () => {
   expect(placeList(box(100), facts, '80vh')?.maxHeight).toBe('80vh')
   expect(placeList(box(100), facts, 'auto')?.maxHeight).toBeUndefined()
   expect(placeList(box(100, 50), facts, '200')).toBeUndefined()
-  // A pill on the right, and some that their line has scrolled half out of sight.
+  // A pill on the right, and pills that are scrolled partly out of view.
   const pill = (left: number, width = 80) => placeList({ ...box(100, width), left }, facts, '200')
   expect([pill(220)?.left, pill(280)?.right, pill(350)?.right]).toEqual(['220px', '30px', '5px'])
   expect([pill(-30)?.left, pill(200, 240)?.right]).toEqual(['5px', '5px'])
-  // Above the keyboard, even if that covers the box.
+  // The list stays above the keyboard, even if that covers the box.
   expect(placeList(box(300), facts, '200', '', 350)).toMatchObject({ bottom: '505px', maxHeight: '200px' })
   expect(placeList(box(600), facts, '200', '', 350)).toMatchObject({ bottom: '355px', maxHeight: '200px' })
 })
@@ -89,7 +89,7 @@ describe('select', () => {
     })
     const box = select.find('[role=combobox]')
     const isOpen = () => box.getAttribute('aria-expanded') === 'true'
-    // A list that was closed before may still be fading.
+    // A list that was closed before may still be fading out.
     const options = () => [
       ...([...document.querySelectorAll('.list')].at(-1)?.querySelectorAll<HTMLElement>('[role=option]') ??
         []),
@@ -195,7 +195,7 @@ describe('select', () => {
     const locked = open({ localdata: [{ value: 1, text: 'a', disable: true }], oneselect: true })
     expect(locked.news()).toEqual([])
     expect(open({ defaultItem: 9 }).news()).toEqual([['change', 'd']])
-    // Its option may still be on the way.
+    // The chosen option may not be loaded yet.
     expect(open({ defaultItem: 2, modelValue: 'x' }).news()).toEqual([])
   })
 

@@ -3,7 +3,7 @@ import { empty, toNumber } from '@/lib/utils'
 
 type Window = Pick<SystemFacts, 'windowWidth' | 'windowHeight' | 'statusBarHeight' | 'safeArea'>
 
-/** Position of the open list within the window. */
+/** The position of the open list in the window. */
 export interface Place {
   left?: string
   right?: string
@@ -13,15 +13,18 @@ export interface Place {
   maxHeight?: string
 }
 
-/** In px; a narrower box doesn't open. */
+/** In px. Narrower boxes don't open. */
 const LEAST_WIDTH = 50
 const LEAST_HEIGHT = 60
-/** A pill's list may be wider than the pill, but not than this. */
+/** In px. A pill's list may be wider than the pill, up to this width. */
 const PILL_LIST_WIDTH = 160
 const GAP = 5
 const MARGIN = 20
 
-/** Undefined if the box isn't visible or is too narrow. The keyboard covers the window's lowest `covered` px. */
+/**
+ * Calculates the list's position; undefined if the box is hidden or too narrow. The keyboard covers the lowest
+ * `covered` px.
+ */
 export function placeList(
   box: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'> | undefined,
   { windowWidth, windowHeight, statusBarHeight, safeArea }: Window,
@@ -38,7 +41,7 @@ export function placeList(
     : visibleHeight - box.bottom - (safeArea.bottom - safeArea.height) - MARGIN
   const fits = box.left + Math.max(box.width, PILL_LIST_WIDTH) + GAP <= windowWidth
   return {
-    // Near the right edge a wider list grows to the left.
+    // Near the right edge, a wide list extends to the left.
     ...(fits
       ? { left: `${Math.max(box.left, GAP)}px` }
       : { right: `${Math.max(windowWidth - box.left - box.width, GAP)}px` }),

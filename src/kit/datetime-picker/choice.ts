@@ -2,16 +2,16 @@ import { entryOf, momentOf, namesOf, textOf, type Entry } from './entry'
 
 export type Mode = '' | 'range' | 'multi'
 
-/** One entry, the two ends of a range, or in multi mode the chosen entries and last the working one. */
+/** One entry; for a range, its start and end; in multi mode, the chosen entries followed by the one being edited. */
 export interface Choice {
   pickerArr: Entry[]
-  /** Index of the entry that the wheels edit. */
+  /** The position of the entry that the wheels edit. */
   pickerIndex: number
-  /** Multi mode: a copy of the entries from before the current edit. */
+  /** In multi mode, the entries before the current edit. */
   pickerArrBefore: Entry[]
 }
 
-/** The payload of `change`. In each list a range begins with its start, and the working entry comes last. */
+/** The data of `change`. A range starts with its beginning, and in multi mode the entry being edited comes last. */
 export interface Picked {
   picker: Entry[]
   timestamp: number[]
@@ -21,28 +21,28 @@ export interface Picked {
 
 const sameEntry = (type: string, a: Entry, b: Entry) => namesOf(type).every((name) => a[name] === b[name])
 
-/** Replaces the edited entry. In multi mode the working entry takes the same value. */
+/** Replaces the entry that the wheels edit. In multi mode, the last entry gets the same value. */
 export function change({ pickerArr, pickerIndex }: Choice, entry: Entry, mode: Mode): Partial<Choice> {
   const last = pickerArr.length - 1
   const isChanged = (at: number) => at === pickerIndex || (mode === 'multi' && at === last)
   return { pickerArr: pickerArr.map((old, at) => (isChanged(at) ? { ...entry } : old)) }
 }
 
-/** What the end of a range becomes when its start moves past it: the range keeps its length. */
+/** Moves the end of a range when its start passes it, keeping the length. */
 export function followingEnd([start, end]: Entry[], movedStart: Entry, type: string, now: number): Entry {
   const timeOf = (entry: Entry) => momentOf(entry, type, now).getTime()
   return entryOf(new Date(timeOf(end) + timeOf(movedStart) - timeOf(start)), type)
 }
 
-/** Starts editing a chosen entry. */
+/** Starts editing an entry that was already chosen. */
 export function choose({ pickerArr }: Choice, index: number): Choice {
   const entries = [...pickerArr.slice(0, -1), { ...pickerArr[index] }]
   return { pickerArr: entries, pickerIndex: index, pickerArrBefore: entries }
 }
 
 /**
- * Adds the working entry to the chosen ones, with `fresh` as the next working entry, or ends the edit of a chosen one.
- * A duplicate is refused ("taken"), or an edit that led to one is undone ("restored").
+ * Adds the last entry to the chosen ones and starts a new one (`fresh`), or ends editing a chosen one. A duplicate is
+ * refused ("taken"), or if it came from editing, the edit is undone ("restored").
  */
 export function add(
   { pickerArr, pickerIndex, pickerArrBefore }: Choice,
@@ -61,7 +61,7 @@ export function add(
   return { pickerArr: entries, pickerIndex: last + 1, pickerArrBefore: entries }
 }
 
-/** The entries with the working one among the chosen, once. */
+/** The entries with the last one among the chosen, without duplicates. */
 export function settled(entries: Entry[], type: string): Entry[] {
   const working = entries[entries.length - 1]
   return entries.slice(0, -1).some((entry) => sameEntry(type, entry, working))
@@ -74,7 +74,7 @@ export function remove({ pickerArr }: Choice, index: number): Choice {
   return {
     pickerArr: entries,
     pickerIndex: Math.min(index, entries.length - 1),
-    // Otherwise undoing a later duplicate would bring the removed entry back.
+    // Otherwise, undoing a later duplicate would restore the removed entry.
     pickerArrBefore: entries,
   }
 }

@@ -13,19 +13,19 @@ import {
   type FullRecord,
 } from './entry'
 
-/** The earliest and the latest moment that can be chosen. */
+/** The earliest and latest time that can be chosen. */
 export interface Bounds {
   min: FullRecord
   max: FullRecord
 }
 
-/** A line of a wheel. */
+/** A line on a wheel. */
 export interface Item {
   text: string
   value: number
 }
 
-/** A bound limits a field only if all these larger fields equal the bound's. */
+/** For each field, the larger ones. A limit only applies if these are equal to the limit's. */
 const LARGER: Record<Field, Field[]> = {
   year: [],
   month: ['year'],
@@ -39,7 +39,7 @@ const LARGER: Record<Field, Field[]> = {
 
 const UNITS = { month: '月', day: '日', hour: '时', minute: '分', second: '秒' }
 
-/** Recomputes day, week and quarter after a change of year or month. */
+/** Updates day, week and quarter after the year or month has changed. */
 function mend(record: FullRecord): FullRecord {
   const day = Math.min(record.day, getMonthDays(record.year, record.month))
   const week = getWeekIndex(new Date(record.year, record.month - 1, day))
@@ -51,7 +51,7 @@ function readEdge(value: unknown, type: string, now: number, otherwise: Date): F
   return mend({ ...record, year: Math.min(Math.max(record.year, FIRST_YEAR), LAST_YEAR) })
 }
 
-/** An end that lies before the start in the same year moves up to the start. */
+/** The limits for choosing. If the end is before the start but in the same year, the start is used for both. */
 export function boundsOf(start: unknown, end: unknown, type: string, now: number): Bounds {
   const min = readEdge(start, type, now, new Date(FIRST_YEAR, 0, 1))
   const max = readEdge(end, type, now, new Date(LAST_YEAR, 11, 31, 23, 59, 59))
@@ -73,9 +73,7 @@ function lastOf(field: Field, { year, month }: FullRecord): number {
   }
 }
 
-/**
- * The values of a wheel while the others show `at`. For the end of a range, `from` is its start.
- */
+/** The values of a wheel, depending on the others (`at`). For the end of a range, `from` is its start. */
 function valuesOf(field: Field, at: FullRecord, { min, max }: Bounds, from?: FullRecord): number[] {
   const isAt = (edge: FullRecord) => LARGER[field].every((larger) => at[larger] === edge[larger])
   const first = ['hour', 'minute', 'second'].includes(field) ? 0 : 1
@@ -99,7 +97,7 @@ function itemOf(field: Field, value: number): Item {
   }
 }
 
-/** All fields of an entry. Its own win, because the last week of a year may end in the next one. */
+/** All fields of an entry. Its own take precedence, as the last week of a year may end in the next one. */
 function around(entry: Entry, type: string, now: number): FullRecord {
   return { ...fullRecord(momentOf(entry, type, now)), ...entry }
 }
@@ -110,7 +108,7 @@ export function columnsOf(entry: Entry, type: string, bounds: Bounds, now: numbe
   return namesOf(type).map((name) => valuesOf(name, at, bounds, start).map((value) => itemOf(name, value)))
 }
 
-/** Clamps an entry to the values that the wheels offer, from the largest field down. */
+/** Changes an entry to values that the wheels offer, starting with the largest field. */
 export function fit(entry: Entry, type: string, bounds: Bounds, now: number, from?: Entry): Entry {
   const start = from && around(from, type, now)
   const fitted = { ...entry }
@@ -118,7 +116,7 @@ export function fit(entry: Entry, type: string, bounds: Bounds, now: number, fro
     const values = valuesOf(name, around(fitted, type, now), bounds, start)
     fitted[name] = Math.min(Math.max(fitted[name] ?? 0, values[0]), values[values.length - 1])
   }
-  // The last week of a year may read back as week 1 of the next one, unless that is beyond the maximum.
+  // The last week of a year may become week 1 of the next one, unless that is after the latest time.
   const normal = entryOf(momentOf(fitted, type, now), type)
   return (normal.year ?? 0) > Math.max(bounds.min.year, bounds.max.year) ? fitted : normal
 }

@@ -4,7 +4,7 @@ import { feedback } from '@/runtime/feedback'
 import { show } from '../testing'
 import QorDatetimePicker from './qor-datetime-picker.vue'
 
-// Once the wheels have come, every picker has them at once.
+// Load the wheels first, so that later pickers have them immediately.
 beforeAll(async () => {
   open({})
   await vi.dynamicImportSettled()
@@ -41,7 +41,7 @@ function open(props: Record<string, unknown>) {
   }
   const tap = async (text: string) => {
     find(text).click()
-    // The wheel tells a tick later.
+    // The wheel reports changes with a delay.
     for (let tick = 0; tick < 3; tick++) await nextTick()
   }
   return { picker, told, tap }

@@ -81,7 +81,7 @@ it.each([
     '2025-06-10',
     ['2024年-2025年', '01月-06月', '01日-10日'],
   ],
-  // The end lies before the start.
+  // The end is before the start.
   [
     { year: 2024, month: 3, day: 5 },
     'date',

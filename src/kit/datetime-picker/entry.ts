@@ -14,20 +14,20 @@ import {
 } from '@/lib/time'
 import { empty, isRecord, toNumber, toText } from '@/lib/utils'
 
-/** The fields that wheels can show. */
+/** The fields for which there are wheels. */
 export type Field = 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second' | 'week' | 'quarter'
 
-/** A chosen moment, reduced to the fields of the picker's wheels. */
+/** A chosen time, reduced to the fields for which the picker has wheels. */
 export type Entry = Partial<Record<Field, number>>
 
-/** All fields of a moment: `week` is the week of the year, `weekCn` the weekday, 1 Monday to 7 Sunday. */
+/** All fields of a time. `week` is the week of the year, `weekCn` the weekday, from 1 for Monday to 7 for Sunday. */
 export interface FullRecord extends DateInfo {
   weekCn: number
 }
 
 interface PickerType {
   names: Field[]
-  /** The format for `date`; weeks and quarters have none. */
+  /** The format for `date`. Weeks and quarters don't have one. */
   format?: string
 }
 
@@ -50,7 +50,7 @@ const TYPES: Record<string, PickerType> = {
 export const FIRST_YEAR = 1950
 export const LAST_YEAR = 2099
 
-/** The fields of a type; empty for an unknown type. */
+/** The fields of a type of picker; empty if it isn't known. */
 export function namesOf(type: string): Field[] {
   return Object.hasOwn(TYPES, type) ? TYPES[type].names : []
 }
@@ -60,7 +60,7 @@ export function fullRecord(moment: Date): FullRecord {
   return { ...info, weekCn: info.week, week: getWeekIndex(moment) }
 }
 
-/** Reduces a moment to the fields of the type. An unknown type keeps all of them. */
+/** Reduces a time to the fields of a type. For unknown types, it keeps all. */
 export function entryOf(moment: Date, type: string): Entry {
   const record = fullRecord(moment)
   const names = namesOf(type)
@@ -68,8 +68,8 @@ export function entryOf(moment: Date, type: string): Entry {
 }
 
 /**
- * The moment of an entry. What it lacks is that of `now`, so a day chosen at 14:30 carries 14:30. A week stands for
- * its Sunday and a quarter for its last day, both at 00:00.
+ * Converts an entry to a time. Missing fields are taken from `now`, so a day chosen at 14:30 gets that time. A week
+ * becomes its Sunday, and a quarter its last day, both at 00:00.
  */
 export function momentOf(entry: Record<string, unknown>, type: string, now: number): Date {
   const current = getDateInfo(new Date(now))
@@ -78,19 +78,19 @@ export function momentOf(entry: Record<string, unknown>, type: string, now: numb
   const [year, month] = [part('year'), part('month')]
   if (type === 'week') return getDate(getWeekFirstLast(year, toNumber(entry.week ?? 1))[1])
   if (type === 'quarter') return new Date(year, toNumber(entry.quarter ?? 1) * 3, 0)
-  // Without this, February chosen on the 31st would become March.
+  // Otherwise, choosing February on the 31st would give March.
   const day = Math.min(part('day'), getMonthDays(year, month))
   const moment = new Date(year, month - 1, day, part('hour'), part('minute'), part('second'))
   return isdate(moment) ? moment : new Date(now)
 }
 
-/** Reads back an hour or a year, whose digits would otherwise count as a timestamp. */
+/** Reads an hour or a year given as a number, which would otherwise be taken for a time stamp. */
 function readDigits(text: string, type: string): Entry | undefined {
   if (type === 'hour' && /^(?:[01]\d|2[0-3]|[1-9])$/.test(text)) return { hour: Number(text) }
   if (type === 'year' && /^\d{4}$/.test(text)) return { year: Number(text) }
 }
 
-/** "2024年 第12周" and "2024-12", "2024年 二季度" and "2024-2". */
+/** Reads a week ("2024年 第12周" or "2024-12") or a quarter ("2024年 二季度" or "2024-2"). */
 function readYearPart(numbers: string[], text: string, type: 'week' | 'quarter', now: number): Entry {
   const current = fullRecord(new Date(now))
   const hasYear = numbers[0]?.length === 4
@@ -104,20 +104,20 @@ function readYearPart(numbers: string[], text: string, type: 'week' | 'quarter',
 function readText(text: string, type: string, now: number): Date {
   const plain = text.trim().replaceAll('：', ':').replaceAll('——', '-').replaceAll('/', '-')
   const numbers = plain.match(/\d+/g) ?? []
-  // Three numbers are a date; its week or quarter is used.
+  // Three numbers are a date, of which the week or quarter is used.
   if ((type === 'week' || type === 'quarter') && numbers.length < 3) {
     return momentOf(readYearPart(numbers, plain, type, now), type, now)
   }
   const written = plain.replace(/[年月](?=\d)/g, '-').replace(/[年月日]/g, '')
-  // A year alone would be read as a timestamp in seconds.
+  // A year alone would be taken for a time stamp in seconds.
   return new Date(strtotime(/^\d{4}$/.test(written) ? `${written}-01` : written, now))
 }
 
-/** Reads a timestamp, a date, a text or an entry; anything else is `now`. */
+/** Reads a time stamp, date, text or entry. Anything else gives `now`. */
 export function readMoment(value: unknown, type: string, now: number): Date {
   const digits = readDigits(toText(value), type)
   if (digits) return momentOf(digits, type, now)
-  // Before the test for emptiness, by which midnight (all zeros) counts as empty.
+  // Check this before `empty`, for which midnight (all zeros) is empty.
   if (isRecord(value) && Object.keys(value).length) return momentOf(value, type, now)
   if (empty(value)) return new Date(now)
   if (isdate(value)) return value
@@ -125,7 +125,7 @@ export function readMoment(value: unknown, type: string, now: number): Date {
   return stamp === false ? readText(toText(value), type, now) : new Date(stamp)
 }
 
-/** The display text of a moment for the type. */
+/** Formats a time for a type of picker. */
 export function textOf(moment: Date, type: string): string {
   const { year, week, quarter } = fullRecord(moment)
   if (type === 'week') return `${year}年 第${week}周`

@@ -3,8 +3,8 @@ import { escapeHtml } from '@/lib/html/escape'
 const MOST_LETTERS = 22
 
 /**
- * The editing surface only supports text and images. Other elements are replaced by an image whose address carries the
- * original element. So it survives copying and undo, and is stored unchanged.
+ * The editing surface only supports text and images. Other elements are replaced by an image whose address contains the
+ * original element, so that they survive copying and undo, and are stored unchanged.
  */
 export const KEPT = '#kept='
 

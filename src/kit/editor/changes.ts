@@ -4,7 +4,7 @@ import { BLOCKS, toSurface } from './content'
 import { UNCHECKED } from './formats'
 
 const WITH_BLOCKS = `${BLOCKS}, ul, ol, table`
-/** In em: the usual indent of a Chinese paragraph. */
+/** In em: the usual indent of Chinese paragraphs. */
 const INDENT = 2
 
 /** Applies a tool's format, or removes it if `isOn`. */
@@ -60,7 +60,7 @@ function makeList(editor: Squire, kind: string): void {
   if (kind !== 'check') for (const item of list.querySelectorAll('li')) item.style.listStyleType = ''
 }
 
-/** Without a selection, clears the whole paragraph. */
+/** Removes the formatting of the selection, or of the whole paragraph if nothing is selected. */
 function removeFormat(editor: Squire): void {
   const isCursor = editor.getSelection().collapsed
   changeBlocks(editor, 'p', false)

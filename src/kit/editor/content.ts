@@ -4,7 +4,7 @@ import { mediaAddress } from '../address'
 import { cleanHtml } from '../html/clean'
 import { drawCard, KEPT } from './cards'
 
-/** Elements that the surface doesn't support, with an equivalent. */
+/** Elements that the surface doesn't support, with their replacements. */
 const REPLACED: Record<string, [tag: string, style: string]> = {
   mark: ['span', 'background-color: yellow'],
   big: ['span', 'font-size: larger'],
@@ -13,7 +13,7 @@ const REPLACED: Record<string, [tag: string, style: string]> = {
 /** The class names by which the surface finds these styles. */
 const CLASSED = { color: 'color', 'background-color': 'highlight', 'letter-spacing': 'spacing' }
 export const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6'
-/** Elements that editing may leave empty. */
+/** Elements that may be left empty by editing. */
 const WRAPPERS = 'span, b, i, u, s, sub, sup'
 /** Elements that are visible without text. */
 const SEEN = 'img, audio, video, hr, li, table'
@@ -30,7 +30,7 @@ function cardOf(element: Element): HTMLImageElement {
   return picture
 }
 
-/** One span for each style, so that one can be changed without the others. */
+/** Splits a span, so that each style has its own and can be changed separately. */
 function splitStyles(span: HTMLElement): void {
   const { style } = span
   const found = Object.entries(CLASSED).filter(([property]) => style.getPropertyValue(property))
@@ -89,7 +89,7 @@ function restore(picture: HTMLImageElement): void {
   else picture.setAttribute('src', original)
 }
 
-/** Removes what only the surface needs: class names, empty wrappers and trailing line breaks. */
+/** Removes everything that only the surface needs: class names, empty wrappers and trailing line breaks. */
 function dropRemains(content: DocumentFragment): void {
   for (const element of content.querySelectorAll('[class], [style=""]')) {
     element.removeAttribute('class')

@@ -54,7 +54,7 @@ export function formatsAt(node: Node | null, root: Element): Formats {
   return formats
 }
 
-/** "#1F2430" for "rgb(31, 36, 48)"; anything else stays. */
+/** Converts "rgb(31, 36, 48)" to "#1F2430". Other values are returned unchanged. */
 export function hexOf(color = ''): string {
   const [, ...parts] = /^rgb\((\d+), ?(\d+), ?(\d+)\)$/.exec(color) ?? []
   if (!parts.length) return color.toUpperCase()

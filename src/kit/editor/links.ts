@@ -8,6 +8,6 @@ export function linkAddress(typed: string): string {
   const address = typed.trim()
   if (SCHEMES.test(address)) return address
   if (MAIL.test(address)) return `mailto:${address}`
-  // Not every school's server has HTTPS; one that has redirects to it.
+  // Some schools' servers have no HTTPS. Those that do will redirect.
   return BARE.test(address) ? `http://${address}` : ''
 }

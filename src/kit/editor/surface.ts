@@ -4,12 +4,12 @@ import { fromSurface, toSurface } from './content'
 import { CHECKED, formatsAt, type Formats } from './formats'
 import { stateOf } from './tools'
 
-/** Each undo step is a copy of the text, so long texts (in bytes) keep fewer of them. */
+/** Each undo step is a copy of the text, so there are fewer steps for long texts (size in bytes). */
 const UNDO = { documentSizeThreshold: 100_000, undoLimit: 50 }
 
 interface SurfaceHooks {
   input(): void
-  /** The cursor moved, or the formats under it changed. */
+  /** Called when the cursor moves, or its formats change. */
   status(): void
   focus(): void
 }
@@ -73,7 +73,7 @@ export class Surface {
     return link
   }
 
-  /** The cursor is where it was. */
+  /** Focuses the text, with the cursor where it was. */
   focus(): void {
     this.editor.focus()
   }
@@ -83,7 +83,7 @@ export class Surface {
     if (!address || text === this.selectedText) {
       if (address) this.editor.makeLink(address)
       else this.editor.removeLink()
-      // What is typed next comes after the words, not in their place.
+      // Text typed next should follow the link rather than replace it.
       const range = this.editor.getSelection()
       range.collapse(false)
       this.editor.setSelection(range)
@@ -113,7 +113,7 @@ export class Surface {
     style.height = 'auto'
   }
 
-  /** Call before changing the document directly, so that the change can be undone. */
+  /** Saves an undo step. Call it before changing the document directly. */
   keepState(): void {
     this.editor.saveUndoState()
   }
@@ -146,7 +146,7 @@ export class Surface {
     this.editor.setSelection(range)
   }
 
-  /** The first selected node. A selection may start at the end of the text node before it. */
+  /** The first selected node. A selection may begin at the end of the previous text node. */
   private firstSelected(): Node | null {
     const { startContainer, startOffset, collapsed } = this.editor.getSelection()
     if (collapsed) return startContainer
@@ -157,7 +157,7 @@ export class Surface {
     return letters.nextNode()
   }
 
-  /** A new checklist item inherits the tick of the one above. */
+  /** Unticks a new checklist item, which inherits the state of the one above. */
   private untickNewItem(): void {
     const { startContainer, collapsed } = this.editor.getSelection()
     const item = collapsed && elementOf(startContainer)?.closest('li')

@@ -11,7 +11,7 @@ import { show } from '../testing'
 import { runsAsApp } from './addresses'
 import FileViewer from './FileViewer.vue'
 
-// Its buttons come with styles, which only a browser can load.
+// Its buttons import styles, which only browsers can load.
 vi.mock('../imager/qor-imager.vue', () => ({ __esModule: true, default: { render: () => null } }))
 
 const SCHOOL = 'https://school.example'
@@ -28,7 +28,7 @@ let shown: ReturnType<typeof show>
 let toasts: string[]
 
 const arrived = { statusCode: 200, blob: new Blob(['file']) }
-// Parts of the app are fetched on the way, which takes a while on a busy machine.
+// Parts of the app are loaded on demand, which takes a while on a busy machine.
 const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 4000 })
 const transfer = (place: number) => until(() => transfers[place])
 
@@ -244,7 +244,7 @@ describe('a document', () => {
       `${SCHOOL}/uploads/a.zip`,
       `${SCHOOL}/uploads/b.zip`,
     ])
-    // Only the last answer counts.
+    // Only the last error is reported.
     expect(toasts).toEqual(['文件不存在'])
   })
 

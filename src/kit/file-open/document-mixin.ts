@@ -9,29 +9,29 @@ import { viewerProps } from './properties'
 
 export type Kind = 'image' | 'audio' | 'video' | 'document'
 
-/** Hears of a download's progress, or of what is shown. */
+/** Called with a download's progress, or with what is shown. */
 export type Follow = (record: object) => unknown
 
-/** One sees that the ring is full before it goes. */
+/** In ms. How long the full progress ring stays visible. */
 const RING_REST = 300
 const DOWNLOAD_REST = 500
 
-/** Fetches documents, under a ring, and shows them. */
+/** Downloads documents, with a progress ring, and shows them. */
 export const documentMixin = defineComponent({
   props: viewerProps,
   emits: ['progress', 'download', 'document', 'end'],
   data: () => ({
-    /** What is shown, '' for nothing. */
+    /** The kind of file that is shown; '' if there is none. */
     filetype: '' as Kind | 'audios' | 'media' | '',
     url: '',
-    /** On the phone. */
+    /** Its path on the phone. */
     path: '',
     percent: 0,
     showprogress: true,
-    /** The one that is read within the app. */
+    /** The path of the PDF that is shown in the app. */
     pdf: '',
     ringId: `qor-file-open-${Date.now()}`,
-    /** Counts downloads: one that was given up changes nothing any more. */
+    /** Counts downloads, so that a cancelled one has no further effect. */
     task: 0,
     isCdnLost: false,
   }),
@@ -44,7 +44,7 @@ export const documentMixin = defineComponent({
     this.giveUp()
   },
   methods: {
-    /** `address` as it was given, `url` where it should lie. */
+    /** Opens a remote file. `address` is as given, and `url` is where it should be. */
     openRemote(address: string, url: string, follow?: Follow): void {
       if (this.percent > 0 && this.percent < 100) return toast('等待下载完成')
       const home = homeAddress(address, this.domain ?? '', this.cdn ?? '')
@@ -83,7 +83,7 @@ export const documentMixin = defineComponent({
       await this.$nextTick()
       await this.showDocument(result.tempFilePath)
     },
-    /** What the app can't show goes to whatever the phone has for it; a browser saves it. */
+    /** Opens a document in another app if this one can't display it. A browser saves it. */
     async showDocument(path: string): Promise<void> {
       const fileType = extensionOf(path)
       try {
@@ -100,7 +100,7 @@ export const documentMixin = defineComponent({
       this.$emit('end', isDone)
       this.rest(task, RING_REST)
     },
-    /** Takes the ring away, and nothing that was opened meanwhile. */
+    /** Hides the progress ring, unless another download has started. */
     rest(task: number, delay: number) {
       clock.setTimeout(() => {
         if (task !== this.task) return

@@ -17,7 +17,7 @@ const Viewer = defineComponent({
   render: () => undefined,
 })
 
-/** A line that brings the viewer, or fails, when the test says so. */
+/** Delays loading the viewer until the test lets it succeed or fail. */
 function slowLine() {
   let attempt: ((isOnline: boolean) => void) | undefined
   vi.doMock('./FileViewer.vue', async () => {

@@ -5,7 +5,7 @@ import type { SlideRecord } from '../video-swiper/slides'
 export type MediaItem = SlideRecord & { url: string; id: unknown; poster: string }
 export type AudioItem = Track & { src: string; id: unknown }
 
-/** What pages hand over: an address, or a record with one. */
+/** A file to open: an address, or a record with one. */
 export type Entry = string | EntryRecord
 
 interface EntryRecord {
@@ -17,7 +17,7 @@ interface EntryRecord {
   [field: string]: unknown
 }
 
-/** The item to start with: its number, or its address. */
+/** The item to start with, by position or address. */
 export type Wanted = number | string | null | undefined
 
 const recordOf = (entry: Entry): EntryRecord => (typeof entry === 'string' ? { url: entry } : entry)
@@ -39,10 +39,10 @@ export function audioItem(entry: Entry, index: number, map: (address: string) =>
   return { ...record, src: address ? map(address) : '', id: record.id ?? index, poster: record.poster ?? '' }
 }
 
-/** Stored addresses and those on the screen differ in their host. */
+/** Whether two addresses are the same file. They may have different hosts. */
 const isSameFile = (one: string, other: string) => one !== '' && (one.endsWith(other) || other.endsWith(one))
 
-/** The place among the items kept of the one that was wanted from all of them; 0 when it is not there. */
+/** The position of the wanted item, after others were removed from the list; 0 if it isn't there. */
 export function placeOf<T>(wanted: Wanted, all: T[], kept: T[], addressOf: (item: T) => string): number {
   const text = String(wanted ?? '').trim()
   const item = /^\d*$/.test(text) ? all[Number(text)] : all.find((one) => isSameFile(addressOf(one), text))
@@ -53,11 +53,11 @@ interface Rules<T> {
   read(entry: Entry, index: number): T
   addressOf(item: T): string
   suits(address: string): boolean
-  /** What to tell: nothing to show, not a list, something that doesn't suit. */
+  /** The messages for an empty list, for something that isn't a list, and for unsuitable items. */
   words: [string, string, string]
 }
 
-/** What is shown of a list, and where it starts; or why nothing is. */
+/** The items to show, and the one to start with; or the message if there is nothing to show. */
 export function arrange<T>(
   list: string | Entry[] | null | undefined,
   wanted: Wanted,

@@ -8,35 +8,35 @@ export type Text = string | null
 export const USUAL_LAYER = 999
 const extensions = (group: string) => ({ type: String, default: fileTypeGroups[group].value.join() })
 
-/** Of `qor-file-open`, which hands them on to its viewer. */
+/** The properties of `qor-file-open`, which passes them to its viewer. */
 export const viewerProps = {
-  /** Of the service. Nothing remote opens without it. */
+  /** The service's address. Without it, no remote files can be opened. */
   domain: { type: String as PropType<Text>, default: () => $base.baseUrl },
   cdn: { type: String as PropType<Text>, default: () => $base.cdns },
-  /** The usual indicator in place of a download's ring. */
+  /** Shows the usual loading indicator rather than a progress ring. */
   downloadtip: Boolean,
-  /** What the picture viewer offers. */
+  /** The buttons in the picture viewer. */
   btns: { type: [Boolean, String], default: false },
   penbtns: { type: [Boolean, String], default: false },
-  /** Extensions of what opens as a picture, plays as sound and as video. */
+  /** The extensions of files to open as pictures, sound and video. */
   image: extensions('image'),
   audio: extensions('audio'),
   video: extensions('video'),
   zindex: { type: [Number, String], default: USUAL_LAYER },
-  /** Of a single sound or video. */
+  /** The poster for a single sound or video. */
   poster: { type: String as PropType<Text>, default: '' },
-  /** Pictures open in the app's own preview. */
+  /** Opens pictures in the app's own preview. */
   previewapi: Boolean,
-  /** Kept for screens that set it. */
+  /** Has no effect. Some screens still set it. */
   mpauto: Boolean,
-  /** The page draws its bar itself, and has no status bar above it. */
+  /** For pages without a navigation bar or a status bar. */
   immersed: Boolean,
-  /** The page draws its bar itself, and it is covered too. */
+  /** For pages that draw their own navigation bar: whether the viewer covers it. */
   customnav: { type: [Boolean, Number], default: false },
-  /** How videos are held once they leave the full screen. */
+  /** The screen's orientation after leaving full-screen video. */
   direction: { type: String as PropType<'portrait' | 'landscape' | ''>, default: '' },
-  /** Of the dots under pictures and videos. */
+  /** The style of the dots below pictures and videos. */
   mode: { type: String as PropType<IndicatorMode>, default: 'indexes' },
-  /** Behind what is shown; "transparent" leaves the page in use. */
+  /** The background. With "transparent", the page remains usable. */
   bgcolor: { type: String, default: 'rgba(0,0,0,0.5)' },
 }

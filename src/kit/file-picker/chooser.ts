@@ -10,7 +10,7 @@ const CHOOSERS: Record<string, typeof chooseFile> = {
   audio: chooseAudio,
   mix: chooseMedia,
 }
-/** The value of `compressed` that applies to one chooser only. */
+/** The values of `compressed` that apply to only one chooser. */
 const COMPRESSED_NAMES: Record<string, string> = { image: 'image', video: 'video', mix: 'media' }
 const CHOICES = ['image', 'video', 'audio', 'mix', 'document', 'compress', 'all']
 
@@ -23,14 +23,14 @@ export interface ChooserWishes {
   webview: boolean
 }
 
-/** The kind to choose: the last one given wins. "file" is none. */
+/** The kind of files to choose. If several are given, the last one counts, except "file". */
 export function choiceOf({ type, chooseConfig }: ChooserWishes, kind: string): string {
   const { mediaType = [], type: wanted = '' } = chooseConfig
   const named = [mediaType.length === 1 ? mediaType[0] : '', wanted, kind]
   return named.findLast((name) => CHOICES.includes(name)) ?? type
 }
 
-/** Always a new record, because the choosers write into it. */
+/** Creates the options for a chooser. They must be a new object, because choosers change it. */
 export function chooserOptions(
   wishes: ChooserWishes,
   choice: string,

@@ -15,11 +15,11 @@ export const NO_STORAGE = '请授权存储读取权限'
 
 const PERMISSIONS = { album: '请授权访问相册权限', camera: '请授权访问摄像头权限' }
 
-/** Handles the chosen files itself if it returns, or resolves with, a non-empty value. */
+/** A function that may handle the chosen files itself: then it returns, or resolves with, a non-empty value. */
 type Handler = (result: PickResult, options: PickOptions) => unknown
 type Sources = string | string[]
 
-/** (kind, handler, sources), all optional. */
+/** The arguments, all optional: kind, handler, sources. */
 type Call = [kind?: string | Handler, handler?: Handler | Sources, sources?: Sources]
 
 const isHandler = (value: unknown): value is Handler => typeof value === 'function'
@@ -27,12 +27,12 @@ const isSources = (value: unknown): value is Sources => typeof value === 'string
 
 function choiceIn(call: Call) {
   const [first, ...rest] = call
-  // Bound directly to a button, the method receives the click event.
+  // If the method is bound directly to a button, the first argument is the click event.
   const kind = typeof first === 'string' ? first : ''
   return { kind, handler: call.find(isHandler), sources: rest.find(isSources) }
 }
 
-/** Shows an action sheet. Resolves with nothing when it is cancelled. */
+/** Shows an action sheet. Resolves with undefined if it is cancelled. */
 async function ask<T extends string>(choices: T[], texts: Record<string, string>): Promise<T | undefined> {
   return showActionSheet(choices.map((choice) => texts[choice])).then(
     ({ tapIndex }) => choices[tapIndex],
@@ -40,10 +40,13 @@ async function ask<T extends string>(choices: T[], texts: Record<string, string>
   )
 }
 
-/** Chooses files: kind, source, permissions, checks. The component overrides `room`, `isBusy` and `take`. */
+/**
+ * Lets the user choose files: kind, source, permissions and checks. The component overrides `room`, `isBusy` and
+ * `take`.
+ */
 export const choosingMixin = defineComponent({
   props: {
-    /** "all", "image", "video", "audio", "document", "compress", "mix" or "file". */
+    /** One of "all", "image", "video", "audio", "document", "compress", "mix" and "file". */
     type: { type: String, default: 'all' },
     limit: { type: [Number, String], default: 9 },
     /** Size limits in bytes: for any file, and by kind. */
@@ -57,15 +60,15 @@ export const choosingMixin = defineComponent({
         file: 300 * MEGABYTE,
       }),
     },
-    /** "image", "video" or "media": for that chooser only. */
+    /** With "image", "video" or "media", only for that chooser. */
     compressed: { type: [Boolean, String], default: false },
     camera: { type: String, default: 'back' },
-    /** Further chooser options: `count`, `extension`, `sourceType` … */
+    /** Further options for the chooser, such as `count`, `extension` or `sourceType`. */
     chooseConfig: { type: Object as PropType<PickOptions>, default: () => ({}) },
     domain: { type: String as PropType<string | null>, default: () => $base.baseUrl },
-    /** Adds the web file chooser as a source. */
+    /** Also offers choosing files on a web page. */
     webview: Boolean,
-    /** The kinds that type "all" offers. */
+    /** The kinds offered by the type "all". */
     choosemode: { type: String, default: 'image,video,file' },
     /** true asks for the source; a text ("camera,album") names those to ask for. */
     selectmode: { type: [Boolean, String], default: false },
