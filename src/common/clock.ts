@@ -11,6 +11,7 @@ import { succeeded, type Paged } from '@/lib/http'
 import { date, getDays, getUnix } from '@/lib/time'
 import { state, type Loose } from '@/store'
 import { reportFailure } from './failure'
+import { withNumbers } from './numbers'
 import { listIn, rowsIn } from './stored'
 
 /** A working period. The start and end of its punching windows are missing until the service has filled them in. */
@@ -66,10 +67,11 @@ export type Punch = {
   uniquecode: string
   /** The time of the slot that was punched. */
   clockinfo: string
-  clocktype: Loose
-  clocktime: Loose
-  status: Loose
-  maketype: Loose
+  clocktype: number
+  /** Unix seconds. */
+  clocktime: number
+  status: number
+  maketype: number
   detail?: string
   address?: string
   image?: string
@@ -97,6 +99,8 @@ export const ALREADY_PUNCHED = '已打卡'
 export function toRule(row: RuleRow): Rule {
   return { ...row, mems: row.mems ?? '', times: listIn(row.times), location: listIn(row.location) }
 }
+
+export const toPunch = (punch: Punch) => withNumbers(punch, 'clocktype', 'clocktime', 'status', 'maketype')
 
 /** NaN for an empty time, so that every comparison with it is false. */
 export function timeToMinutes(time = ''): number {
@@ -151,7 +155,7 @@ export async function punchesOfToday(fields: {
     endtime,
     ...fields,
   })
-  return succeeded(reply) && reply.data ? rowsIn(reply.data.rows) : undefined
+  return succeeded(reply) && reply.data ? rowsIn(reply.data.rows).map(toPunch) : undefined
 }
 
 /** The request for a punch by the signed-in member. */

@@ -30,7 +30,7 @@ function indexOf(punches: Punch[]) {
   const dates = new Map<number, string>()
   const rules = new Map<number, Map<string, Map<string, Punch[]>>>()
   for (const punch of punches) {
-    const quarter = Math.floor(Number(punch.clocktime) / QUARTER_HOUR)
+    const quarter = Math.floor(punch.clocktime / QUARTER_HOUR)
     const day = entry(dates, quarter, () => date('yy-mm-dd', punch.clocktime))
     const members = entry(rules, Number(punch.clockinid), () => new Map<string, Map<string, Punch[]>>())
     const days = entry(members, punch.uniquecode, () => new Map<string, Punch[]>())
@@ -67,7 +67,7 @@ export function analyzeAttendance(
   const missingDays = new Map<string, MissingDay[]>()
   const absentDates = new Map<string, Set<string>>()
   const answers = (punch: Punch, slot: MissingSlot) =>
-    punch.clockinfo === slot.clockinfo && (!matchesType || Number(punch.clocktype) === slot.clocktype)
+    punch.clockinfo === slot.clockinfo && (!matchesType || punch.clocktype === slot.clocktype)
 
   const datesByRule = new Map<number, Set<string>>()
   for (const { id, clocktime } of ruleDates)

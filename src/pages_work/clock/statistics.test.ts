@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { calcClockIndex, slotsOf, type Punch } from '@/common/clock'
+import { calcClockIndex, slotsOf, toPunch, type Punch } from '@/common/clock'
 import { api } from '@/lib/api'
 import { getUnix } from '@/lib/time'
 import { analyzeAttendance, pastDates } from './analysis'
@@ -93,7 +93,7 @@ test('a day is absent or has missing punches, never both', () => {
 test('counts and the rate', () => {
   const out = [
     punch(7, '08:00', { status: 5, maketype: 2 }),
-    punch(8, '08:00', { status: '2', maketype: '2' }),
+    toPunch(punch(8, '08:00', { status: '2', maketype: '2' })),
   ]
   const report = {
     ...emptyReport(),

@@ -1,4 +1,4 @@
-import { toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
+import { toPunch, toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
 import { reportFailure } from '@/common/failure'
 import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'
@@ -67,7 +67,7 @@ export async function* loadReport(scope: Scope, span: Span, refresh?: number): A
   const query = { school_id, starttime, endtime, clockinid: ruleAllId, ...(refresh && { refresh }) }
   const punchReply = await api.clockinfoIndex<Paged<Punch>>(isTeam ? query : { ...query, uniquecode })
   if (reportFailure(punchReply)) return yield { ...emptyReport(), hasFailed: true }
-  const clockinfoList = rowsIn(punchReply.data?.rows)
+  const clockinfoList = rowsIn(punchReply.data?.rows).map(toPunch)
   const report = { ...emptyReport(), rules, clockinfoList }
   yield report
   if (!isTeam && span.typeIndex === PERIOD.day) return

@@ -1,5 +1,4 @@
 import { ON_DUTY, type Punch } from '@/common/clock'
-import type { Loose } from '@/store'
 
 /** The lists of the statistics; 1 to 5 are also a punch's `status`. */
 export const STATUS = { missing: 0, normal: 1, late: 2, early: 3, leave: 4, out: 5, absent: 6 }
@@ -14,21 +13,19 @@ export const WAITING_COLOR = '#808080'
 export const APPROVED_COLOR = COLORS[STATUS.normal]
 
 export const getDetailText = (statusIndex: number) => TEXTS[statusIndex] ?? ''
-export const getTypeText = (maketype: Loose) => MAKE_TEXTS[Number(maketype)] ?? ''
+export const getTypeText = (maketype: number) => MAKE_TEXTS[maketype] ?? ''
 export const categoryColor = (statusIndex: number): string | undefined => COLORS[statusIndex]
-export const getStatusColor = (status: Loose) =>
-  Number(status) <= STATUS.early ? COLORS[Number(status)] : undefined
-export const dutyText = (clocktype: Loose) => (Number(clocktype) === ON_DUTY ? '上班' : '下班')
+export const getStatusColor = (status: number) => (status <= STATUS.early ? COLORS[status] : undefined)
+export const dutyText = (clocktype: number) => (clocktype === ON_DUTY ? '上班' : '下班')
 export const unitOf = (statusIndex: number) => (statusIndex === STATUS.absent ? '天' : '次')
 
 /** The service excuses a slot of the leave's time; nobody punched. */
-export const isOnLeave = (punch: Punch) => Number(punch.status) === STATUS.leave
-export const isApproved = (punch: Punch) => Number(punch.maketype) === APPROVED
-export const isOut = (punch: Punch) => Number(punch.status) === STATUS.out || isApproved(punch)
-export const isWaiting = (punch: Punch) => isOut(punch) && !Number(punch.maketype)
-export const stateText = (punch: Punch) =>
-  Number(punch.status) === STATUS.normal ? '正常' : (punch.detail ?? '')
+export const isOnLeave = (punch: Punch) => punch.status === STATUS.leave
+export const isApproved = (punch: Punch) => punch.maketype === APPROVED
+export const isOut = (punch: Punch) => punch.status === STATUS.out || isApproved(punch)
+export const isWaiting = (punch: Punch) => isOut(punch) && !punch.maketype
+export const stateText = (punch: Punch) => (punch.status === STATUS.normal ? '正常' : (punch.detail ?? ''))
 
 export function punchesWith(punches: Punch[], statusIndex: number): Punch[] {
-  return punches.filter(statusIndex === STATUS.out ? isOut : ({ status }) => Number(status) === statusIndex)
+  return punches.filter(statusIndex === STATUS.out ? isOut : ({ status }) => status === statusIndex)
 }

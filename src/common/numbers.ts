@@ -1,0 +1,13 @@
+/**
+ * A service may send a record's numbers as texts. Converted where its reply arrives, they are numbers on every screen:
+ *
+ *   export const toBill = (bill: Bill) => withNumbers(bill, 'status', 'pay_amount')
+ *
+ *   if (data) this.completeData(data.rows.map(toBill), data.total)
+ *
+ * Ids and times stay as they came: `sameId` and `timeText` take either.
+ */
+export function withNumbers<Row extends object>(row: Row, ...names: (keyof Row)[]): Row {
+  const texts = names.filter((name) => typeof row[name] === 'string')
+  return { ...row, ...Object.fromEntries(texts.map((name) => [name, Number(row[name])])) }
+}
