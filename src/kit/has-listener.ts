@@ -1,6 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 
-/** As a method of a component: whether its parent listens to an event. Only then is it a button. */
+/** Whether the parent listens to an event: some components only act as a button if it does. */
 export function hasListener(this: Pick<ComponentPublicInstance, '$'>, listener: `on${string}`): boolean {
   return Boolean(this.$.vnode.props?.[listener])
 }

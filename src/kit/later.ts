@@ -2,9 +2,9 @@ import { defineAsyncComponent, defineComponent, h, shallowRef, type Component } 
 import QorButton from './button/qor-button.vue'
 
 /**
- * A part that a screen opens without: `components: { Toolbar: toolbar.component }`. While it loads, its place says so,
- * and after a failure offers another try. What a tap opens is fetched as soon as its owner is there
- * (`mounted: toolbar.fetch`), so that a dead spot finds it in place.
+ * A component that is loaded after the screen: `components: { Toolbar: toolbar.component }`. While it is loading, a
+ * text says so, and if that fails, there is a retry button. For components that open on a tap, start loading as soon as
+ * their owner is there (`mounted: toolbar.fetch`), in case the network is bad later.
  */
 export function later<Part extends Component>(load: () => Promise<{ default: Part }>) {
   const retry = shallowRef<() => void>()

@@ -1,4 +1,4 @@
 import { empty, unit } from '@/lib/utils'
 
-/** A length as a style takes it; an empty one leaves the style as it is. */
+/** Converts a length to CSS. An empty one gives undefined, so the style isn't changed. */
 export const cssLength = (value: unknown) => (empty(value) ? undefined : unit(value))

@@ -1,17 +1,17 @@
 import type { ObjectDirective } from 'vue'
 import { clock } from '@/runtime/clock'
 
-/** How long a finger rests on its place before that is a long press. */
+/** In ms. How long a finger has to stay in place for a long press. */
 export const LONG_PRESS_TIME = 400
-/** A finger never rests quite still. */
+/** In px. How far the finger may move, as nobody can hold it perfectly still. */
 const MOVE_TOLERANCE = 10
-/** A click may follow the lifting of the finger this much later. */
+/** In ms. How long after the finger is lifted a click may follow. */
 const CLICK_DELAY = 100
 
 type Press = (event: PointerEvent) => void
 interface PressOptions {
   press?: Press
-  /** Elements around this one get the long press as well. */
+  /** Lets the long press through to the elements that contain this one. */
   bubble?: boolean
 }
 type PressValue = Press | PressOptions | undefined
@@ -24,7 +24,7 @@ function read(value: PressValue): PressOptions {
   return value ?? { bubble: true }
 }
 
-/** The long press was the answer to this touch: the click that ends it must not be a second one. */
+/** Ignores the click at the end of a long press, which was already handled. */
 function swallowClick(): void {
   const listening = new AbortController()
   const swallow = (event: Event) => {
@@ -33,7 +33,7 @@ function swallowClick(): void {
   }
   const lifted = () => clock.setTimeout(() => listening.abort(), CLICK_DELAY)
   addEventListener('click', swallow, { capture: true, signal: listening.signal })
-  // The next tap counts, however soon it comes.
+  // Stop ignoring clicks as soon as the next tap begins.
   addEventListener('pointerdown', () => listening.abort(), { capture: true, once: true })
   addEventListener('pointerup', lifted, { once: true })
   addEventListener('pointercancel', lifted, { once: true })
@@ -66,19 +66,19 @@ function down(event: PointerEvent): void {
   if (options.press) startPress(event, options.press)
 }
 
-/** A right click or the menu key does what a long press does. */
+/** Treats a right click or the menu key as a long press. */
 function menu(event: PointerEvent): void {
   const options = event.currentTarget && settings.get(event.currentTarget)
   if (!options) return
-  // The phone's own menu would take the finger away.
+  // The phone's own menu would interrupt the gesture.
   if (options.press) event.preventDefault()
-  // A resting finger asks for the menu too, and has its long press already.
+  // On touch screens, holding a finger still also opens the menu, but was already handled as a long press.
   if (taken.has(event) || event.pointerType === 'touch') return
   if (!options.bubble) taken.add(event)
   options.press?.(event)
 }
 
-/** So does Enter on what is no button, but can take the focus. */
+/** Treats Enter as a long press, on elements that can have the focus but aren't buttons. */
 function enter(event: KeyboardEvent): void {
   const { currentTarget: element, target, key } = event
   if (key !== 'Enter' || target !== element || !(element instanceof HTMLElement)) return
@@ -93,7 +93,7 @@ function apply(element: HTMLElement, value: PressValue): void {
   const options = read(value)
   settings.set(element, options)
   if (!options.press) return
-  // Selected text would take the finger away. Safari knows the prefixed name alone.
+  // Selecting text would interrupt the gesture. Safari only knows the property with its prefix.
   element.style.userSelect = 'none'
   element.style.setProperty('-webkit-user-select', 'none')
   element.style.setProperty('-webkit-touch-callout', 'none')
@@ -106,8 +106,8 @@ declare module 'vue' {
 }
 
 /**
- * `v-longpress="fn"`: the innermost element that listens gets the long press, and no click follows it. Give an element
- * that is no button `tabindex="0"`, so that it can be reached by keyboard as well.
+ * `v-longpress="fn"` handles long presses. Only the innermost element that listens gets one, and it isn't followed by a
+ * click. Give elements that aren't buttons `tabindex="0"`, so that they can be reached by keyboard as well.
  */
 export const longpress: ObjectDirective<HTMLElement, PressValue> = {
   mounted(element, { value }) {

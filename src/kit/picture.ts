@@ -1,6 +1,6 @@
 import { files } from '@/runtime/files'
 
-/** Read as a file, since a canvas gives nothing away once a picture of another host was drawn on it. */
+/** Loads a picture as a file: drawing one directly from another host would make the canvas unreadable. */
 export async function loadPicture(source: string | Blob): Promise<HTMLImageElement> {
   const url = URL.createObjectURL(typeof source === 'string' ? await files.blobOf(source) : source)
   const picture = new Image()

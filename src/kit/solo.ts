@@ -1,20 +1,20 @@
-/** What playing alone needs to know of a player. */
+/** What is needed of a player to pause it when another one starts. */
 interface SoloPlayer {
   readonly paused: boolean
   pause(): void
 }
 
 /**
- * Players by their `uuid`. A page keeps its own together when it provides one to its components:
- * `provide: () => ({ AudioContainer: new Map(), VideoContainer: new Map() })`.
+ * Players by their `uuid`. A page can keep its own players separate by providing these to its components: `provide: ()
+ * => ({ AudioContainer: new Map(), VideoContainer: new Map() })`.
  */
 export type Players<T extends SoloPlayer = SoloPlayer> = Map<string, T>
 
-/** Those of the whole app. A player enters here and in its page's container, and leaves both. */
+/** All players of the app. Each is registered here and in its page's map. */
 export const audioRegistry: Players = new Map()
 export const videoRegistry: Players = new Map()
 
-/** Who starts silences the others. */
+/** Pauses all other players when one starts. */
 export function playAlone(uuid: string, players: Players): void {
   for (const [other, player] of players) if (other !== uuid && !player.paused) player.pause()
 }

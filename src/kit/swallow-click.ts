@@ -1,6 +1,6 @@
 import { clock } from '@/runtime/clock'
 
-/** Called as a drag ends: ignores the click that follows, which would choose what lies under the finger or mouse. */
+/** Call it at the end of a drag. It ignores the click that follows, which would hit whatever is below the finger. */
 export function swallowClick(): void {
   const swallow = (event: Event) => event.stopPropagation()
   addEventListener('click', swallow, true)

@@ -3,7 +3,7 @@ import { createApp, h, nextTick, shallowReactive, type Component, type Component
 type Props = Record<string, unknown>
 type Slots = Record<string, () => unknown>
 
-/** Shows a component for a test. Change a property with `set`; listeners are properties too (`onClick`). */
+/** Mounts a component for a test. `set` changes its properties, including listeners such as `onClick`. */
 export function show(component: Component, initial: Props = {}, slots: Slots = {}) {
   const props = shallowReactive<Props>({ ...initial })
   const host = document.body.appendChild(document.createElement('div'))

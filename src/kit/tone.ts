@@ -1,13 +1,13 @@
 /** The colour of a status. */
 export type Tone = 'good' | 'warn' | 'bad' | 'neutral' | 'accent'
 
-/** Text in that tone. */
+/** The text colour for a tone. */
 export function toneInk(tone: Tone): string {
   if (tone === 'neutral') return 'var(--ink-soft)'
   return tone === 'accent' ? 'var(--accent-ink)' : `var(--${tone})`
 }
 
-/** Text in that tone on its tint. */
+/** The text colour and background for a tone. */
 export function toneStyle(tone: Tone): { color: string; backgroundColor: string } {
   return {
     color: toneInk(tone),

@@ -1,4 +1,4 @@
-/** Margins in px by which the screen counts as larger (or, below 0, smaller). */
+/** Margins in px that enlarge the visible area; negative ones reduce it. */
 export interface Margins {
   top?: number
   right?: number
@@ -11,7 +11,7 @@ interface Watch {
   waiting: Map<Element, () => void>
 }
 
-// A list of 500 pictures shares one observer.
+// Elements with the same margins share an observer, as a list may have 500 pictures.
 const watches = new Map<string, Watch>()
 
 function watchFor(margins: string): Watch {
@@ -21,14 +21,14 @@ function watchFor(margins: string): Watch {
   const report = (entries: IntersectionObserverEntry[]) => {
     for (const { isIntersecting, target } of entries) if (isIntersecting) waiting.get(target)?.()
   }
-  // Pages scroll in a box of their own, which only scrollMargin widens.
+  // Pages scroll inside an element, whose area only `scrollMargin` enlarges.
   const options: IntersectionObserverInit = { rootMargin: margins, scrollMargin: margins }
   const watch = { observer: new IntersectionObserver(report, options), waiting }
   watches.set(margins, watch)
   return watch
 }
 
-/** Calls once as soon as the element is in view; gives the function that ends the waiting. */
+/** Calls `seen` once, as soon as the element is visible. Returns the function that cancels it. */
 export function whenInView(element: Element, seen: () => void, margins: Margins = {}): () => void {
   const { top = 0, right = 0, bottom = 0, left = 0 } = margins
   const { observer, waiting } = watchFor(`${top}px ${right}px ${bottom}px ${left}px`)

@@ -1,8 +1,8 @@
 import type { VNode } from 'vue'
 
 /**
- * For a virtualizer's `@vue:updated`: lays its new rows out at once. Safari may measure them before it has done so
- * itself, and the list would leave out rows that it takes to be 0 px high.
+ * Forces the layout of a virtualizer's new rows, as a handler for `@vue:updated`. Safari may otherwise measure them too
+ * early, with a height of 0, and the list would leave them out.
  */
 export function layOutRows({ el }: VNode): void {
   if (el instanceof HTMLElement) el.getBoundingClientRect()

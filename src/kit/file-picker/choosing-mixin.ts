@@ -70,7 +70,7 @@ export const choosingMixin = defineComponent({
     webview: Boolean,
     /** The kinds offered by the type "all". */
     choosemode: { type: String, default: 'image,video,file' },
-    /** true asks for the source; a text ("camera,album") names those to ask for. */
+    /** Whether to ask for the source first. A text such as "camera,album" limits the choice. */
     selectmode: { type: [Boolean, String], default: false },
   },
   emits: { choose: (_files: PickedFile[]) => true },
@@ -93,7 +93,7 @@ export const choosingMixin = defineComponent({
     },
     take(_files: PickedFile[]): void {},
 
-    /** Toasts the reason if nothing can be chosen now. */
+    /** Whether files can be chosen now. If not, a toast says why. */
     isReady(): boolean {
       if (this.isBusy()) toast(PLEASE_WAIT)
       else if (this.room() <= 0) toast(`限制个数:${this.most}`)
@@ -123,7 +123,7 @@ export const choosingMixin = defineComponent({
       if (source !== undefined) return this.chooseFile(kind, handler, source)
     },
 
-    /** Opens the chooser at once. */
+    /** Opens the chooser without asking. */
     async chooseFile(...call: Call): Promise<void> {
       if (!this.isReady()) return
       const { kind, handler, sources } = choiceIn(call)
@@ -143,13 +143,13 @@ export const choosingMixin = defineComponent({
 
     async pick(options: PickOptions, source: Source): Promise<PickResult | undefined> {
       return openChooser(options, source, this.domain).catch((reason) => {
-        // Errors are texts; a cancelled chooser rejects with something else.
+        // Real errors are texts. If the user cancels, the chooser rejects with something else.
         toast(typeof reason === 'string' ? reason : `未选择${nounOf(this.type)}`)
         return undefined
       })
     },
 
-    /** A denied permission only shows its text; the chooser then reports what it can't do. */
+    /** Asks for the permissions. A refusal only shows a text: the chooser itself then says what isn't possible. */
     async askPermissions(): Promise<void> {
       const { sourceType = [] } = this.chooseConfig
       if (!(await offerPermission('storage'))) toast(NO_STORAGE)

@@ -21,14 +21,14 @@ export function nameOf({ name, url, path }: AttachItem): string {
 const keys = new WeakMap<AttachItem, number>()
 let lastKey = 0
 
-/** A stable key: names and addresses may repeat, and change. */
+/** A unique key for an entry, whose name and address may change or be the same as another's. */
 export function keyOf(entry: AttachItem): number {
   const known = keys.get(toRaw(entry)) ?? ++lastKey
   keys.set(toRaw(entry), known)
   return known
 }
 
-/** The entry as it is emitted: without empty fields, with a name and a video's poster. */
+/** The entry as it is emitted: without empty fields, with a name and, for a video, a poster. */
 export function written(entry: AttachItem, domain: string | null): AttachItem {
   const [, , extension, fileName] = getFileName(entry.url) || []
   const poster = extension === 'mp4' && `${domain ?? ''}/uploads/screenshot/${fileName}-1.jpg`
@@ -42,8 +42,8 @@ function isSame(one: AttachItem, other: AttachItem): boolean {
 }
 
 /**
- * Merges the bound list into the picker's own. Known files keep their entry with its typed name, and files uploaded
- * here also their progress, which the page doesn't know.
+ * Merges the bound list into the picker's own. Files that are already there keep a name that was typed and, if they
+ * were uploaded here, their progress, which the page doesn't know.
  */
 export function adopted(
   list: AttachItem[],

@@ -15,7 +15,7 @@ interface Line {
   abort: MockInstance
 }
 
-/** The transfers so far; each waits for the test to answer it. */
+/** The uploads so far. Each one waits until the test answers it. */
 let lines: Line[]
 let pick: MockInstance<typeof media.pick>
 let toast: MockInstance<typeof feedback.toast>
@@ -44,7 +44,7 @@ const picked = (...names: string[]) => names.map((name) => new File([name], name
 const stored = (name: string) => ({ data: { status: 200, url: `/uploads/${name}` } })
 const told = () => toast.mock.lastCall?.[0].title
 
-/** A page that binds the picker both ways, and records its events. */
+/** Mounts a page that uses the picker with `v-model`, and records its events. */
 function page(props: object = {}) {
   const diary: unknown[] = []
   const hear = (event: string) => (value: unknown) => diary.push(event, value)
@@ -75,7 +75,7 @@ function page(props: object = {}) {
 }
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
-/** The first file waits for the module that reads it. */
+/** Waits longer than usual, since the module that reads files is loaded with the first one. */
 const until = <T>(come: () => T) => vi.waitUntil(come, { timeout: 4000 })
 const line = (number: number) => until(() => lines[number - 1])
 
@@ -89,7 +89,7 @@ describe('files on their way', () => {
     first.report(40)
     first.report(100)
     await settle()
-    // The answer is still to come.
+    // The reply hasn't arrived yet.
     expect(host.textContent).toContain('99%')
     first.answer({ statusCode: 413, data: 'Too Large' })
     ;(await line(2)).answer(stored('b.jpg'))
@@ -148,7 +148,7 @@ describe('files on their way', () => {
     const second = await line(2)
     await tap('删除1.jpg')
     await tap('删除2.jpg')
-    // Nobody waits for a line that is dead; once it stirs it is cut.
+    // An upload without progress can't be aborted. It ends at its next sign of life.
     const third = await line(3)
     second.report(50)
     expect(second.abort).toHaveBeenCalled()

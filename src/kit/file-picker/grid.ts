@@ -2,7 +2,7 @@ import { toNumber } from '@/lib/utils'
 
 interface GridWishes {
   column: number | string
-  /** Width of a cell, from which the number of columns follows. */
+  /** The width of a cell, which determines the number of columns. */
   columnWidth: number | string
   ratio: string
   itemMargin: string | number
@@ -17,7 +17,7 @@ export interface Grid {
 
 const MARGIN = 5
 const COLUMNS = 3
-/** In px: in narrower cells nobody sees what a photo shows, so there are fewer of them, but two at least. */
+/** In px. In narrower cells, photos are hard to recognise, so there are fewer columns, but at least two. */
 const LEAST_WIDTH = 96
 const RATIO = [16, 10]
 /** Space left free in each column. */

@@ -19,7 +19,7 @@ const ICONS: Record<string, string> = {
   html: 'file_html',
 }
 
-/** The file's extension group, else its extension, else ''. */
+/** The file's group, such as "image"; if it has none, its extension or ''. */
 export function groupOf({ url, path }: AttachItem): string {
   const [, , extension = ''] = getFileName(url || path) || []
   return isFileType(url || path) || extension

@@ -6,7 +6,7 @@ const MEDIA = ['image', 'video', 'audio']
 
 const isSeen = (kind: string) => kind === 'image' || kind === 'video'
 
-/** "image", "video" or "audio", else the file's `type`, else the picker's. */
+/** "image", "video" or "audio"; for other files their `type`, or by default the picker's. */
 export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
   const group = isFileType(url) || isFileType(path) || ''
   return MEDIA.includes(group) ? group : type || usual || 'file'
@@ -14,20 +14,20 @@ export function kindOf({ url, path, type }: AttachItem, usual = ''): string {
 
 interface Surroundings {
   files: AttachItem[]
-  /** For files without a kind of their own. */
+  /** The kind of files for which none is known. */
   usualKind: string
   addressOf(file: AttachItem): string
 }
 
 interface Opening {
   filetype: string
-  /** The tapped file's address and its index in `urls`. */
+  /** The tapped file's address, and its position in `urls`. */
   url?: string
   current: number
   urls: string[]
 }
 
-/** Images and videos open together with the other images and videos of the list, audio with the other audio. */
+/** What to open together with a tapped file: all pictures and videos of the list, or all sounds. */
 export function openingOf(
   file: AttachItem,
   { files, usualKind, addressOf }: Surroundings,
@@ -46,7 +46,7 @@ export function openingOf(
 
 const LISTS: Record<string, string> = { media: 'medias', video: 'medias', image: 'urls', audio: 'audios' }
 
-/** The payload of `open`, as `qor-file-open` takes it. */
+/** The data of the event `open`, in the form that `qor-file-open` expects. */
 export function openerRecord({ filetype, url, current, urls }: Opening): Row {
   return { filetype: filetype === 'audio' ? 'audios' : filetype, url, current, [LISTS[filetype]]: urls }
 }

@@ -3,7 +3,7 @@ import { files } from '@/runtime/files'
 import type { AttachItem } from '../attach/item'
 import { toJpeg } from '../imgconvert/convert'
 
-/** Rejection of an upload whose file was deleted meanwhile. It needs no error message. */
+/** Thrown by an upload if its file was deleted meanwhile. It needs no error message. */
 export const STOPPED = Symbol('stopped')
 
 /** Converts images that browsers can't read, such as HEIC. If that fails, the original is uploaded. */
@@ -15,12 +15,12 @@ async function makeReadable(entry: AttachItem): Promise<void> {
   Object.assign(entry, { path: converted, size, name: name.replace(/\.\w+$/, '.jpg') })
 }
 
-/** The running uploads, each bound to its list entry and not to the entry's index, which may change. */
+/** The running uploads. Each belongs to an entry rather than to a position, which may change. */
 export class Outbox {
   private readonly stops = new Map<AttachItem, () => void>()
   private readonly sent = new WeakSet<AttachItem>()
 
-  /** Resolves with the service's answer; rejects with a text, or STOPPED. */
+  /** Uploads a file, and resolves with the service's reply. Rejects with a text, or with STOPPED. */
   async send(
     entry: AttachItem,
     options: UploadOptions,

@@ -135,7 +135,7 @@ it('cells fill the width', () => {
     width: 64,
     height: 60,
   })
-  // Beside a label three photos would be stamps.
+  // Beside a label, three columns would make the photos tiny.
   expect(gridOf(290, wishes)).toEqual({ columns: 2, width: 130, height: 77.5 })
   expect(gridOf(180, wishes).columns).toBe(2)
 })

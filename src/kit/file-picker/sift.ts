@@ -11,11 +11,11 @@ export const nounOf = (type: string) => NOUNS[type] ?? '文件'
 export interface Rules {
   /** The picker's `type`. */
   type: string
-  /** The kind of this choice. */
+  /** The kind that was chosen this time. */
   kind: string
   maxes: SizeLimits
   options: PickOptions
-  /** The most files, and how many more fit. */
+  /** The maximum number of files, and how many can still be added. */
   limit: number
   room: number
 }
@@ -25,7 +25,7 @@ function sizeLimit({ kind, maxes, options }: Rules): number {
   return known[kind] || maxes.file || Number(options.maxsize) || Infinity
 }
 
-/** Without leading dots; empty when any file will do. */
+/** The extensions to accept, without their dots; empty if any file will do. */
 function wantedExtensions({ extension }: PickOptions): string[] {
   const wanted = split(extension).map((name) => name.trim().replace(/^\./, '').toLowerCase())
   if (wanted.some((name) => name.includes('*'))) return []
@@ -34,7 +34,7 @@ function wantedExtensions({ extension }: PickOptions): string[] {
     .flatMap((name) => fileTypeGroups[name]?.value ?? name)
 }
 
-/** The files within the limits. Toasts why others were dropped. */
+/** Returns the files within the limits, and toasts why others were left out. */
 export function sift(picked: PickedFile[], rules: Rules): PickedFile[] {
   if (!picked.length) {
     toast('没有选择文件')

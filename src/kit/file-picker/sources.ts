@@ -26,9 +26,9 @@ export function kindsOffered(choosemode: string): string[] {
 }
 
 export interface SourceWishes {
-  /** The sources asked for by this call. */
+  /** The sources that this call allows. */
   sources?: string | string[]
-  /** The picker's property: "camera,album", or for one kind only "image|camera". */
+  /** The picker's property: "camera,album", or "image|camera" if it only applies to one kind. */
   selectmode: boolean | string
   webview: boolean
 }
@@ -45,7 +45,7 @@ export function sourcesOffered(kind: string, { sources, selectmode, webview }: S
     .reduce((left, names) => left.filter((source) => names.some((name) => name === source)), offered)
 }
 
-/** The source to open; "webview" wins. */
+/** The source to open. "webview" takes precedence. */
 export function sourceOf(sources: string | string[] | undefined, webview: boolean): Source {
   const named = split(sources).filter(isSource)
   if (named.includes('webview')) return 'webview'

@@ -1,10 +1,10 @@
 import { inject, onUnmounted, type InjectionKey } from 'vue'
 import { pageKey } from '@/runtime/pages/page'
 
-/** Provided by panels: closing one unmounts the pickers in it. */
+/** Provided by panels, since closing one also removes the file pickers inside. */
 export const panelKey: InjectionKey<object> = Symbol('panel')
 
-/** `owners`: the page and the panel that the picker is in. */
+/** All file pickers. `owners` are the page and the panel that contain each one. */
 const pickers = new Set<{ owners: object[]; isUploading(): boolean; hasFailed(): boolean }>()
 
 /** Called when a picker is created, so that its page can wait for it before sending a form. */

@@ -1,12 +1,12 @@
 import { inject } from 'vue'
 
-/** The part of a form row that the control in it uses. */
+/** What a control can use of the form row that contains it. */
 interface FormItem {
   readonly label: string
   readonly tips: string
-  /** The validation message shown under the field. */
+  /** The error message shown below the field. */
   readonly msg: string
-  /** For controls whose value isn't bound to the form's model. */
+  /** Sets the value, for controls that aren't bound to the form's model. */
   setValue(value: unknown): unknown
   onFieldChange(value: unknown, force: boolean): unknown
 }

@@ -2,10 +2,10 @@ import type { InjectionKey } from 'vue'
 import type { Row } from '@/lib/utils'
 import type { Fault, FormRule } from './rules'
 
-/** A field's key in the model, or its path through nested records. */
+/** A field's name in the model, or its path through nested objects. */
 export type FieldName = string | string[]
 
-/** The part of a row that the form uses. */
+/** What the form uses of its rows. */
 export interface FormRow {
   readonly $el: Element
   readonly name: FieldName
@@ -13,21 +13,21 @@ export interface FormRow {
   onFieldChange(value: unknown, force?: boolean): Promise<Fault | null>
 }
 
-/** The part of the form that its rows use. */
+/** What the rows use of their form. */
 export interface FormContainer {
   readonly labelPosition: '' | 'left' | 'top'
   readonly labelWidth: string | number
   readonly labelAlign: '' | 'left' | 'center' | 'right'
-  /** Where validation messages are shown. */
+  /** Where error messages are shown. */
   readonly errShowType: 'undertext' | 'toast' | 'modal'
-  /** When a field is validated besides the submit: on each change, or on blur. */
+  /** When fields are validated apart from submitting: on each change, or when they lose the focus. */
   readonly validateTrigger: 'bind' | 'blur' | 'submit'
   readonly model: Row
   /** The converted values by key, which are validated and submitted. */
   readonly values: Row
   rows: FormRow[]
   rulesOf(name: FieldName): FormRule[]
-  /** Overrides the form's rules for a field; without `rules` the form's apply again. */
+  /** Replaces the form's rules for a field. Without `rules`, the form's own apply again. */
   setRules(name: FieldName, rules?: FormRule[]): void
   check(name: FieldName, value: unknown): Fault | null
 }
@@ -46,7 +46,7 @@ export function valueOf(record: Row, name: FieldName): unknown {
   )
 }
 
-/** The visible named rows in document order. */
+/** The visible rows that have a name, in the order of the document. */
 export function shownRows({ rows }: FormContainer, form: Element): FormRow[] {
   const isShown = (element: Element) => element.getClientRects().length > 0
   const inOrder = rows

@@ -1,18 +1,18 @@
 import { checkCardid } from '@/lib/checks'
 import { checkForm, toNumber, toText, type Format, type Row } from '@/lib/utils'
 
-/** A validation rule. All but `required` let an empty field pass. */
+/** A validation rule. Except for `required`, empty fields always pass. */
 export interface FormRule {
   required?: boolean
-  /** In characters, or for a list in entries. */
+  /** The number of characters, or of entries if the value is a list. */
   minLength?: number
   maxLength?: number
   pattern?: RegExp
-  /** A format of `$fn.form`; "idcard" also checks the last digit, "number" also converts the value. */
+  /** A format of `$fn.form`. "idcard" also checks the check digit, and "number" also converts the value. */
   format?: Format | 'idcard' | 'number'
-  /** A custom test, which also gets the values of the whole form. */
+  /** A function that checks the value. It also gets the values of the whole form. */
   test?: (value: unknown, values: Row) => boolean
-  /** "{minLength}" and "{maxLength}" are replaced by the limits. */
+  /** The message. "{minLength}" and "{maxLength}" are replaced by the limits. */
   errorMessage: string
 }
 
@@ -22,7 +22,7 @@ export interface Fault {
   errorMessage: string
 }
 
-/** Zero counts as a value, blank text doesn't. */
+/** Whether a value is missing. 0 counts as a value, a blank text doesn't. */
 function isMissing(value: unknown): boolean {
   if (Array.isArray(value)) return value.length === 0
   return value === undefined || value === null || (typeof value === 'string' && !value.trim())
@@ -56,7 +56,7 @@ function messageOf({ errorMessage, ...rule }: FormRule): string {
   )
 }
 
-/** The message of the first failing rule, or null. */
+/** The message of the first rule that fails; null if there is none. */
 export function faultOf(value: unknown, rules: FormRule[], values: Row = {}): Fault | null {
   const broken = isMissing(value)
     ? rules.find(({ required }) => required)

@@ -1,4 +1,4 @@
-/** Short sounds made here, so that the gallery needs no files and no server. */
+/** Creates short sounds, so that the gallery needs neither files nor a server. */
 
 const SAMPLE_RATE = 8000
 const HEADER_SIZE = 44
@@ -26,7 +26,7 @@ function header(size: number): ArrayBuffer {
   return view.buffer
 }
 
-/** The address of a tune of so many seconds; `key` moves it up, so that one can tell several apart. */
+/** The address of a tune with this length in seconds. `key` changes its pitch, to tell several apart. */
 export function tune(seconds: number, key = 1): string {
   const samples = Uint8Array.from({ length: seconds * SAMPLE_RATE }, (_, i) => {
     const time = i / SAMPLE_RATE

@@ -1,6 +1,6 @@
 import { mediaAddress } from '../address'
 
-/** Styles for all elements of a tag: { img: 'margin: 5px 0' }. They go before the text's own. */
+/** Styles for all elements with a tag, such as { img: 'margin: 5px 0' }. The text's own styles take precedence. */
 export type TagStyles = Record<string, string>
 
 function dressMedia(media: HTMLMediaElement): void {
@@ -16,7 +16,10 @@ function dressMedia(media: HTMLMediaElement): void {
   media.before(caption)
 }
 
-/** A link that only the page can follow: the browser's menu would open a stored document with the app's rights. */
+/**
+ * Removes a link's address, so that only the page can open it: from the browser's menu, a document would run with the
+ * app's rights.
+ */
 function dressLink(link: Element): void {
   link.setAttribute('data-href', link.getAttribute('href') ?? '')
   link.removeAttribute('href')
@@ -24,7 +27,7 @@ function dressLink(link: Element): void {
   link.setAttribute('tabindex', '0')
 }
 
-/** Makes clean elements ready for a phone, before they are in the document and load anything. */
+/** Adapts clean elements to the phone, before they are added to the document and load anything. */
 export function dress(content: DocumentFragment, domain: string, styles: TagStyles): DocumentFragment {
   for (const attribute of ['src', 'poster']) {
     for (const element of content.querySelectorAll(`[${attribute}]`)) {

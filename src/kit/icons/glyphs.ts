@@ -2,10 +2,10 @@ import { shallowReactive } from 'vue'
 import { ahead } from '@/runtime/late'
 import first from './first.json'
 
-/** A glyph is one path within a square of 256; to add one, add a line to the .json file of its font. */
+/** The icons of a font, each as an SVG path in a square of 256. To add one, add a line to the font's .json file. */
 type Glyphs = Record<string, string>
 
-// What the first screen shows is there at once; the others come font by font.
+// The first screen's icons are included in the app. The others are loaded on demand, font by font.
 const fonts = {
   basic: () => import('./basic.json'),
   qoricon: () => import('./qoricon.json'),
@@ -23,7 +23,7 @@ async function load(font: Font): Promise<void> {
   try {
     loaded[font] = (await fonts[font]()).default
   } catch (error) {
-    // The next icon that needs the font asks again.
+    // The next icon of this font tries again.
     console.warn(`icons of "${font}" are missing`, error)
   } finally {
     loading.delete(font)
@@ -38,14 +38,15 @@ function glyphOf(font: Font, name: string): string {
   return glyphs ? named(glyphs, name) : ''
 }
 
-// Every screen's controls need the one and the tabs' tiles the other, offline too.
+// Load these two in advance, so that they work offline: all screens' controls need the first, and the tabs' tiles the
+// second.
 ahead(() => Promise.all([load('basic'), load('iconfont')]))
 
 const KIT_GLYPH = /^qoricon-/
 
-/** The path of a glyph, '' for an unknown one. While its font is on the way it is '' too, and a computed value follows. */
+/** The path of an icon; '' if it isn't known, or while its font is loading. A computed value then updates by itself. */
 export function findGlyph(type: string, glyphClass: string, font: string): string {
-  // A server may send a whole class list; its last word is the glyph.
+  // The service may send a list of classes, of which the last one names the icon.
   const name = glyphClass.trim().split(/\s+/).pop() ?? ''
   const atOnce = named(first, name) || named(first, type)
   if (atOnce) return atOnce

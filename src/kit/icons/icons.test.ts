@@ -79,7 +79,7 @@ describe('taps', () => {
         h('p', { onClick: row }, h(QorIcons, { ...props, onClick: click, onLongpress: longpress })),
     }
     const icon = show(Row).find('.icon')
-    // Vue ignores an event that is as old as its listener.
+    // Vue ignores an event if its listener was added in the same moment.
     vi.advanceTimersByTime(1)
     return { icon, row, click, longpress }
   }

@@ -1,4 +1,4 @@
-/** What an icon that stands alone and can be tapped is called by a screen reader. */
+/** The names that screen readers use for icons without a text. */
 export const labels: Partial<Record<string, string>> = {
   left: '返回',
   'undo-filled': '返回',

@@ -46,7 +46,7 @@ describe('picture', () => {
   let report: (entries: { isIntersecting: boolean; target: Element }[]) => void
   const seen = new Set<Element>()
 
-  /** Moves the picture into view, if anybody still waits for that. */
+  /** Scrolls the picture into view, if it is still waiting for that. */
   const scrollTo = async (image: ReturnType<typeof show>) => {
     const box = image.find('.box')
     if (seen.has(box)) report([{ isIntersecting: true, target: box }])
@@ -85,7 +85,7 @@ describe('picture', () => {
     expect(asked(image)).toBe(`${$base.baseUrl}/uploads/b.jpg`)
     expect(seen.size).toBe(0)
 
-    // Scrolled away meanwhile: the next source waits for its turn again.
+    // The picture was scrolled out of view, so its next address waits again.
     await image.set({ src: '/uploads/c.jpg', domain: 'https://files.school' })
     expect(asked(image)).toBeUndefined()
     await scrollTo(image)

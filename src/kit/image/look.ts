@@ -20,7 +20,7 @@ export interface ImageLook {
   styles?: CSSProperties
 }
 
-/** What a picture measures that was given no width of its own. */
+/** The width to assume for a picture that has none. */
 const USUAL_WIDTH = 320
 const USUAL_RATIO: Size = { width: 4, height: 3 }
 const WHOLE = '100%'
@@ -44,13 +44,13 @@ const FILTERS: Record<string, string> = {
   h: 'blur(3px)',
 }
 
-/** The parts of "min,max"; nothing for a single length. */
+/** Splits "min,max". Undefined for a single length. */
 function rangeOf(value: string | number): (string | undefined)[] | undefined {
   const parts = String(value).split(',')
   return parts.length > 1 ? parts.map((part) => cssLength(part.trim())) : undefined
 }
 
-/** "3:2" as two numbers, "1" as a square; nothing where a part is missing or 0. */
+/** Parses a ratio such as "3:2", or "1" for a square. Undefined if a part is missing or 0. */
 function givenRatio(ratio: string): Size | undefined {
   const [width = NaN, height = width] = ratio.split(':').map((part) => toNumber(part))
   return width > 0 && height > 0 ? { width, height } : undefined
@@ -65,7 +65,7 @@ function widthStyle({ mode, width }: ImageLook): CSSProperties {
 function heightStyle({ mode, height, ratio }: ImageLook, natural?: Size): CSSProperties {
   const range = rangeOf(height)
   if (range) {
-    // A ratio never stretches a small picture beyond its own height.
+    // The ratio never makes a small picture higher than its own height.
     const most = [range[1], givenRatio(ratio) && natural && unit(natural.height)].filter(Boolean)
     return { minHeight: range[0], maxHeight: most.length > 1 ? `min(${most.join(', ')})` : most[0] }
   }
@@ -73,8 +73,8 @@ function heightStyle({ mode, height, ratio }: ImageLook, natural?: Size): CSSPro
 }
 
 /**
- * The box has its place before the picture is there: what neither a size nor the surroundings settle follows the
- * ratio, and the picture's own one where the mode asks for that.
+ * The style of the picture's box, which has its size before the picture is loaded. Whatever isn't given follows from
+ * the ratio, or from the picture's own, depending on the mode.
  */
 export function boxStyle(look: ImageLook, natural?: Size): CSSProperties {
   const own = /Fix$/.test(look.mode) ? natural : undefined
@@ -84,10 +84,10 @@ export function boxStyle(look: ImageLook, natural?: Size): CSSProperties {
     ...heightStyle(look, natural),
     aspectRatio: `${width} / ${height}`,
     margin: cssLength(look.margin),
-    // The pictures fill the padding box, so the space around them is a border that can't be seen.
+    // The padding is a transparent border, since the picture fills the whole padding box.
     border: empty(look.padding) ? undefined : 'solid transparent',
     borderWidth: cssLength(look.padding),
-    // It doesn't make a picture of a fixed size smaller.
+    // The border is added to a fixed size, so that it doesn't make the picture smaller.
     boxSizing: String(look.width).endsWith('%') ? undefined : 'content-box',
     borderRadius: cssLength(look.radius),
   }

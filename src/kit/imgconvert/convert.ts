@@ -1,20 +1,20 @@
 import { getFileName } from '@/lib/file'
 import { files } from '@/runtime/files'
 
-/** Many a browser can't show these, nor can those who mark homework on them. */
+/** Formats that many browsers can't display, so people who mark homework couldn't see them. */
 const FOREIGN_TYPES = ['heic', 'heif', 'webp']
 const HEIC_TYPES = ['heic', 'heif']
-/** What a HEIC file calls itself. */
+/** The markers by which a HEIC file is recognised. */
 const HEIC_BRANDS = /^(hei[cmsx]|hev[cmsx]|m[is]f1)/
-/** Of every picture that goes out. */
+/** In px. The width of all pictures that are uploaded. */
 const WIDTH = 750
 
 interface Drawing {
-  /** Without one the picture keeps its size. */
+  /** The new width. By default, the picture keeps its size. */
   width?: number
-  /** Extension of the file that comes out. */
+  /** The extension of the new file. */
   type?: string
-  /** 1 read, 2 decoded, 3 drawn, 4 done. */
+  /** Called after each step: 1 read, 2 decoded, 3 drawn, 4 done. */
   onStep?: (step: number) => void
 }
 
@@ -23,7 +23,7 @@ export function extensionOf(path: unknown): string {
   return extension.toLowerCase()
 }
 
-/** The type that the content tells, whatever the file is called: "heic", "webp", or '' for any other. */
+/** The type according to the file's content, whatever its name: "heic", "webp", or '' for any other. */
 export async function pictureType(picture: Blob): Promise<string> {
   const start = new TextDecoder('latin1').decode(await picture.slice(0, 12).arrayBuffer())
   if (start.startsWith('RIFF') && start.endsWith('WEBP')) return 'webp'
@@ -35,7 +35,7 @@ async function decode(picture: Blob): Promise<ImageBitmap> {
     return await createImageBitmap(picture)
   } catch (error) {
     if ((await pictureType(picture)) !== 'heic') throw error
-    // Three megabytes, for browsers that can't do it themselves.
+    // This library has 3 MB, and is only needed if the browser can't do it.
     const { heicTo } = await import('heic-to')
     return heicTo({ blob: picture, type: 'bitmap' })
   }
@@ -46,7 +46,7 @@ function draw(picture: ImageBitmap, width: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   if (!context) throw new Error('no canvas')
-  // What was transparent would turn black.
+  // Without a background, transparent parts would turn black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, height)
   context.drawImage(picture, 0, 0, width, height)
@@ -54,7 +54,7 @@ function draw(picture: ImageBitmap, width: number): HTMLCanvasElement {
   return canvas
 }
 
-/** Gives the address of a new file. */
+/** Redraws a picture, and returns the new file's address. */
 async function redraw(path: string, { width, type = 'jpg', onStep }: Drawing = {}): Promise<string> {
   const source = await files.blobOf(path)
   onStep?.(1)
@@ -70,20 +70,20 @@ async function redraw(path: string, { width, type = 'jpg', onStep }: Drawing = {
   return files.address(result, `${name}.${type}`)
 }
 
-/** The address of a copy that anybody can read, as wide as pictures go out. Rejects when it can't be read. */
+/** Converts a picture to a format that every browser can display, at the usual width. Rejects if it can't be read. */
 export function convert(path: string, options: Omit<Drawing, 'width'> = {}): Promise<string> {
   return redraw(path, { ...options, width: WIDTH })
 }
 
-/** The same for the types that need it; of any other picture its own address. */
+/** The same, but only for types that need it. Other pictures keep their address. */
 export async function toJpeg(path: string, types = FOREIGN_TYPES): Promise<string> {
   return types.includes(extensionOf(path)) ? convert(path) : path
 }
 
-/** Only some browsers show them, and for the others it takes a while. */
+/** Whether it is a HEIC picture, which only some browsers can display. For others, conversion takes a while. */
 export const isHeic = (path: string) => HEIC_TYPES.includes(extensionOf(path))
 
-/** What an `img` can show, in full size: of most pictures their own address. */
+/** An address that an `img` can display in full size. For most pictures, it is their own. */
 export async function toShow(path: string): Promise<string> {
   return isHeic(path) ? redraw(path).catch(() => path) : path
 }

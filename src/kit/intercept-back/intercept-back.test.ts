@@ -46,7 +46,7 @@ it('stays when the page’s own check says no or fails, and leaves the page’s 
   open({ beforeIntercept, customBack: () => told.push('own way') })
   expect([await back(), await back()]).toEqual([true, true])
   beforeIntercept.mockResolvedValueOnce(true)
-  // The page goes by itself, so the request to go back is answered.
+  // The component closes the page itself, so the back navigation counts as handled.
   expect(await back()).toBe(true)
   expect(told).toEqual(['cancel', 'cancel', 'confirm', 'own way'])
 })

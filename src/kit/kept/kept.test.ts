@@ -14,7 +14,7 @@ it('a panel shows one line for all forms that it opened with, and its button ser
   const outer = component(page)
   const inner = component(outer)
   addKept(page, { onPanelClosed: () => undefined }).notice = notice(() => undefined)
-  // The page's own form stood there before the panel opened.
+  // The page's own form was there before the panel opened.
   vi.runAllTimers()
   const dropped: string[] = []
   addKept(outer, { onPanelClosed: () => undefined }).notice = notice(() => dropped.push('files'))

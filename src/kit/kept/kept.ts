@@ -1,9 +1,9 @@
-/** Forms that keep what was typed, as the page or the panel around them sees them. */
+/** Connects forms that keep unsent text with the page or panel that contains them. */
 import { shallowReactive, type ComponentPublicInstance } from 'vue'
 import type { PageRecord } from '@/runtime/pages/types'
 import { clock } from '@/runtime/clock'
 
-/** What a line over the form says, and what can be done about it. */
+/** A line above a form, with its text and buttons. */
 export interface KeptNotice {
   text: string
   actions: { text: string; run: () => void }[]
@@ -12,11 +12,11 @@ export interface KeptNotice {
 export interface KeptForm {
   page?: PageRecord
   notice?: KeptNotice
-  /** The panel that holds the form, once it has opened. */
+  /** The panel that contains the form, once it is open. */
   panel?: object
-  /** It was registered just now, so a panel that opens in the same moment holds it. */
+  /** Whether the form was registered just now. If a panel opens at the same time, it contains the form. */
   isOpening: boolean
-  /** The person closed that panel. */
+  /** Called when the user closes that panel. */
   onPanelClosed(): void
 }
 
@@ -35,7 +35,7 @@ export function removeKept(form: object): void {
   forms.delete(form)
 }
 
-/** Called by what stands in a panel that opens. Several components may keep parts of its form. */
+/** Called by components in a panel when it opens. Several of them may keep parts of the same form. */
 export function findPanel(part: Part | null, panel: object): void {
   const kept = part && forms.get(part)
   if (kept?.isOpening) kept.panel = panel
@@ -53,7 +53,7 @@ const bothOf = (one: KeptNotice, other: KeptNotice): KeptNotice => ({
   })),
 })
 
-/** Forms that say the same share a line. */
+/** The lines to show on a page or panel. Forms with the same text share one. */
 export function noticesIn(page?: PageRecord, panel?: object): KeptNotice[] {
   const isHere = (kept: KeptForm) => (panel ? kept.panel === panel : !kept.panel && kept.page === page)
   const notices = new Map<string, KeptNotice>()

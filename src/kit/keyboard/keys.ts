@@ -2,9 +2,9 @@ import { lenes } from '@/lib/arr'
 
 export type KeyboardMode = 'normal' | 'car' | 'number' | 'card'
 
-/** The switchable state of a keyboard. */
+/** The state of a keyboard that the user can switch. */
 interface Side {
-  /** Plate keyboard: letters and digits in place of the provinces. */
+  /** On the keyboard for number plates: whether it shows letters and digits rather than provinces. */
   isLettered: boolean
   isUpper: boolean
   isSymbols: boolean
@@ -18,7 +18,7 @@ const PAD_COLUMNS = 3
 
 export const provinces = PROVINCES.join('')
 
-/** The keys of a digit pad by rows; '' is a blank key. */
+/** The rows of a number pad. '' is an empty space. */
 export function padOf(mode: KeyboardMode, hasDot: boolean): string[] {
   return [...'123456789', mode === 'card' ? 'X' : hasDot ? '.' : '', '0']
 }
@@ -31,7 +31,7 @@ export function letterRows(mode: KeyboardMode, { isLettered, isUpper, isSymbols 
     return withEnds(keysOf([...DIGITS, ...LETTERS]), ['中'], ['删除', '清空'])
   }
   const letters = isUpper ? LETTERS : LETTERS.map((row) => row.toLowerCase())
-  // Switch keys are labelled with the state that they lead to.
+  // Keys for switching are labelled with the state that they switch to.
   const switches = [isUpper ? '小写' : '大写', isSymbols ? '数字' : '符号']
   return withEnds(keysOf([...(isSymbols ? SYMBOLS : DIGITS), ...letters]), switches, ['删除', '清空'])
 }

@@ -2,7 +2,7 @@ import { checkCardid } from '@/lib/checks'
 import { checkForm } from '@/lib/utils'
 import { provinces, type KeyboardMode } from './keys'
 
-/** The result of a key: the new text, unless the key was refused, and a message to show. */
+/** The result of pressing a key: the new text, or none if the key isn't allowed, and a message to show. */
 interface Typed {
   text?: string
   message?: string
@@ -12,11 +12,11 @@ const DONE = '已经输完'
 const WRONG = { car: '不合法车牌号', card: '不合法身份证' }
 const CARD_LENGTH = 18
 
-/** Characters that can only end a plate of seven characters. */
+/** Characters that are only allowed at the end of a number plate with seven characters. */
 const CLOSING = '港澳台学警挂'
 const CLOSED = new RegExp(`.[${CLOSING}]$`)
 
-/** The text that a plate must match before a key of that kind. */
+/** What a number plate must look like before a key of this kind is allowed. */
 const BEFORE = {
   province: /^$/,
   closing: new RegExp(`^[${provinces}][A-Z].{4}$`, 'i'),
@@ -46,7 +46,7 @@ export function type(mode: KeyboardMode, text: string, key: string, place?: numb
   return { text: next }
 }
 
-/** Plates of electric cars have eight characters: D or F is third, or follows five digits. */
+/** The length of a number plate. Those of electric cars have eight characters, with D or F in third or last place. */
 function plateLength(plate: string): number {
   return /^..(?:[DF]|\d{5}[DF])/i.test(plate) ? 8 : 7
 }

@@ -8,7 +8,7 @@ let records: unknown[]
 let rows: unknown
 afterEach(() => shown.close())
 
-/** In a page that binds the value both ways. */
+/** Mounts the component in a page that uses it with `v-model`. */
 function open(props: object) {
   records = []
   shown = show(QorKeyvalue, {

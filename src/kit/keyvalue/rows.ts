@@ -1,6 +1,6 @@
 import { isRecord, parse, toText, type Row } from '@/lib/utils'
 
-/** The keys under which a row holds its name and its value. */
+/** The names of the fields that contain a row's name and value. */
 export interface Fields {
   name: string
   value: string
@@ -8,12 +8,12 @@ export interface Fields {
 
 export const blankRow = ({ name, value }: Fields): Row => ({ [name]: '', [value]: '' })
 
-/** Maps names to values. If a name repeats, the last row wins. */
+/** Converts rows to an object. If a name occurs several times, the last row counts. */
 export function recordOf(rows: Row[], { name, value }: Fields): Row {
   return Object.fromEntries(rows.map((row) => [toText(row[name]), row[value]]))
 }
 
-/** The rows of a record, its JSON text or a list. There is always one, because rows are added beside it. */
+/** Converts an object, its JSON text or a list to rows. There is always at least one, beside which rows can be added. */
 export function rowsOf(model: unknown, fields: Fields, most = Infinity): Row[] {
   const given: unknown = typeof model === 'string' ? parse<unknown>(model) : model
   const rows = Array.isArray(given) ? given.filter(isRecord).slice(0, most) : entriesOf(given, fields)

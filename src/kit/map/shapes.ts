@@ -1,15 +1,15 @@
-/** Degrees in GCJ-02. */
+/** Coordinates in degrees (GCJ-02). */
 export interface Point {
   lng: number
   lat: number
 }
 
 export interface Circle extends Point {
-  /** Metres. */
+  /** In metres. */
   radius: number
 }
 
-/** What a finger does on the map besides moving it: draw a shape of that kind, or drag the polygon's corners. */
+/** What touching the map does besides moving it: draw a shape of this kind, or drag the polygon's corners. */
 export type Tool = '' | 'marker' | 'polygon' | 'circle' | 'edit'
 
 export interface View {
@@ -22,7 +22,7 @@ export interface View {
 const METRES_PER_DEGREE = 111195
 const SEGMENTS = 64
 
-/** A closed ring of [lng, lat], as GeoJSON wants it. */
+/** The corners as a closed ring of [lng, lat], as required by GeoJSON. */
 export function ringOf(points: Point[]): number[][] {
   return [...points, points[0]].map(({ lng, lat }) => [Number(lng.toFixed(6)), Number(lat.toFixed(6))])
 }

@@ -24,11 +24,13 @@ type ShapeId = string | number
 const BLUE = '#3778ff'
 const GROUND = '#e9edf2'
 const AREA = { fillColor: BLUE, fillOpacity: 0.2, outlineColor: BLUE, outlineWidth: 2 } as const
-/** How near a tap must be to hit a corner, in px. */
+/** In px. How close to a corner a tap must be to hit it. */
 const REACH = 22
-/** Three corners, the one under the finger, and the first again. */
+/**
+ * The length of the ring when the third corner was added: three corners, the one under the finger, and the first again.
+ */
 const FIRST_FULL_RING = 5
-/** Around a shape that fills the view, in px. */
+/** In px. The space around a shape that fills the view. */
 const MARGIN = 24
 const NOTHING = { type: 'FeatureCollection' as const, features: [] }
 
@@ -57,7 +59,7 @@ function drawingTools(map: MapView): TerraDraw {
     undoRedo: { modeLevel: new TerraDrawModeUndoRedo() },
     modes: [
       new TerraDrawPointMode({ modeName: 'marker', styles: { pointColor: BLUE, pointWidth: 7 } }),
-      // A circle that begins smaller than the coordinates' precision would be refused.
+      // The library rejects a circle that starts smaller than the precision of its coordinates.
       new TerraDrawCircleMode({
         styles: AREA,
         startingRadiusKilometers: 0.005,
@@ -90,17 +92,17 @@ export class Surface {
   private tool: Tool = ''
   private polygonId?: ShapeId
   private readonly markers: ShapeId[] = []
-  /** The second corner of the polygon being drawn, which tells the direction of drawing. */
+  /** The second corner of the polygon being drawn, to recognise the direction in which it was drawn. */
   private secondCorner = ''
   private draftLength = 0
 
-  /** Throws where the phone has no WebGL. */
+  /** Throws if the phone doesn't support WebGL. */
   constructor(
     container: HTMLElement,
     view: View,
     private readonly onPolygon: (points: Point[]) => void,
   ) {
-    // The library counts zoom levels for tiles of 512 px, one less than web maps do.
+    // The library expects tiles of 512 px, so its zoom levels are one less than those of other web maps.
     this.map = new MapView({
       ...view,
       zoom: view.zoom - 1,
@@ -109,7 +111,7 @@ export class Surface {
       attributionControl: false,
     })
     container.addEventListener('pointerdown', (event) => this.beginTouch(event), { capture: true })
-    // Not "load": that waits for tiles, and drawing works without them.
+    // Don't wait for "load", which waits for tiles: drawing works without them.
     this.ready = new Promise((resolve) => this.map.once('style.load', () => resolve(this.startTools())))
   }
 
@@ -139,13 +141,13 @@ export class Surface {
         { id, type: 'Feature', geometry, properties: { mode: 'polygon' } },
       ])
       if (valid) this.polygonId = id
-      // One that was drawn or adjusted here stays where the finger left it.
+      // Don't move the map for a shape that was drawn or changed here.
       if (isNew) this.reveal(ring)
     }
     this.use(this.tool)
   }
 
-  /** Also drops a shape that is half drawn. */
+  /** Changes the tool, and drops a shape that isn't finished. */
   use(tool: Tool) {
     this.tool = tool
     this.draftLength = 0
@@ -154,7 +156,7 @@ export class Surface {
     const isEditing = tool === 'edit'
     if (isEditing && this.polygonId !== undefined) this.draw?.selectFeature(this.polygonId, 'edit')
     this.map.touchZoomRotate[isEditing ? 'disable' : 'enable']()
-    // Off until the next touch, or the double tap that finishes a shape would also zoom.
+    // Disable it until the next touch, or the double tap that finishes a shape would also zoom.
     this.map.doubleClickZoom.disable()
   }
 
@@ -168,7 +170,7 @@ export class Surface {
     this.map.remove()
   }
 
-  /** Moves to a shape, and away from it until all of it is in view. */
+  /** Moves the map to a shape, and zooms out until all of it is visible. */
   private reveal(ring: number[][]) {
     const bounds = new LngLatBounds()
     for (const [lng, lat] of ring) bounds.extend([lng, lat])
@@ -177,7 +179,7 @@ export class Surface {
 
   private beginTouch(event: PointerEvent) {
     if (!this.tool) this.map.doubleClickZoom.enable()
-    // A finger doesn't hover, and a circle takes its radius from the last move.
+    // A circle's radius comes from the last pointer movement, but a tapping finger causes none.
     if (this.tool === 'circle') event.target?.dispatchEvent(new PointerEvent('pointermove', event))
   }
 
@@ -206,7 +208,7 @@ export class Surface {
   private reportPolygon(id: ShapeId) {
     const ring = this.cornersOf(id)
     if (!ring.length) return
-    // The library turns a finished polygon anticlockwise; callers get the corners as they were tapped.
+    // The library reverses polygons that were drawn clockwise. Restore the order in which the corners were tapped.
     if (this.tool === 'polygon' && String(ring[ring.length - 2]) === this.secondCorner) ring.reverse()
     this.polygonId = id
     this.draftLength = 0

@@ -1,4 +1,4 @@
-/** The strokes on their ground: a colour over a picture, each as large as the board. */
+/** Combines background colour, picture and strokes into one canvas. All have the size of the board. */
 export function compose(
   strokes: HTMLCanvasElement,
   color: string,

@@ -1,17 +1,17 @@
 import { drawShape, takePen, type Pen, type Point, type Stroke } from './strokes'
 
-/** No stroke is shown. */
+/** The value of `curStep` if no stroke is shown. */
 const NONE = -1
 
 /**
- * The strokes of a board on two sheets: what is finished stays on the lower one, so that a moving finger draws
- * nothing but its own stroke, however many there are.
+ * The strokes of a board, on two canvases. Finished strokes are on the lower one, so that a moving finger only redraws
+ * its own stroke.
  */
 export class Drawing {
-  /** Those after `curStep` were taken back and can return. */
+  /** All strokes. Those after `curStep` were undone, and can be restored. */
   strokes: Stroke[] = []
   curStep = NONE
-  /** Something was drawn since the last clearing. */
+  /** Whether anything was drawn since the board was last cleared. */
   hasInk = false
   private growing: Stroke | undefined
 
@@ -28,7 +28,7 @@ export class Drawing {
     return this.growing !== undefined
   }
 
-  /** Lengths in px, of which a sharp screen has several dots each. */
+  /** Sets the size in px. `dots` is the number of canvas pixels for each px. */
   fit(width: number, height: number, dots: number): void {
     for (const sheet of [this.paper, this.film]) {
       sheet.canvas.width = Math.round(width * dots)
@@ -50,7 +50,7 @@ export class Drawing {
     drawShape(this.film, pen.shape, [point])
   }
 
-  /** What the finger passed since the last call. */
+  /** Adds the points that the finger has passed since the last call. */
   extend(passed: Point[]): void {
     if (!this.growing) return
     const { shape, points } = this.growing
@@ -87,13 +87,13 @@ export class Drawing {
     return true
   }
 
-  /** The board as it was after a step. */
+  /** Draws the board as it was after this step. */
   paint(step = this.curStep): void {
     this.wipe()
     for (const stroke of this.strokes.slice(0, step + 1)) this.draw(stroke)
   }
 
-  /** Leaves the strokes in the list. */
+  /** Clears the canvas, but keeps the list of strokes. */
   wipe(): void {
     wipe(this.paper)
     this.hasInk = false

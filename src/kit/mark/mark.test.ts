@@ -9,7 +9,7 @@ import QorMark from './qor-mark.vue'
 const WIDTH = 300
 const shown: ReturnType<typeof show>[] = []
 
-/** Remembers what was drawn: '' for a wiped canvas. */
+/** Records what is drawn; '' means that the canvas was cleared. */
 class FakeContext {
   canvas = document.createElement('canvas')
   drawn: string[] = []

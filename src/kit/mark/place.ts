@@ -23,7 +23,7 @@ interface Size {
 
 const whole = (length: Length = 0) => Math.trunc(Number(length)) || 0
 
-/** Without a size of its own the board fills its page. */
+/** The board's style. Without a given size, it fills the page. */
 export function boardStyle(rect: BoardRect, insets: Insets): CSSProperties {
   const side = (size: Length | undefined, taken: number) =>
     size ? `${Number(size) - taken}px` : `calc(100% - ${taken}px)`
@@ -35,7 +35,7 @@ export function boardStyle(rect: BoardRect, insets: Insets): CSSProperties {
   }
 }
 
-/** A board that leaves room beside it shows where it ends. */
+/** Whether the board leaves room beside it, and so needs a visible edge. */
 export function isPart(rect: BoardRect, insets: Insets, window: Size): boolean {
   const isShorter = (size: Length | undefined, taken: number, all: number) =>
     (Number(size) || all - taken) < all
@@ -45,7 +45,7 @@ export function isPart(rect: BoardRect, insets: Insets, window: Size): boolean {
   )
 }
 
-/** Counted as in mathematics: 1 is the right upper quarter. */
+/** The quadrant that contains a point, numbered as in mathematics: 1 is the upper right. */
 export function quadrantOf(x: number, y: number, { width, height }: Size): 1 | 2 | 3 | 4 {
   if (x > width / 2) {
     if (y < height / 2) return 1
@@ -56,7 +56,7 @@ export function quadrantOf(x: number, y: number, { width, height }: Size): 1 | 2
 
 export type Side = 'left' | 'center' | 'right'
 
-/** The third of the board in which a stroke ended. */
+/** The third of the board in which a stroke has ended. */
 export function sideOf(x: number, width: number): Side {
   if (x <= width / 3) return 'left'
   return x < (width * 2) / 3 ? 'center' : 'right'

@@ -16,7 +16,7 @@ export interface Stroke extends Pen {
   points: Point[]
 }
 
-/** A line without any length isn't drawn at all; with this one a tap leaves a dot. */
+/** In px. Lines without a length aren't drawn, so a tap draws one with this length. */
 const DOT = 0.01
 
 type Trace = (context: CanvasRenderingContext2D, points: Point[]) => void
@@ -52,7 +52,7 @@ export function takePen(context: CanvasRenderingContext2D, { lineColor, lineWidt
   context.lineWidth = lineWidth
 }
 
-/** With the pen that the canvas has. */
+/** Draws a shape with the canvas's current pen. */
 export function drawShape(context: CanvasRenderingContext2D, shape: Shape, points: Point[]): void {
   const { trace, filled } = shapes[shape]
   context.beginPath()
@@ -71,7 +71,7 @@ function isStroke(value: unknown): value is Stroke {
   return isKnown && hasPen && Array.isArray(points) && points.length > 0 && points.every(isPoint)
 }
 
-/** Whether all of it can be drawn: what was stored may come from anywhere. */
+/** Whether these are valid strokes. Stored data may come from anywhere. */
 export function areStrokes(value: unknown): value is Stroke[] {
   return Array.isArray(value) && value.every(isStroke)
 }

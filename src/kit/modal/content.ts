@@ -1,16 +1,16 @@
 export type ModalType =
   'default' | 'select' | 'multiSelect' | 'advert' | 'notify' | 'share' | 'input' | 'custom'
 
-/** A row to choose, to tick or to fill in. */
+/** A row of a dialog, to choose, to tick or to fill in. */
 export interface ModalItem {
   title?: string
   icon?: string
-  /** Of a field: what is typed in it. */
+  /** The text typed into a field. */
   content?: string
-  /** Ticked. */
+  /** Whether the row is ticked. */
   flag?: boolean
   radioColor?: string
-  /** Of a field: number, digit, idcard, password or text. */
+  /** The type of a field: number, digit, idcard, password or text. */
   type?: string
   placeholder?: string
 }
@@ -29,7 +29,7 @@ interface ModalTexts {
 
 export type ModalContent = ModalTexts | ModalItem[]
 
-/** The rows themselves, not copies: what is ticked or typed is written into the caller's records. */
+/** The rows of a dialog. They aren't copied: changes by the user are written to the caller's objects. */
 export function itemsOf(content?: ModalContent): ModalItem[] {
   if (Array.isArray(content)) return content
   return Array.isArray(content?.content) ? content.content : []
@@ -40,7 +40,7 @@ export function textsOf(content?: ModalContent): Omit<ModalTexts, 'content'> & {
   return { ...texts, content: typeof texts.content === 'string' ? texts.content : '' }
 }
 
-/** Rows of one title are ticked together. */
+/** Ticks a row, and all others with the same title. */
 export function tick(items: ModalItem[], item: ModalItem, on: boolean): void {
   const ticked = new Set(items.filter(({ flag }) => flag).map(({ title }) => title))
   if (on) ticked.add(item.title)
@@ -54,12 +54,12 @@ const KEYBOARDS: Record<string, Keyboard> = {
   text: { type: 'text', inputMode: 'text' },
   number: { type: 'text', inputMode: 'numeric' },
   digit: { type: 'text', inputMode: 'decimal' },
-  // Ends in an X now and then, so digits alone won't do.
+  // Some ID numbers end in an X, so the keyboard needs letters.
   idcard: { type: 'text', inputMode: 'text' },
   password: { type: 'password', inputMode: 'text' },
 }
 
-/** Nothing for an unknown type: such a field is its label alone. */
+/** The keyboard for a field. Undefined for unknown types, which only show the label. */
 export function keyboardOf({ type }: ModalItem): Keyboard | undefined {
   return KEYBOARDS[type || 'text']
 }

@@ -22,7 +22,7 @@ describe('modal', () => {
   })
   afterEach(() => document.body.replaceChildren())
 
-  /** Shows an open modal and tells what it said, in order. */
+  /** Opens a dialog and records its events. */
   async function open(type: ModalType, mData?: ModalContent, props: Record<string, unknown> = {}) {
     const told: [string, unknown?][] = []
     const listen = (name: string) => (value?: unknown) => void told.push([name, value])

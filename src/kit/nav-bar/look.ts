@@ -12,14 +12,14 @@ export interface BarLook {
 
 const LEAST_HEIGHT = 44
 const LEAST_STATUS_HEIGHT = 20
-/** What the items' own margins take. */
+/** In px. The total width of the items' own margins. */
 const ITEM_MARGINS = 30
 
 export function barHeight(height: string | number): number {
   return Math.max(toNumber(height) || 0, LEAST_HEIGHT)
 }
 
-/** `asked` only tells whether the phone's own status bar counts, not how high the block is. */
+/** The height of the status bar. `asked` only says whether to include it, not how high it is. */
 export function statusHeight(asked: string | number, system: number): number {
   const counts = asked !== '' && Number.isFinite(toNumber(asked))
   return counts ? Math.max(system, LEAST_STATUS_HEIGHT) : LEAST_STATUS_HEIGHT
@@ -42,7 +42,7 @@ export function sideStyle(look: BarLook, side: 'marginLeft' | 'marginRight', mar
   }
 }
 
-/** How wide the title may be beside its neighbours. */
+/** The maximum width of the title beside its neighbours. */
 export function fitTitle(windowWidth: number, [left, title, right]: number[]): number {
   return Math.trunc(Math.min(windowWidth - left - right - ITEM_MARGINS, title))
 }

@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 const keys = new WeakMap<object, number>()
 let lastKey = 0
 
-/** A stable key for a row object, even when its id is missing or duplicated. */
+/** A unique key for a row, even if its id is missing or occurs twice. */
 export function keyOf(row: object): number {
   const raw = toRaw(row)
   const key = keys.get(raw) ?? ++lastKey
@@ -15,7 +15,7 @@ export function idOf(row: object): unknown {
   return 'id' in row ? row.id : undefined
 }
 
-/** Gives each new record the key of the replaced record with the same id. */
+/** Passes the keys of replaced rows on to the new ones with the same ids. */
 export function passKeys(shown: object[], fresh: object[]): void {
   const staying = new Set(fresh.map(toRaw))
   const replaced = shown.filter((row) => !staying.has(toRaw(row)))
@@ -29,7 +29,7 @@ export function passKeys(shown: object[], fresh: object[]): void {
   }
 }
 
-/** Drops rows that are already loaded: inserts and deletes on the service shift rows between pages. */
+/** Removes rows that are already loaded. They come twice if rows on the service move from one page to another. */
 export function onlyNew<Row extends object>(held: object[], rows: Row[]): Row[] {
   const ids = new Set(held.map(idOf))
   return rows.filter((row) => idOf(row) === undefined || !ids.has(idOf(row)))

@@ -8,7 +8,7 @@ interface Note {
 const SIZE = 3
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
-/** A page with a list of three notes a page. Its service answers when the test says so. */
+/** A list with three notes on each page. The test decides when the service answers. */
 function noteList(count: number) {
   const stored = Array.from({ length: count }, (_, n) => n + 1)
   const questions: { page: number; end(succeeds: boolean): void; crash(error: Error): void }[] = []
@@ -36,7 +36,7 @@ function noteList(count: number) {
       view = [first, last]
       loader.refreshView()
     },
-    /** Answers the oldest question, or the one at that place. */
+    /** Answers the oldest request, or the one at this position. */
     async answer({ place = 0, succeeds = true } = {}) {
       questions.splice(place, 1)[0].end(succeeds)
       await settle()

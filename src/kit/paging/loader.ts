@@ -7,50 +7,50 @@ interface Answer<Row> {
   total?: number
 }
 
-/** What `qor-paging` offers to the helpers that load it. */
+/** The methods of `qor-paging` for functions that load its rows. */
 export interface PagedList {
   complete(rows?: object[], total?: number): void
   pageSize(): number
   trackRequest(): () => boolean
 }
 
-/** From page 1; the next page; pages that were loaded before. */
+/** Loads from page 1, the next page, or pages that were loaded before. */
 type Load = 'reload' | 'more' | 'refresh'
 
 interface Source<Row> {
-  /** The rows that are shown; the page may have changed them since the last load. */
+  /** The rows shown. The page may have changed them since they were loaded. */
   rows(): Row[]
   show(rows: Row[]): void
   size(): number
-  /** The positions of the first and the last row in view, or about to be. */
+  /** The positions of the first and last row that are visible, or about to be. */
   inView(): [number, number]
-  /** Requests one page; the result comes through `complete`. */
+  /** Requests a page. The result is passed to `complete`. */
   query(page: number, isCurrent: () => boolean): Promise<unknown>
 }
 
-/** What a paged list loads, and when. */
+/** Decides what a paged list has to load, and when. */
 export class Loader<Row extends object> {
   readonly state = reactive({
     running: undefined as Load | undefined,
     failed: undefined as Load | undefined,
     hasMore: false,
-    /** A load has succeeded, so having no rows means that the list is empty. */
+    /** Whether a load has succeeded, so that having no rows means that the list is empty. */
     isAnswered: false,
   })
-  /** Takes the result of the latest request. Earlier requests are stale. */
+  /** Receives the reply to the latest request. Replies to earlier ones are ignored. */
   private pending?: (answer: Answer<Row>) => void
-  /** The last loaded page. */
+  /** The number of the last page loaded. */
   private page = 0
-  /** How many rows the last load left, to tell what the page has removed since. */
+  /** The number of rows after the last load, to notice how many the page has removed since. */
   private count = 0
-  /** By the id of a row, the page that it came with. */
+  /** The page on which each row was loaded, by the row's id. */
   private readonly pages = new Map<unknown, number>()
   /** Loaded pages that may have changed since. */
   private readonly stale = new Set<number>()
 
   constructor(private readonly source: Source<Row>) {}
 
-  /** Clears the rows at once, since the filter changed. With `keep` they stay until the new ones arrive. */
+  /** Loads from page 1 after the filter has changed. With `keep`, the old rows stay until the new ones arrive. */
   reload(keep = false): void {
     this.start('reload')
     if (!keep) {
@@ -74,8 +74,8 @@ export class Loader<Row extends object> {
   }
 
   /**
-   * The rows may have changed: requests those in view again, and page 1, which brings new rows and the counts that a
-   * screen shows beside them. The other pages follow when they come into view.
+   * Reloads the visible pages, since rows may have changed, and page 1, for new rows and for the counts that a screen
+   * shows beside them. Other pages are reloaded when they come into view.
    */
   refresh(): void {
     if (!this.page) return this.reload()
@@ -83,7 +83,7 @@ export class Loader<Row extends object> {
     this.renew([1, ...this.pagesInView()])
   }
 
-  /** Requests the stale pages in view. To be called when other rows have come into view. */
+  /** Reloads outdated pages that are visible. Call it when other rows have come into view. */
   refreshView(): void {
     if (!this.stale.size || this.state.running || this.state.failed) return
     const pages = this.pagesInView().filter((page) => this.stale.has(page))
@@ -97,17 +97,17 @@ export class Loader<Row extends object> {
     else if (failed) this.reload(true)
   }
 
-  /** Ends the latest request. Without an answer it has failed, and the rows stay. */
+  /** Ends the latest request. Without an answer, it has failed, and the old rows stay. */
   complete(answer?: Answer<Row>): void {
     const { pending } = this
     this.pending = undefined
     if (!answer) return pending && this.fail()
-    // Rows given without a request replace the list.
+    // Rows that were passed without a request replace the list.
     if (pending) pending(answer)
     else this.begin(answer)
   }
 
-  /** Gives a function that tells whether the request now running is still the latest. */
+  /** Returns a function that tells whether the current request is still the latest. */
   trackRequest(): () => boolean {
     const { pending } = this
     return () => pending === this.pending
@@ -125,12 +125,12 @@ export class Loader<Row extends object> {
     for (const row of rows) this.pages.set(idOf(row), page)
   }
 
-  /** Rows that the screen added itself count as the first page's. */
+  /** The page of a row. Rows added by the screen itself count as part of page 1. */
   private pageOf(row: Row | undefined): number {
     return (row && this.pages.get(idOf(row))) ?? 1
   }
 
-  /** All loaded pages if rows have no ids, since those can't be told from each other. */
+  /** The visible pages, or all of them if rows have no ids and can't be distinguished. */
   private pagesInView(): number[] {
     const rows = this.source.rows()
     const canTell = rows.every((row) => idOf(row) !== undefined)
@@ -140,7 +140,7 @@ export class Loader<Row extends object> {
     return Array.from({ length: Math.max(last - first, 0) + 1 }, (_, at) => first + at)
   }
 
-  /** Requests these loaded pages, in ascending order, and swaps them in at once. */
+  /** Reloads these pages, in ascending order, and replaces them all at once. */
   private renew(wanted: number[]): void {
     const pages = [...new Set(wanted)]
     const fresh: Row[][] = []
@@ -162,7 +162,7 @@ export class Loader<Row extends object> {
     gather(0)
   }
 
-  /** The rows of each page: the fresh ones, and those of the other pages as they are. */
+  /** The rows of each page, with the reloaded pages replaced. */
   private merge(fresh: Row[][]): Row[][] {
     const pages: Row[][] = []
     for (const row of onlyNew(fresh.flat(), this.source.rows())) (pages[this.pageOf(row)] ??= []).push(row)
@@ -183,7 +183,7 @@ export class Loader<Row extends object> {
     void this.source
       .query(page, isCurrent)
       .catch((error: unknown) => console.error('The query of a list failed', error))
-      // A query that ends without a result has failed.
+      // If the query ends without a result, it has failed.
       .then(() => isCurrent() && this.complete())
   }
 
@@ -204,7 +204,10 @@ export class Loader<Row extends object> {
     this.source.show(rows)
   }
 
-  /** Removing rows moves later ones up into pages already loaded, so those pages are requested again. */
+  /**
+   * The next page to load. If rows were removed, later ones have moved up to pages already loaded, which are loaded
+   * again.
+   */
   private nextPage(): number {
     const rows = this.source.rows()
     const canTell = rows.every((row) => idOf(row) !== undefined)

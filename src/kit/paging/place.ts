@@ -8,7 +8,7 @@ interface Seen {
   top: number
 }
 
-/** The visible rows, top first. None when scrolled to the top, where new rows should push the others down. */
+/** The visible rows from top to bottom. Empty if the list is at its top, where new rows should push the others down. */
 export function rowsInSight(scroller: Element): Seen[] {
   if (scroller.scrollTop <= 0) return []
   const edge = scroller.getBoundingClientRect().top
@@ -23,7 +23,7 @@ export function rowsInSight(scroller: Element): Seen[] {
     .sort((a, b) => a.top - b.top)
 }
 
-/** The new position of the first visible row that still exists; nothing when it hasn't moved. */
+/** The new position of the first visible row that still exists; undefined if it hasn't moved. */
 export function movedTo(seen: Seen[], rows: object[]): Seen | undefined {
   const isAt = (index: number, key: number) => index in rows && keyOf(rows[index]) === key
   for (const row of seen) {

@@ -1,4 +1,4 @@
-// The build for phones that no longer get new browsers.
+// The library's build for old browsers.
 import { getDocument, GlobalWorkerOptions, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import workerUrl from './pdf-worker?worker&url'
 
@@ -6,7 +6,7 @@ export type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist/legacy/build/pdf.m
 
 GlobalWorkerOptions.workerSrc = workerUrl
 
-// Asked for one by one: character tables of Chinese documents, signs without a font, decoders of scanned pages.
+// Loaded on demand, one by one: character tables for Chinese documents, default fonts, and decoders for scanned pages.
 const parts = import.meta.glob<string>(
   [
     '/node_modules/pdfjs-dist/cmaps/*.bcmap',
@@ -25,7 +25,7 @@ class Parts {
   }
 }
 
-/** Opens a document; from the web only the pages that are looked at are loaded, where the host can do that. */
+/** Opens a document. If the server supports it, only the pages that are viewed are loaded. */
 export function openPdf(source: { url: string } | { data: ArrayBuffer }): Promise<PDFDocumentProxy> {
   return getDocument({ ...source, BinaryDataFactory: Parts, useWorkerFetch: false, isEvalSupported: false })
     .promise

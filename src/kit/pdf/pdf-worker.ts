@@ -1,3 +1,3 @@
-// A worker has none of the page's stand-ins.
+// Workers don't have the built-ins that the page has added for old browsers, so load them here as well.
 import '@/runtime/stand-ins/language'
 import 'pdfjs-dist/legacy/build/pdf.worker.min.mjs'

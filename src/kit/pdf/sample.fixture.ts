@@ -1,7 +1,7 @@
 const hex = (text: string) =>
   [...text].map((sign) => sign.charCodeAt(0).toString(16).padStart(4, '0')).join('')
 
-/** A document of so many pages in a Chinese font that it doesn't bring along. */
+/** Creates a document with this many pages, in a Chinese font that isn't embedded. */
 export function samplePdf(pages: number): Blob {
   const numbers = Array.from({ length: pages }, (_, index) => index + 1)
   const text = (page: number) =>

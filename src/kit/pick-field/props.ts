@@ -1,6 +1,6 @@
 import type { ExtractPublicPropTypes } from 'vue'
 
-/** The properties of `qor-pick-field` that the fields built on it offer too. */
+/** The properties that `qor-pick-field` shares with the fields based on it. */
 export const pickFieldProps = {
   text: { type: String, default: '' },
   placeholder: { type: String, default: '请选择' },
@@ -10,7 +10,7 @@ export const pickFieldProps = {
   disabled: Boolean,
 }
 
-/** What such a field passes on unchanged. */
+/** The properties that such a field passes on unchanged. */
 export function lookOf({
   placeholder,
   label,

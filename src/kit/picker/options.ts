@@ -3,16 +3,16 @@ export type PickerValue = string | number
 export interface PickerOption {
   text: string
   value: PickerValue
-  /** The next wheel's options while this one is chosen. */
+  /** The options of the next wheel if this one is chosen. */
   children?: PickerOption[]
 }
 
-/** One list a wheel; or a single list, whose `children` make further wheels. */
+/** A list of options for each wheel, or a single list whose `children` are the options of further wheels. */
 export type PickerColumns = PickerOption[] | PickerOption[][]
 
 const isIndependent = (columns: PickerColumns): columns is PickerOption[][] => Array.isArray(columns[0])
 
-/** The options that the values name, up to the first that names none. The service may send a number as text. */
+/** The options with these values, up to the first value that isn't found. Numbers may also be given as text. */
 export function optionsOf(columns: PickerColumns, values: PickerValue[]): PickerOption[] {
   const found: PickerOption[] = []
   for (const [wheel, value] of values.entries()) {

@@ -4,11 +4,11 @@ import { swallowClick } from '../swallow-click'
 const COLUMN = '.van-picker-column'
 const OPTION = '.van-picker-column__item'
 const SELECTED = '.van-picker-column__item--selected'
-/** In px: the height of a wheel's line. */
+/** In px. The height of a line on a wheel. */
 export const LINE_HEIGHT = 44
-/** In px: a shorter drag is a click. */
+/** In px. A shorter movement is a click. */
 const DRAG_START = 5
-/** By how many lines a key turns the wheel that has the focus. */
+/** By how many lines each key turns the focused wheel. */
 const KEYS: Record<string, number | undefined> = {
   ArrowUp: -1,
   ArrowDown: 1,
@@ -27,7 +27,7 @@ function linesOf(column: Element) {
   return { options, chosen: options.findIndex((option) => option.matches(SELECTED)) }
 }
 
-/** Returns a function that moves the column by a number of lines from its present position. */
+/** Returns a function that turns the wheel by a number of lines from its current position. */
 function grip(column: Element): (lines: number) => void {
   const { options, chosen } = linesOf(column)
   return (lines) => options[Math.min(Math.max(chosen + lines, 0), options.length - 1)]?.click()
@@ -39,7 +39,7 @@ function wheel(event: WheelEvent): void {
   const column = columnAt(event)
   if (!column) return
   event.preventDefault()
-  // A touchpad sends many small steps, a mouse one large step a notch.
+  // Touchpads send many small steps, a mouse one large step for each notch.
   scrolled += event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? event.deltaY : event.deltaY * LINE_HEIGHT
   if (Math.abs(scrolled) < LINE_HEIGHT) return
   grip(column)(Math.sign(scrolled))
@@ -74,7 +74,7 @@ function keydown(event: KeyboardEvent): void {
 const names = new WeakMap<Element, string[]>()
 const watchers = new WeakMap<Element, MutationObserver>()
 
-/** One Tab stop a wheel, which tells its chosen line. Vant makes a button of every line instead. */
+/** Makes each wheel a single Tab stop that announces the chosen line. Vant makes every line a button instead. */
 function describe(place: HTMLElement): void {
   for (const [index, column] of place.querySelectorAll(COLUMN).entries()) {
     const { options, chosen } = linesOf(column)
@@ -94,7 +94,9 @@ function describe(place: HTMLElement): void {
   }
 }
 
-/** `v-turn="['年', '月']"` around Vant's wheels, which only handle touch: mouse and keys turn them as well. */
+/**
+ * Used as `v-turn="['年', '月']"` around Vant's wheels, which only support touch. It adds support for mouse and keyboard.
+ */
 export const turn: ObjectDirective<HTMLElement, string[]> = {
   mounted(place, { value }) {
     names.set(place, value)

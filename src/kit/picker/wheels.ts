@@ -1,4 +1,4 @@
 import { later } from '../later'
 
-/** Vant's wheels, which no screen shows at first. */
+/** Vant's wheels, loaded on demand, since no screen shows them initially. */
 export const vantPicker = later(() => import('./vant-picker'))

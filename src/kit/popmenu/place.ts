@@ -14,29 +14,29 @@ interface Point {
   y: number
 }
 
-/** Position within the area; `placement` is such as "top-start". */
+/** The menu's position within the area. `placement` is a value such as "top-start". */
 export interface Placed {
   top: number
   left: number
   placement: string
 }
 
-/** Between the point and the menu; leaves room for the triangle. */
+/** In px. The distance between the point and the menu, with room for the triangle. */
 const DISTANCE = 9
-/** How far the menu extends past the point. */
+/** In px. How far the menu extends past the point. */
 const OVERLAP = 15
-/** Closer to a side edge than this, the menu opens away from it. */
+/** In px. If the point is closer to a side edge than this, the menu opens away from that edge. */
 const EDGE_ZONE = 150
 const EDGE_GAP = 5
 
-/** The area as [top, right, bottom, left], or the whole window. */
+/** The area given as [top, right, bottom, left], or the whole window. */
 export function areaOf(edges: number[], window: Size): Area {
   if (edges.length !== 4) return { top: 0, left: 0, ...window }
   const [top, right, bottom, left] = edges
   return { top, left, width: Math.max(0, right - left), height: Math.max(0, bottom - top) }
 }
 
-/** Clamps a point to the area less a gap. */
+/** Limits a point to the area, with a gap at its edges. */
 export function keepOff({ x, y }: Point, gap: number, { width, height }: Size): Point {
   const keep = (at: number, room: number) => Math.max(gap, Math.min(at, room - gap))
   return { x: keep(x, width), y: keep(y, height) }
@@ -53,7 +53,7 @@ function keepInside(start: number, size: number, room: number): number {
   return shown + size >= room ? room - EDGE_GAP - size : shown
 }
 
-/** The menu's position. The placement "default" is chosen from the point. */
+/** Calculates the menu's position. With "default", the placement depends on the point. */
 export function placeMenu(menu: Size, point: Point, area: Size, wanted = 'default'): Placed {
   const placement = wanted === 'default' ? choosePlacement(point, area) : wanted
   const [side, along] = placement.split('-')

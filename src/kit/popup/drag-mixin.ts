@@ -5,7 +5,7 @@ interface Point {
   y: number
 }
 
-/** Shared by all pop-ups: only one can be dragged at a time. */
+/** The state of dragging, shared by all pop-ups, as only one can be dragged at a time. */
 let drag: 'idle' | 'started' | 'moving' = 'idle'
 
 function pointOf({ touches, changedTouches }: TouchEvent): Point {
@@ -13,12 +13,14 @@ function pointOf({ touches, changedTouches }: TouchEvent): Point {
   return { x, y }
 }
 
-/** Clamps a position to the window. An element larger than the window stays at 0. */
+/** Limits a position to the window. An element that is larger than the window stays at 0. */
 function keepWithin(start: number, size: number, room: number): number {
   return Math.max(0, Math.min(start, room - size))
 }
 
-/** Lets a panel be dragged by its title: bind the three touch handlers to the title, `qordragStyle` to the panel. */
+/**
+ * Lets the user drag a panel by its title. Bind the three touch handlers to the title, and `qordragStyle` to the panel.
+ */
 export const dragMixin = defineComponent({
   props: {
     qorDragable: { type: Boolean, default: true },
@@ -30,11 +32,11 @@ export const dragMixin = defineComponent({
     dragend: (_event: TouchEvent) => true,
   },
   data: () => ({
-    /** Selector of the dragged element, an ancestor of the title; empty turns dragging off. */
+    /** The selector of the element to drag, which contains the title. If empty, dragging is disabled. */
     qornodename: '',
     qordragStyle: {} as CSSProperties,
     dragged: undefined as DOMRect | undefined,
-    /** Offset from the panel's original position. */
+    /** The distance from the panel's original position. */
     moved: { x: 0, y: 0 } as Point,
     finger: { x: 0, y: 0 } as Point,
   }),

@@ -48,7 +48,7 @@ it('opens and closes by reference, by its button and beside it', async () => {
   const veil = document.querySelector<HTMLElement>('.layer:last-of-type')
   veil?.click()
   await nextTick()
-  // A second tap, while it is on its way out.
+  // Tap again while it is closing.
   veil?.click()
   expect(told).toEqual([true, false, true, false, true, false])
   popup.close()

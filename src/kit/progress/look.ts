@@ -11,10 +11,10 @@ interface ProgressLook {
   gapPosition: string
 }
 
-/** Shown in place of the value at the end. */
+/** Shows the outcome in place of the value. */
 export type Outcome = '' | 'success' | 'exception'
 
-/** Centre of the ring's view box. */
+/** The centre of the ring in its `viewBox`. */
 const CENTRE = 50
 const DASHBOARD_GAP = 75
 
@@ -36,13 +36,13 @@ export function colorOf(look: ProgressLook, value: number): string {
 
 export interface Ring {
   path: string
-  /** Dash patterns of the track and of the progress. */
+  /** The dash patterns of the track and of the progress. */
   track: string
   done: string
   offset: number
 }
 
-/** Direction from the centre to the start of the path. */
+/** The direction from the centre to the start of the ring. */
 const STARTS: Record<string, [x: number, y: number]> = {
   top: [0, -1],
   bottom: [0, 1],
@@ -50,7 +50,7 @@ const STARTS: Record<string, [x: number, y: number]> = {
   right: [1, 0],
 }
 
-/** Two half circles; the opening is centred on their start. */
+/** The ring's path: two half circles, starting at the centre of the opening. */
 export function ringOf(look: ProgressLook, value: number): Ring {
   const isDashboard = look.type === 'dashboard'
   const radius = CENTRE - getNumber(look.strokeWidth) / 2

@@ -1,7 +1,7 @@
 import { files } from '@/runtime/files'
 import type { VoiceTake } from './take'
 
-/** Copies the encoded packets without re-encoding, which is fast for any length. */
+/** Joins sounds by copying the encoded data, which is fast whatever their length. */
 async function join(sounds: Blob[]): Promise<Blob> {
   const bunny = await import('mediabunny')
   const inputs = sounds.map(
@@ -35,8 +35,8 @@ async function join(sounds: Blob[]): Promise<Blob> {
 }
 
 /**
- * Joins all takes into one file, for records that store a single sound. Rejects if that isn't possible; the takes are
- * unchanged then.
+ * Joins all parts of a recording into one file, for records that store a single sound. Rejects if that isn't possible;
+ * the parts then remain as they are.
  */
 export async function joinTakes(takes: VoiceTake[]): Promise<VoiceTake> {
   if (takes.length === 1) return takes[0]

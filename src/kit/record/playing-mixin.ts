@@ -5,14 +5,14 @@ import type { VoiceTake } from './take'
 
 const NONE = -1
 
-/** The list of recorded takes: playing, deleting and restoring them. */
+/** The list of recorded parts, which can be played, deleted and restored. */
 export const playingMixin = defineComponent({
   data: () => ({
-    /** The takes of all saved batches, oldest first. */
+    /** The recorded parts, oldest first, including those of earlier recordings. */
     recordArr: [] as VoiceTake[],
-    /** Index of the selected take; -1 for none. */
+    /** The position of the selected part; -1 if there is none. */
     playMsgid: NONE,
-    /** Playback progress of the selected take. */
+    /** How far the selected part was played. */
     percent: 0,
     player: markRaw(media.player()),
   }),
@@ -24,7 +24,7 @@ export const playingMixin = defineComponent({
     this.player.destroy()
   },
   methods: {
-    /** Copies of the takes that aren't marked as deleted. */
+    /** Copies of the parts that aren't marked as deleted. */
     keptTakes(): VoiceTake[] {
       return this.recordArr.filter(({ del }) => !del).map((take) => ({ ...take }))
     },

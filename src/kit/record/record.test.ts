@@ -5,7 +5,7 @@ import { permissions } from '@/runtime/permissions'
 import { show } from '../testing'
 import QorRecord from './qor-record.vue'
 
-/** How long the phone takes to hand over a take, and what is in it. */
+/** In ms. How long the phone takes to deliver a recording. */
 let handover = 0
 let sound = 'sound'
 
@@ -146,7 +146,7 @@ it('forgets a cancelled recording, however late its sound comes', async () => {
   handover = 0
   press('保存')
   await wait(1)
-  // The recorder was free again only after two seconds.
+  // The recorder only became free after two seconds.
   expect(told).toEqual(['begin', 'cancel', 'begin', ['end', 3]])
 })
 

@@ -1,6 +1,6 @@
 import { record, type Recording, type RecordOptions } from '@/runtime/media/recorder'
 
-/** Small files, good enough for speech. The recorder ends a take by itself after `duration`. */
+/** The recorder's options: small files, good enough for speech. It stops by itself after `duration`. */
 const OPTIONS: RecordOptions = {
   duration: 600_000,
   sampleRate: 8000,
@@ -8,22 +8,22 @@ const OPTIONS: RecordOptions = {
   numberOfChannels: 1,
 }
 
-/** One recording from start to stop. */
+/** A part of a voice message, recorded without a pause. */
 export interface VoiceTake extends Recording {
-  /** Marked as deleted; can be restored. */
+  /** Whether it is marked as deleted. It can be restored. */
   del: boolean
 }
 
 interface Reports {
   started(): void
-  /** Called without a recording if the recorder failed. */
+  /** Called at the end; without a recording if the recorder failed. */
   ended(recording?: Recording): void
 }
 
-/** Resolves when the recorder has reported the previous take and can start another. */
+/** Resolves when the recorder has delivered the previous part and can record the next. */
 let isFree: Promise<void> = Promise.resolve()
 
-/** One take on the recorder that the whole app shares. It ignores other takes; `drop` silences it. */
+/** Records one part with the recorder that the whole app shares, and ignores events of others. `drop` discards it. */
 export class Take {
   isStopping = false
   private isBegun = false
@@ -41,11 +41,11 @@ export class Take {
     void before.then(() => this.begin())
   }
 
-  /** Resolves once the take has been reported; never when it is dropped. */
+  /** Stops recording. Resolves once the part was delivered; never if it was dropped. */
   stop(): Promise<void> {
     if (!this.isStopping && this.isBegun) record.stop()
     this.isStopping = true
-    // The recorder reports no stop for a take that never started.
+    // If the recording never started, the recorder doesn't report its end.
     if (this.isBegun && !this.isHeard) this.finish()
     return this.end
   }
@@ -63,7 +63,7 @@ export class Take {
         this.isHeard = true
         if (!this.isDropped) this.reports.started()
       }),
-      // Paused by the system, for example by a phone call.
+      // If the system pauses the recording, as during a phone call, continue it.
       record.on('pause', () => record.resume()),
       record.on('stop', (recording) => this.finish(recording)),
       record.on('error', () => this.finish()),

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { show } from '../testing'
 import QorSearchBar from './qor-search-bar.vue'
 
-/** A page that searches, and drops a "#" in front of what was typed. */
+/** Mounts a page with a search bar, which removes a "#" at the beginning of the text. */
 function searchPage(props: Record<string, unknown> = {}) {
   const page = { searchValue: '' }
   const told: string[] = []

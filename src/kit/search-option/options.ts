@@ -1,12 +1,12 @@
 import { check, empty, toNumber, toText, type Row } from '@/lib/utils'
 
-/** A button of a filter bar; pages add fields of their own, such as the `flag` of the filter. */
+/** A button of a filter bar. Pages can add their own fields, such as the filter's `flag`. */
 export interface SearchOption extends Row {
   id?: string | number
   text?: string
-  /** The inactive and the active icon, as a list or joined by a comma. */
+  /** The inactive and the active icon, as a list or joined by ",". */
   icon?: string | string[]
-  /** Icon font; the icons are then full class names. */
+  /** The icon font. The icons are then complete class names. */
   prefix?: string
   color?: string
   activeColor?: string
@@ -29,7 +29,7 @@ export function toOptions(localdata: SearchOption[]): SearchOption[] {
   }))
 }
 
-/** Finds an entry by its id, which may be an index. Without an id it is the first. */
+/** The position of an entry, given by its id, which may also be its position. Without an id, it is the first one. */
 export function positionOf(options: SearchOption[], { id }: SearchOption): number {
   const position = empty(id) ? 0 : toNumber(id)
   const wanted = Number.isNaN(position) ? toText(id) : ID + position

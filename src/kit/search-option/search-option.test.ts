@@ -45,7 +45,7 @@ it('a filter is marked, takes the chosen text, and is reset alone or with all', 
   vm.restore({ id: 2 })
   await nextTick()
   expect(looks()).toEqual(['语文', '类型', '班级'])
-  // It is still found.
+  // The entry can still be found by its old id.
   vm.setItem({ id: 'qor-search-option-2', text: '四年级' })
   await bar.set({ localdata: FILTERS.map((filter) => ({ ...filter })) })
   expect(looks()).toEqual(['语文', '类型', '四年级'])

@@ -24,7 +24,7 @@ function touch(type: string, clientX: number, handle: number) {
   shown.host.querySelectorAll('[role=slider]')[handle].dispatchEvent(event)
 }
 
-/** Takes a handle and moves it to places of the track, 0 to 200 px from its start. */
+/** Drags a handle to these positions, in px from the start of the track, which is 200 px long. */
 function drag(places: number[], { handle = 0, from = 0 } = {}) {
   touch('pointerdown', from + 3, handle)
   for (const place of places) touch('pointermove', place + 3, handle)

@@ -33,7 +33,7 @@ it('reports a tap, the value first, and nothing else', async () => {
     ['value', 2],
     ['change', 2, 2],
   ])
-  // The page has not set it: the tap is refused.
+  // The page hasn't changed the value, so the tap has no effect.
   expect(chosen()).toEqual(['待审批3'])
 })
 

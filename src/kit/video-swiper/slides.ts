@@ -3,7 +3,7 @@ import { mediaAddress } from '../address'
 
 export interface SlideRecord {
   url?: string
-  /** Counts where `url` is missing. */
+  /** Used if there is no `url`. */
   path?: string
   poster?: string
   [field: string]: unknown
@@ -15,7 +15,7 @@ export interface Slide extends SlideRecord {
   isPicture: boolean
 }
 
-/** What can be shown; records without an address are left out. */
+/** The items that can be shown: those with an address. */
 export function slidesOf(list: SlideRecord[], domain?: string | null, cdn?: string | null): Slide[] {
   return list.flatMap((record) => {
     const url = mediaAddress(record.url || record.path, domain, cdn)

@@ -43,7 +43,7 @@ it('starts a video each time it is swiped to, and only then', async () => {
   expect(films()).toEqual([])
   await swipeTo(0)
   expect([films(), play.mock.calls.length]).toEqual([[`${host}/a.mp4`], 1])
-  // Passed on the way to another.
+  // This slide is only passed on the way to another.
   await swipeTo(2, 50)
   await swipeTo(1)
   expect(play).toHaveBeenCalledOnce()

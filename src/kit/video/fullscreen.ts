@@ -1,4 +1,4 @@
-// An iPhone puts nothing but a video into full screen, and in a way of its own.
+// iPhones only support full screen for videos, with their own functions.
 declare global {
   interface HTMLVideoElement {
     webkitSupportsFullscreen?: boolean
@@ -31,7 +31,7 @@ export function leaveScreen(video: HTMLVideoElement): void {
   else video.webkitExitFullscreen?.()
 }
 
-/** How the phone is held. */
+/** The phone's current orientation. */
 export function heldDirection(): 'vertical' | 'horizontal' {
   const angle = globalThis.screen.orientation?.angle ?? 0
   return angle % 180 ? 'horizontal' : 'vertical'

@@ -43,7 +43,7 @@ it('calls only what lasts a swipe', () => {
     vi.advanceTimersByTime(time)
     gestures.end(at(90))
   }
-  // Whose start it never saw, it doesn't follow.
+  // Ignores a movement whose beginning it has missed.
   gestures.move(at(50))
   gestures.end(at(50))
   const names = told.mock.calls.map(([name]) => name)

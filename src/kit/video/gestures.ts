@@ -11,9 +11,9 @@ interface Swipe {
   direction: 'left' | 'right' | 'top' | 'bottom'
 }
 
-/** A tap waits this long for a second one. */
+/** In ms. How long to wait for a second tap. */
 export const DOUBLE_TAP_TIME = 200
-/** What is shorter is a tap, however far the finger slipped. */
+/** In ms. Shorter touches are taps, however far the finger has moved. */
 const LEAST_SWIPE_TIME = 100
 const LEAST_SWIPE_WAY = 20
 
@@ -30,7 +30,7 @@ export function pointsOf({ changedTouches }: TouchEvent): Point[] {
   return Array.from(changedTouches, ({ clientX, clientY }) => ({ x: clientX, y: clientY }))
 }
 
-/** A slanting way counts as up or down. */
+/** The direction of a swipe. A diagonal one counts as vertical. */
 export function swipeOf(start: Point, end: Point): Swipe | undefined {
   const across = end.x - start.x
   const down = end.y - start.y
@@ -39,7 +39,7 @@ export function swipeOf(start: Point, end: Point): Swipe | undefined {
   return undefined
 }
 
-/** Makes taps and swipes of what the fingers do. */
+/** Recognises taps and swipes. */
 export class Gestures {
   private waitingTap?: Timer
   private touch?: { time: number; point: Point }
@@ -48,7 +48,7 @@ export class Gestures {
     private readonly tell: <E extends keyof GestureEvents>(event: E, value: GestureEvents[E]) => void,
   ) {}
 
-  /** Fed by clicks alone: a touch that ends brings one of its own. */
+  /** Only called for clicks, since a touch is followed by a click. */
   tap(points: Point[]): void {
     const isSecond = this.waitingTap !== undefined
     this.forget()
@@ -77,7 +77,7 @@ export class Gestures {
     if (swipe) this.tell('swipe', swipe)
   }
 
-  /** The browser took the finger, to scroll. */
+  /** Called when the browser takes over the gesture, to scroll. */
   cancel(): void {
     this.touch = undefined
   }

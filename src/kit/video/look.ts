@@ -3,9 +3,9 @@ import { cssLength } from '../length'
 
 interface Shape {
   width: string | number
-  /** Counts where the ratio says nothing. */
+  /** Used if there is no ratio. */
   height: string | number
-  /** "16:9", or "fill" for all that the surroundings give. */
+  /** A ratio such as "16:9", or "fill" to fill the container. */
   ratio: string
 }
 
@@ -22,7 +22,7 @@ function aspectOf(ratio: string): string | undefined {
   return parts.length === 2 && parts.every((part) => Number(part) > 0) ? parts.join(' / ') : undefined
 }
 
-/** The place has its size before anything is loaded, so nothing jumps. */
+/** The style of the video's box. It has its size before anything is loaded, so that the page doesn't jump. */
 export function shapeStyle({ width, height, ratio }: Shape): CSSProperties {
   if (ratio === 'fill') return { width: '100%', height: '100%' }
   const aspectRatio = aspectOf(ratio)
@@ -31,7 +31,7 @@ export function shapeStyle({ width, height, ratio }: Shape): CSSProperties {
   return { width: cssLength(width), aspectRatio: aspectRatio ?? USUAL_RATIO }
 }
 
-/** Controls need their room: only who says so gets a lower video. */
+/** The video's style. Controls need space, so it is only made lower if that is requested. */
 export function videoStyle({ radius, styles, ...shape }: VideoLook): CSSProperties {
   return { minHeight: LEAST_HEIGHT, ...shapeStyle(shape), borderRadius: cssLength(radius), ...styles }
 }

@@ -1,4 +1,4 @@
-/** The event of a video whose metadata has loaded. */
+/** The data of the event fired when a video's metadata has loaded. */
 function videoInfo(video: HTMLVideoElement) {
   const { id, currentSrc, poster, videoWidth, videoHeight, currentTime, duration } = video
   const { autoplay, loop, paused, ended, seeking, volume, muted, playbackRate, controls, hidden } = video
@@ -16,7 +16,7 @@ function videoInfo(video: HTMLVideoElement) {
 const nothing = () => ({})
 const position = ({ currentTime }: HTMLVideoElement) => ({ currentTime })
 
-/** The media events that are passed on, with what goes along. */
+/** The media events that are passed on, with their data. */
 export const details = {
   play: nothing,
   pause: nothing,

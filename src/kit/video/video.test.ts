@@ -23,7 +23,7 @@ describe('player', () => {
   const happens = (shown: Shown, event: string) => video(shown).dispatchEvent(new Event(event))
   const src = 'https://school/a.mp4'
 
-  // The test's browser plays nothing, so its state is set by hand.
+  // The test browser plays nothing, so tests set the state themselves.
   let playing: Set<HTMLMediaElement>
   beforeEach(() => {
     playing = new Set()

@@ -3,10 +3,10 @@ interface Area {
   height: number
 }
 
-/** The tiles are turned, so they cover more than the screen is wide. */
+/** The tiles are rotated, so they have to cover more than the screen's width. */
 const OVERHANG = 1.2
 
-/** How many tiles cover the screen; none while the text has no size. */
+/** The number of tiles that cover the screen; 0 while the text has no size. */
 export function tileCount(screen: Area, text: Area, margin: number): number {
   if (!text.width || !text.height) return 0
   const tile = Math.trunc((text.height + 2 * margin) * (text.width + 2 * margin))
