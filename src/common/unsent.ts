@@ -204,11 +204,6 @@ class Unsent {
     this.save()
   }
 
-  /** Accepts whatever is stored now as known to the user, since it came from this form. */
-  acknowledge(): void {
-    this.opened.clear()
-  }
-
   hasChanged(path: string): boolean {
     return this.changes.has(path)
   }

@@ -1,4 +1,4 @@
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -100,4 +100,32 @@ journey('an answer that was changed after a lost reply is still to be sent', asy
   await handIn()
   const { submissions } = school.school.homework
   await vi.waitUntil(() => submissions.some(({ content }) => content === TYPED), PATIENCE)
+})
+
+journey('what one device has handed in is shown on the other, which may replace it', async (scene) => {
+  const { phone, anotherPhone, school } = scene
+  const tablet = await anotherPhone()
+  const handIn = async (device: Phone) => {
+    await device.tap('提交')
+    await device.tap('确定')
+  }
+  for (const [device, text] of [
+    [phone, '第一稿'],
+    [tablet, TYPED],
+  ] as const) {
+    await comeBackAs(device, 'student', LIST)
+    await tapInCard(device, '古诗抄写', '去提交')
+    await device.type('写备注或说明', text)
+    await device.pickFile('上传', [picture(`${text}.svg`)])
+    await device.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  }
+  await handIn(phone)
+  await phone.sees('我的提交')
+  await handIn(tablet)
+  await card(tablet, '陆子墨').getByText('第一稿').waitFor()
+  await holds(tablet, '写备注或说明', TYPED)
+  await handIn(tablet)
+  await card(tablet, '陆子墨').getByText(TYPED).waitFor()
+  const { submissions } = school.school.homework
+  expect(submissions.filter(({ content }) => ['第一稿', TYPED].includes(content))).toHaveLength(1)
 })
