@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Reply } from '@/lib/http'
+import { EventChannel } from '@/runtime/pages/channel'
 import { deferred, mountPage } from './page.fixture'
-import { readRecord } from './stored-record'
+import { readRecord, takeRecord } from './stored-record'
 
 it('shows the record that was asked for last, however late another one comes', async () => {
   const { page } = mountPage()
@@ -13,4 +14,19 @@ it('shows the record that was asked for last, however late another one comes', a
   former.resolve({ msg: '网络连接不可用' })
   await reads[0]
   expect([shown, page.recordState]).toEqual([['第二周'], ''])
+})
+
+it('offers the way back when nothing is handed over, and still shows a record that comes late', () => {
+  vi.useFakeTimers()
+  const { page } = mountPage()
+  const shown: unknown[] = []
+  const [opener, own] = EventChannel.pair()
+  Object.assign(page, { eventChannel: own })
+  takeRecord(page, 'payView', (bill) => shown.push(bill))
+  expect(page.recordState).toBe('loading')
+  vi.advanceTimersByTime(5000)
+  expect(page.recordState).toBe('missing')
+  opener.emit('payView', { id: 7 })
+  expect([shown, page.recordState]).toEqual([[{ id: 7 }], ''])
+  vi.useRealTimers()
 })

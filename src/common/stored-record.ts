@@ -16,7 +16,6 @@ import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { PageEvent } from '@/runtime/pages/types'
-import { closePage } from './sending'
 
 type Page = Pick<ComponentPublicInstance, '$' | 'recordState' | 'eventChannel' | '$later' | '$watch'>
 
@@ -54,7 +53,7 @@ export function whenRead(page: Page, fn: () => void): void {
   })
 }
 
-/** Fills the form with the record that the opener hands over. Without one the page closes: saving would empty it. */
+/** Fills the page with the record that the opener hands over. Without one, it says so and offers the way back. */
 export function takeRecord<Row>(page: Page, event: PageEvent, fill: (record: Row) => void): void {
   page.recordState = 'loading'
   page.eventChannel.on(event, (record?: Row) => {
@@ -63,8 +62,6 @@ export function takeRecord<Row>(page: Page, event: PageEvent, fill: (record: Row
     page.recordState = ''
   })
   page.$later(() => {
-    if (!page.recordState) return
-    toast('请从列表中打开')
-    closePage(page)
+    if (page.recordState) page.recordState = 'missing'
   }, HANDOVER_TIME)
 }

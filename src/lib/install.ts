@@ -22,8 +22,8 @@ declare module 'vue' {
     isSending: boolean
     /** Style of a form's inputs. Pages only. */
     inputstyle: string
-    /** The state of an editor's stored record; empty once it is loaded. Pages only. */
-    recordState: '' | 'loading' | 'failed'
+    /** The state of a page's record; empty once it is loaded. Pages only. */
+    recordState: '' | 'loading' | 'failed' | 'missing'
     /** Whether the first data has arrived, to tell loading from empty. Pages only. */
     inited: boolean
   }

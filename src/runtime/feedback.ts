@@ -5,7 +5,7 @@ import FeedbackHost from './feedback/FeedbackHost.vue'
 import { keepUncovered } from './focus'
 import { pages } from './pages'
 
-export interface ToastOptions extends Partial<ToastLook> {
+export interface ToastOptions extends Partial<Omit<ToastLook, 'isLow'>> {
   title: string
   duration?: number
 }
@@ -80,6 +80,11 @@ function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false }: To
   clock.clearTimeout(toastTimer)
   board.toast = { title, icon, mask }
   toastTimer = clock.setTimeout(hideToast, duration)
+}
+
+/** Moves the open toast down, so that it doesn't cover a button in the middle of the page. */
+function lowerToast(): void {
+  if (board.toast) board.toast.isLow = true
 }
 
 function hideToast(): void {
@@ -239,6 +244,7 @@ async function pressPicture(index: number): Promise<void> {
 
 export const feedback = {
   toast,
+  lowerToast,
   hideToast,
   loading,
   hideLoading,

@@ -106,6 +106,7 @@ export function editorJourneys(rows: EditorRow[]) {
       if (!reads) {
         await comeBackAs(phone, account, address)
         await phone.sees('请从列表中打开')
+        await phone.tap('返回')
         return page.getByRole('tab', { name: '主页' }).waitFor()
       }
       phone.expectTrouble(new RegExp(reads))

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import { nextTick } from 'vue'
+import { feedback } from '@/runtime/feedback'
+import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { show } from '../testing'
 import QorEmpty from './qor-empty.vue'
@@ -14,4 +16,14 @@ it('offers another try after a lost request, and takes it when the network retur
     await nextTick()
   }
   expect(tries).toBe(2)
+})
+
+it('leaves its button uncovered by the message that says why', async () => {
+  feedback.toast({ title: '请检查网络是否正常' })
+  show(QorEmpty, { failed: true })
+  await nextTick()
+  expect(board.toast?.isLow).toBe(true)
+  feedback.toast({ title: '已提交' })
+  expect(board.toast?.isLow).toBeFalsy()
+  feedback.hideToast()
 })

@@ -13,6 +13,7 @@ export interface ToastLook {
   title: string
   icon: 'none' | 'success' | 'error' | 'loading'
   mask: boolean
+  isLow?: boolean
 }
 
 interface LoadingLook {
