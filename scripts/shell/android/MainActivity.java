@@ -21,7 +21,7 @@ public class MainActivity extends BridgeActivity {
     private static final Uri NO_FILE = Uri.parse("content://none");
 
     /** Percent. With larger letters the screens break. */
-    private static final int LARGEST_TEXT = 130;
+    private static final int LARGEST_TEXT = 200;
 
     @Override
     protected void onCreate(Bundle state) {

@@ -28,7 +28,7 @@ it.each<[Partial<BadgeLook>, string | null]>([
 })
 
 it.each<[string, Partial<BadgeLook>, object]>([
-  ['is as wide as its own text', { text: 120 }, { width: '2.5em' }],
+  ['is as wide as its own text', { text: 120 }, { minWidth: '2.5em' }],
   ['stands in the corner by itself', { absolute: true }, { position: 'absolute', top: 0, right: 0 }],
   ['takes an offset of 0', { absolute: true, left: 0, bottom: -6 }, { left: '0', bottom: '-6px' }],
   ['colours its text', { type: 'success', inverted: true }, { color: '#18bc37', background: 'transparent' }],

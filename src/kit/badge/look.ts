@@ -47,7 +47,7 @@ export function badgeStyle(look: BadgeLook): CSSProperties {
       ? { color, background: 'transparent', borderColor: 'transparent' }
       : { background: color }),
     // Based on the original text: "120" keeps the width of three characters, though "99+" is shown.
-    width: look.isDot ? undefined : `${0.5 * String(look.text).length + 1}em`,
+    minWidth: look.isDot ? undefined : `${0.5 * String(look.text).length + 1}em`,
     transform: toNumber(look.scale) === 1 ? undefined : `scale(${look.scale})`,
     ...(look.absolute ? place(look) : {}),
     ...look.styles,
