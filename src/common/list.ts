@@ -10,20 +10,14 @@
  * needs two requests passes each through it.
  */
 import type { ComponentPublicInstance } from 'vue'
-import type { PagedList } from '@/kit/paging/loader'
 import { currentMember, type Reply } from '@/lib/http'
-import { check, isRecord, toText } from '@/lib/utils'
+import { listOf } from '@/lib/shared'
+import { isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { reportFailure } from './failure'
 import { rowsIn } from './stored'
 
 type Page = Pick<ComponentPublicInstance, '$refs'>
-
-const isList = (value: unknown): value is PagedList => check(value, 'quote') && 'trackRequest' in value
-
-function listOf({ $refs }: Page): PagedList | undefined {
-  return isList($refs.paging) ? $refs.paging : undefined
-}
 
 /**
  * The reply's `data`, or nothing when the page has nothing left to do: the reply is stale (the list asked again, the
@@ -50,7 +44,7 @@ function withRows<Data>(data: Data): Data {
 }
 
 /**
- * In place of `completeData` when the reply has no `total`, or the page hides some of its rows: more pages follow as
+ * In place of `completeData` when the reply has no `total`, or the page hides some of the rows: more pages follow as
  * long as the service sent a full one.
  *
  *   completeRows(this, data)

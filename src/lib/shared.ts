@@ -12,8 +12,8 @@ export interface SizeLimits {
   file?: number
 }
 
-/** The methods of a page's list (reference `paging`). */
-interface PagedList {
+/** The methods of a page's `qor-paging` (reference `paging`). */
+export interface PagedList {
   /** Ends a load with a page of rows. Without a total, it is the last page. Without rows, the load has failed. */
   complete(rows?: unknown[], total?: number): void
   /** Loads from page 1. */
@@ -21,6 +21,8 @@ interface PagedList {
   /** Loads the same pages again. */
   refresh(): void
   pageSize(): number
+  /** Returns a function that tells whether the request now running is still the latest. */
+  trackRequest(): () => boolean
 }
 
 /** The methods of a page's form (reference `form`). */
@@ -47,7 +49,7 @@ function isCheckedForm(value: unknown): value is CheckedForm {
   return typeof own(value, 'validate') === 'function'
 }
 
-function listOf(receiver: unknown): PagedList | undefined {
+export function listOf(receiver: unknown): PagedList | undefined {
   if (!receiver) throw new Error('Outside a page, write the listener as a call: "reloadList()"')
   const list = own(own(receiver, '$refs'), 'paging')
   return isPagedList(list) ? list : undefined
@@ -126,6 +128,9 @@ export const shared = {
   /**
    * Ends a load of the page's list with a page of rows, or without arguments, as failed. A total without rows means an
    * empty page, since the service may omit an empty list.
+   *
+   * For rows as the service sent them, with their total: a page that isn't full, or a missing total, ends the list.
+   * Without a total, or when the page hides some of the rows, use `completeRows` (src/common/list.ts).
    */
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
     const list = listOf(this)

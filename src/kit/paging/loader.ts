@@ -7,13 +7,6 @@ interface Answer<Row> {
   total?: number
 }
 
-/** The methods of `qor-paging` for functions that load its rows. */
-export interface PagedList {
-  complete(rows?: object[], total?: number): void
-  pageSize(): number
-  trackRequest(): () => boolean
-}
-
 /** Loads from page 1, the next page, or pages that were loaded before. */
 type Load = 'reload' | 'more' | 'refresh'
 
