@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { unique } from '@/lib/rows'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import { pages } from '@/runtime/pages'
 import { $uStore, state, type ContactBook, type ContactMember, type UserInfo } from '@/store'
@@ -6,6 +7,7 @@ import { appService, type App } from './app'
 import { isParent, isStudent } from './contact-book'
 import { withPictures } from './sign-in'
 import {
+  childrenOf,
   classesOf,
   departmentsOf,
   familyOfParent,
@@ -51,8 +53,17 @@ export function currentClass(): Partial<OwnClass> {
   return classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {}
 }
 
-export const ownChildren = () =>
+/** A parent's children class by class, as the home page's switcher shows them: one in two classes is there twice. */
+export const childrenByClass = () =>
   isParent(state.vuex_user.userInfo?.uniquecode) ? parse<ChildEntry[]>(state.vuex_user.child, []) : []
+
+/** A parent's children, each once: for whom a form can ask. As with `knownClasses`, the stored ones serve at first. */
+export function ownChildren(): ContactMember[] {
+  const { vuex_contact: book, vuex_user } = state
+  if (empty(book))
+    return unique(childrenByClass(), 'fromid').map((child) => ({ ...child, classes: undefined }))
+  return isParent(vuex_user.userInfo?.uniquecode) ? childrenOf(book, vuex_user.userInfo) : []
+}
 
 function storeSchools({ schooles }: ContactBook, lastUnit: App['globalData']['unit']): void {
   const { school } = state.vuex_user
@@ -81,7 +92,7 @@ function chooseChild(child: ChildEntry): void {
 /** Keeps the selected class or child if it still exists; otherwise selects the most likely one. */
 function chooseCurrent(own: UserInfo, classes: OwnClass[], before = currentChoice()): void {
   const { role, school } = state.vuex_user
-  const child = pickChild(ownChildren(), before.child, school?.id)
+  const child = pickChild(childrenByClass(), before.child, school?.id)
   if (child || isParent(own.uniquecode)) chooseChild(child ?? {})
   else if (role === 'teach')
     $uStore('vuex_classes', { ...classes[pickClass(classes, [before.classes], own)] })

@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { currentClass, ownChildren, ownClasses } from '@/app/membership'
+import { currentClass, childrenByClass, ownClasses } from '@/app/membership'
 import { childName, divisionOf, pickClass, type ChildEntry } from '@/app/user-contact'
 import { getSystem, showActionSheet } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
@@ -26,7 +26,7 @@ export const member = defineComponent({
       return this.vuex_user.userInfo?.uniquecode ?? ''
     },
     classArr: ownClasses,
-    childArr: ownChildren,
+    childArr: childrenByClass,
     child(): ChildEntry {
       return this.vuex_child
     },

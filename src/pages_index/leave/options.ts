@@ -1,4 +1,6 @@
 /** What the selects of the application form offer. */
+import { isStudent } from '@/app/contact-book'
+import { ownChildren } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
 import { includes } from '@/lib/arr'
@@ -59,16 +61,17 @@ export function ownOptions(): Option<ContactMember>[] {
 }
 
 /** A family's contact book holds the classmates too, for whom it can't ask. */
-function mayAskFor({ fromid, firstparent, secondparent }: ContactMember): boolean {
-  const { uniquecode, mem_id } = state.vuex_user.userInfo ?? {}
-  return isStaff() || fromid === uniquecode || sameId(firstparent, mem_id) || sameId(secondparent, mem_id)
+function askers(): ContactMember[] {
+  const { stumem = [] } = state.vuex_contact
+  const { uniquecode } = state.vuex_user.userInfo ?? {}
+  if (isStaff()) return stumem
+  return isStudent(uniquecode) ? stumem.filter(({ fromid }) => fromid === uniquecode) : ownChildren()
 }
 
 /** For staff, `ofItsSchool` leaves out students who attend the class from another school. */
 export function studentOptions(classitem: ContactGroup, ofItsSchool: boolean): Option<ContactMember>[] {
-  return (state.vuex_contact.stumem ?? [])
+  return askers()
     .filter(({ classes }) => classes?.some(({ class_id }) => sameId(class_id, classitem.id)))
     .filter(({ school_id }) => !ofItsSchool || !isStaff() || sameId(school_id, classitem.school_id))
-    .filter(mayAskFor)
     .map((item) => optionOf(item, item.fromid, item.username))
 }

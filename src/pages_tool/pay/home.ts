@@ -1,5 +1,5 @@
+import { ownChildren } from '@/app/membership'
 import { split } from '@/lib/text'
-import { parse } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import { classNames } from './people'
 import {
@@ -44,7 +44,7 @@ interface Filters {
 }
 
 function familyCodes(own?: string) {
-  const children = listOf(parse<Listed<{ uniquecode?: string }>>(state.vuex_user.child, []))
+  const children = ownChildren()
   return children.length
     ? { memcode: children.map(({ uniquecode }) => uniquecode).join(), parcode: own }
     : { memcode: own }

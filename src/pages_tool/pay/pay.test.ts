@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { $uStore } from '@/store'
 import {
   billedClass,
   billedText,
@@ -13,7 +14,7 @@ import {
   totalOf,
   type PayForm,
 } from './add'
-import { billLabel, menuOf } from './home'
+import { billLabel, listFields, menuOf } from './home'
 import { getGoodsList, memberRows, rowsOfTab, salesTable } from './members'
 import { toFen } from './money'
 import { choiceOf, countsText, dueOf, mayDecline, mayPay, typedCount } from './paying'
@@ -30,6 +31,21 @@ const collection = (fields: Partial<Collection> = {}): Collection => ({
 
 it('turns yuan into exact fen', () => {
   expect(['0.29', '19.99', '12.34', '1.005', '', '十'].map(toFen)).toEqual([29, 1999, 1234, 101, 0, NaN])
+})
+
+it.each([
+  [
+    'a parent asks for each child once',
+    { uniquecode: 'par1', mem_id: 31 },
+    { memcode: 'stu1,stu2', parcode: 'par1' },
+  ],
+  ["a student for the own bills, not a sister's", { uniquecode: 'stu1', mem_id: 40 }, { memcode: 'stu1' }],
+])('%s', (_, userInfo, fields) => {
+  // As it is stored: a parent's children class by class, a student's siblings.
+  const child = ['stu1', 'stu1', 'stu2'].map((code) => ({ fromid: code, uniquecode: code }))
+  $uStore('vuex_user', { userInfo, child })
+  const filters = { role: '', navIndex: 0, serachType: 0, searchValue: '', classid: 0 }
+  expect(listFields(filters)).toMatchObject(fields)
 })
 
 describe('the form', () => {
