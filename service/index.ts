@@ -8,18 +8,18 @@ import type { School } from './school.ts'
 import { pages } from './core/routes.ts'
 import { SchoolService } from './core/service.ts'
 
-/** An app that talks to the demo school must know the password of a newly registered parent. */
+/** The initial password of parents registered in the demo school, which the app has to know. */
 function offerParentPassword(mode: string) {
   if (!loadEnv(mode, process.cwd()).VITE_SERVICE_URL) process.env.VITE_PARENT_PASSWORD = PARENT_PASSWORD
 }
 
-/** The paths of "GET /docs/teacher" and the like. */
+/** The paths in names such as "GET /docs/teacher". */
 const PAGES = [...pages.keys()].map((name) => name.split(' ')[1])
 
-/** The school service on the same port as the app, for the dev server and the preview of a build. */
+/** Adds the service to the dev server and to the preview of a build, on the same port as the app. */
 export function schoolService(given?: SchoolService): Plugin {
   const serve = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
-    // Without a port of its own (a test run's server) there is nobody to serve.
+    // A server without a port, such as that of the unit tests, can't receive requests.
     if (!httpServer) return
     const service = given ?? new SchoolService()
     middlewares.use((request: IncomingMessage, response: ServerResponse, next: () => void) => {
@@ -34,7 +34,7 @@ export function schoolService(given?: SchoolService): Plugin {
     config(_, { command, mode }) {
       if (command !== 'serve') return
       offerParentPassword(mode)
-      // Vite would answer in the service's place whether an app of another origin may ask, and refuse an iPhone's.
+      // Otherwise Vite would answer CORS requests itself, and refuse those of iPhones.
       return { server: { cors: false }, preview: { cors: false } }
     },
     configureServer: serve,
@@ -42,7 +42,7 @@ export function schoolService(given?: SchoolService): Plugin {
   }
 }
 
-/** The school service alone, for tests; `school` goes on with the state of an earlier one. */
+/** Starts the service alone, for tests. `school` continues with the data of an earlier one. */
 export async function startService({ port = 0, school }: { port?: number; school?: School } = {}) {
   const service = new SchoolService(school)
   const server = createServer((request, response) => {
@@ -61,7 +61,7 @@ export async function startService({ port = 0, school }: { port?: number; school
     url: `http://127.0.0.1:${address.port}`,
     socketUrl: `ws://127.0.0.1:${address.port}/socket`,
     port: address.port,
-    /** Stops listening and cuts every connection. */
+    /** Stops the service and closes all connections. */
     close: async () => {
       service.close()
       server.closeAllConnections()

@@ -4,12 +4,12 @@ import { UPLOADS } from './core/rest.ts'
 import { operations } from './core/routes.ts'
 
 const TABLES = ['src/lib/api.ts', 'src/lib/api/start-up.ts']
-/** The app also has a page event of this name. */
+/** Names in the app's code that are page events as well as operations. */
 const NAMESAKES = ['payView']
 
-/** Addresses that the app is given, or has in its settings. */
+/** Operations whose address the app doesn't contain by name, but gets from its settings. */
 const UNNAMED = ['GET /Base/index', 'GET /Base/getSoftUpdate']
-/** A school's service has them too; no screen asks for them yet, so the demo school doesn't answer. */
+/** Operations that a school's service has, but that no screen uses yet, so the demo school doesn't have them. */
 const UNUSED = `
   getMarketing getWxInfo getUploadUrl getDownloadUrl getopenid summaryIndex getClassmember getContact chatGroupMem
   getNote getApprover getCalendar addCalendar updateCalendar delCalendar updateSuggest addGood addFavourite getComment

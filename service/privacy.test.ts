@@ -1,7 +1,7 @@
 // @vitest-environment node
-// All sorts of people call every operation with the fields of rows from every table, and must neither get back a text
-// of a row that isn't for them nor change it. A new operation is tried without a word in this file; a new table is
-// private to the people whom its rows name, until its subject's `readers` say who else reads it.
+// Different people call every operation with the fields of rows from all tables. They must neither receive a text from
+// a row that isn't for them, nor change it. New operations are included automatically. A new table is private to the
+// people named in its rows, unless its subject's `readers` allow others.
 import type { IncomingMessage } from 'node:http'
 import { isDeepStrictEqual } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -31,22 +31,22 @@ import { seedSchool } from './school.ts'
 import * as subjects from './subjects.ts'
 
 interface Reader extends Asker {
-  /** codes and ids of oneself, one's children and their guardians */
+  /** codes and ids of the reader, their children and the children's guardians */
   family: string[]
   isStaff: boolean
-  /** ids of those whom the whole school may call about a repair */
+  /** ids of the people whom everybody in the school may call about a repair */
   repairers: number[]
 }
 type Rule = (row: Fields, reader: Reader) => boolean
 
 const classmatesAndTeachers: Rule = ({ classes }, reader) =>
   (classes as Fields[]).some(({ class_id }) => reader.classes.some(({ id }) => id === class_id))
-/** Also a class of another school that let in a teacher. */
+/** Also allows classes of other schools that a teacher belongs to as a guest. */
 const ownOrJoined: Rule = (row, reader) =>
   ownSchool(row, reader) || reader.classes.some(({ id }) => id === row.id)
 const employee: Rule = ({ uniquecode }) => String(uniquecode).startsWith('usr')
 
-/** Who reads a common table, or a field of it, besides the people whom the row names. */
+/** Who can read common tables or some of their fields, besides the people named in a row. */
 const COMMON: Record<string, Rule> = {
   bureaus: everybody,
   schools: everybody,
@@ -56,7 +56,7 @@ const COMMON: Record<string, Rule> = {
   semesters: ownSchool,
   unitSettings: ownSchool,
   members: (row, reader) => classmatesAndTeachers(row, reader) || (reader.isStaff && ownSchool(row, reader)),
-  // Public posts name their authors.
+  // Public posts show their authors' names.
   'members.name': employee,
   'members.role_name': employee,
   'members.mobile': ({ mem_id }, { repairers }) => repairers.includes(Number(mem_id)),
@@ -69,7 +69,7 @@ const READERS: Record<string, Rule> = { ...COMMON, ...Object.fromEntries(ofSubje
 
 const CODE = /^(usr|stu|par)\d+$/
 const ID_FIELD = /^(mem_?id|(first|second)parent|owner|repaierid)$/
-/** Words, and the numbers of phones and identity cards. Codes, dates and paths stay, since operations go by them. */
+/** Texts that are private: words, phone and ID numbers. Codes, dates and paths must stay, as operations need them. */
 const PERSONAL = /\p{sc=Han}|^1\d{10}$|^\d{17}[\dX]$/u
 const ROWS_OF_EACH_TABLE = 2
 
@@ -97,7 +97,7 @@ const isAbout = (reader: Reader, row: Fields) => peopleIn(row).some((one) => rea
 const isFor = (reader: Reader, row: Fields, table: string, inherited = false): boolean =>
   isAbout(reader, row) || (READERS[table]?.(row, reader) ?? (inherited && !peopleIn(row).length))
 
-/** Marks what isn't for this reader. The result tells where each mark stands. */
+/** Replaces texts that the reader must not see by unique marks. Returns the place of each mark. */
 function markTexts(rows: Row[], reader: Reader): string[] {
   const places: string[] = []
   const newMark = (place: string) => `«${places.push(place) - 1}»`
@@ -109,12 +109,12 @@ function markTexts(rows: Row[], reader: Reader): string[] {
         if (!isOpen && PERSONAL.test(value) && !READERS[place]?.(row, reader))
           row[field] = value + newMark(place)
       } else if (typeof value === 'object') {
-        // Seeds share some of these records between rows.
+        // Seeds may share some of these objects between rows, so copy them.
         const own: unknown = (row[field] = structuredClone(value))
         for (const part of [own].flat()) if (isRecord(part)) mark(part, place, isOpen)
       }
     }
-    // For records that hold nothing but numbers.
+    // Needed for records that only contain numbers.
     if (!isOpen) row.mark = newMark(table)
   }
   for (const { row, table } of rows) mark(row, table, false)
@@ -138,7 +138,7 @@ function readerOf(school: School, member?: Member): Reader {
   }
 }
 
-/** Requests about a pupil and the pupil's class, each with the fields of another row; private rows come first. */
+/** Creates requests about a student and their class, each with the fields of another row, private rows first. */
 function requestsAbout(victim: Member, rows: Row[], reader: Reader): Fields[] {
   const { uniquecode, mem_id, school_id, grade_ids, classes } = victim
   const [{ class_id, fromid }] = classes
@@ -157,10 +157,10 @@ function requestsAbout(victim: Member, rows: Row[], reader: Reader): Fields[] {
   })
 }
 
-/** Anybody's visit changes these. */
+/** Fields that change whenever anybody views a record. */
 const COUNTERS = /^(play|praisers|collectors|ratings|looks|looknum)$/
 
-/** The result tells later which fields of others' rows have changed, and which tables have lost one. */
+/** Remembers others' rows. The returned function tells which fields have changed, and which tables have lost a row. */
 function watchOthers(school: School, reader: Reader) {
   const rows = rowsOf(school).filter(({ row }) => !isAbout(reader, row))
   const before = rows.map(({ row }) => structuredClone(row))
@@ -176,7 +176,7 @@ function watchOthers(school: School, reader: Reader) {
   }
 }
 
-/** The marked places that some operation gave away, each with the operations' names, and what changed for others. */
+/** The private fields that operations have revealed, with the operations' names, and what they changed for others. */
 async function findings(find: (school: School) => Member | undefined, isGuest = false) {
   const school = seedSchool('2026-03-10 09:00')
   const service = new SchoolService(school)
@@ -208,7 +208,7 @@ const PATIENCE = { timeout: 120_000 }
 
 beforeEach(() => void vi.spyOn(console, 'info').mockReturnValue())
 
-/** None of the children is in the class that the requests are about. */
+/** A parent without a child in the class that the requests are about. */
 const parentElsewhere = (school: School) => {
   const [{ class_id }] = named(school, 'student').classes
   const isElsewhere = (member: Member) =>
@@ -216,7 +216,7 @@ const parentElsewhere = (school: School) => {
   return school.members.find(isElsewhere)
 }
 
-/** As if all those who wrote something belonged to no school either. */
+/** A new member without a school, while everybody else who wrote something has none either. */
 const oneOfManyNewcomers = (school: School) => {
   for (const { row } of rowsOf(school)) if (row.school_id === SCHOOL_ID) row.school_id = 0
   return named(school, 'newcomer')

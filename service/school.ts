@@ -9,10 +9,10 @@ type SubjectTables = {
   [Key in keyof typeof subjects]: (typeof subjects)[Key] extends Subject<infer Tables> ? Tables : never
 }
 
-/** Everything that the service knows: the common tables, and each subject's under its key. */
+/** All data of the service: the common tables, and those of each subject under its name. */
 export interface School extends CommonTables, SubjectTables {}
 
-/** A fresh school whose dates count back from today, or from the given time: "2026-03-02 08:00". */
+/** Creates a school whose records are dated relative to now, or to a given time such as "2026-03-02 08:00". */
 export function seedSchool(time?: string): School {
   const clock = new Clock()
   if (time) clock.set(time)

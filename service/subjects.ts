@@ -1,4 +1,4 @@
-// One line a subject, in any order. The exported name is the key of the subject's tables in the `School`.
+// A line for each subject, in any order. The exported name is also the name of the subject's tables in `School`.
 export { account } from './account/index.ts'
 export { chat } from './chat/index.ts'
 export { classroom } from './classroom/index.ts'

@@ -10,7 +10,7 @@ afterEach(() => running.close())
 
 type Row = { id: number; name: string; sub: Row[] }
 
-/** Somebody at the service: asks with `get`, changes something with `post`. */
+/** Signs somebody in, to read with `get` and change with `post`. */
 async function person(nick: string) {
   const api = `${running.url}/api`
   const port = nick.startsWith('bureau') ? 'bureau' : 'school'
@@ -34,7 +34,7 @@ test('what people keep comes back with the next sign-in and the message list, to
   const keep = (fields: object) => teacher.post('/Chat/chatConfig', { mid, ...fields })
   expect((await keep({ data: JSON.stringify(settings) })).status).toBe(200)
 
-  // Neither somebody else's record nor a broken one takes its place.
+  // Neither another member's settings nor invalid ones can replace it.
   expect((await keep({ mid: 'usr1002', data: '{"top":""}' })).status).not.toBe(200)
   for (const data of ['', '{', '[]', '{}', JSON.stringify({ top: 'x'.repeat(70_000) })])
     expect((await keep({ data })).status).not.toBe(200)

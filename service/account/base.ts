@@ -7,11 +7,11 @@ const MARKET_PAGES: Record<string, { platform: string; package: string; name: st
 }
 
 export const base: Family = {
-  // The app asks this one to find out whether the service can be reached; data would hide two of its tabs.
+  // The app calls this to check whether the service can be reached. If it returned data, two tabs would be hidden.
   'GET /Base/index': { anyone: () => null },
 
   'GET /Base/getMarket': { anyone: ({ params }) => MARKET_PAGES[text(params.appid)] ?? [] },
 
-  // No newer version than the one in use.
+  // There is never a newer version.
   'GET /Base/getSoftUpdate': { anyone: () => null },
 }

@@ -3,7 +3,7 @@ import type { Family } from '../core/index.ts'
 import { unbind } from './profile.ts'
 
 export const bindings: Family = {
-  // The demo has no platform to ask, so the authorization code is the account's key.
+  // There is no real platform in the demo, so the authorization code itself serves as the account's key.
   'POST /Unit.Member/bindWeixin': ({ params, school: { weixin }, member }) => {
     const { uniquecode } = member
     const wxkey = text(params.code) || refuse('微信授权失败')

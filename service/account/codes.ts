@@ -12,7 +12,7 @@ export interface SmsCode {
   tries: number
 }
 
-/** The terminal stands in for the phone that would get the SMS. */
+/** Creates a code and shows it in the terminal, since the demo sends no text messages. */
 export function sendCode(school: School, mobile: string): Done {
   const [key, code] = [randomUUID(), String(randomInt(100_000, 1_000_000))]
   school.account.codes.set(mobile, { key, code, until: school.clock.now() + CODE_LIFE, tries: 0 })
@@ -20,7 +20,7 @@ export function sendCode(school: School, mobile: string): Done {
   return new Done('验证码已发送', '', { key, interval: CODE_LIFE })
 }
 
-/** Uses up the request's code. Call it after all other checks, so that a refused form can be sent again. */
+/** Checks and uses up the request's code. Call it after all other checks, so that a refused form can be sent again. */
 export function spendCode(school: School, { mobile, verify, verify_id }: Fields) {
   const { codes } = school.account
   const sent = codes.get(text(mobile))

@@ -111,7 +111,7 @@ describe('registration', () => {
     )
     const member = await register('13900002003')
     expect(member).toMatchObject({ name: '苏晴', school_id: 101, role_id: '' })
-    // Anybody can register, so the school's staff stay unknown until it gives out a position.
+    // Anybody can register, so new teachers can't see the staff until the school gives them a position.
     const { data: lists } = await demo.as(member.uniquecode).get('/Chat/getMsgList')
     expect(lists.contact.mems).toMatchObject([{ uniquecode: member.uniquecode }])
   })

@@ -10,7 +10,7 @@ const CHARACTER_KINDS = [/\d/, /[a-z]/i, /[^\da-z]/i]
 const SHORTEST_PASSWORD = 6
 
 export const credentials: Family = {
-  // Anybody may ask, so the answer tells nothing about the number's owner.
+  // Anybody can call this, so the answer must not reveal who owns the number.
   'GET /Unit.Member/getMobileUser': {
     anyone: ({ params, school }) => applicationOf(school, mobileOf(params)),
   },
@@ -55,7 +55,7 @@ export const credentials: Family = {
   'POST /Unit.Member/register': { anyone: ({ params, school }) => register(school, params) },
 }
 
-/** The demo approves at once. Until the school gives the new teacher a position, its records stay closed. */
+/** Creates the account immediately. New teachers can't see the school's records until it gives them a position. */
 function register(school: School, params: Fields): Done {
   const mobile = mobileOf(params)
   const [grade_ids, subject_ids] = [text(params.grade_ids), text(params.subject_ids)]
@@ -81,7 +81,7 @@ const usersOf = (school: School, mobile: string) =>
 
 function applicationOf(school: School, mobile: string): Application | undefined {
   if (usersOf(school, mobile).length) return { mobile, status: APPLICATION.approved, delete_time: null }
-  // An approved application counts only while an account has its number.
+  // An approved application only counts as long as an account with its number exists.
   return school.account.applications.find(
     (row) => row.mobile === mobile && row.status !== APPLICATION.approved,
   )

@@ -37,7 +37,7 @@ export const unitMember: Family = {
     },
   },
 
-  // `code` comes from the platform, `openid` is the key that an earlier sign-in handed out.
+  // Either `code`, from the platform, or `openid`, the key returned by an earlier sign-in.
   'GET /Unit.Member/wxLogin': {
     anyone: (call) => {
       const { params, school } = call
@@ -123,7 +123,7 @@ function guestOf(school: School): Member {
   }
 }
 
-/** An app signs in anew at each start: that renews its session, or a sign-out would leave the former tokens. */
+/** Signs a member in. An app does so at each start, which renews its session: a new one would leave old tokens valid. */
 function signIn({ school, session }: OpenCall, member: Member, keys: Fields = {}): SignedIn {
   const isAgain = session?.member === member
   if (isAgain) renew(school, session)
@@ -133,7 +133,7 @@ function signIn({ school, session }: OpenCall, member: Member, keys: Fields = {}
   )
 }
 
-/** The member record with everything that the app keeps beside it. */
+/** The member's record, with all other data that the app needs after signing in. */
 function accountOf(school: School, member: Member) {
   const settings = school.settings.get(member.uniquecode)
   return {
@@ -160,7 +160,7 @@ const LEADER = 8
 const DORMITORY_KEEPER = 19
 const GATE_KEEPER = 20
 
-/** Who may get copies of leaves. A leader reads them under the member code, the others under their id. */
+/** The people who may receive copies of leaves. The head is listed by member code, the others by id. */
 export function leaveReaders(school: School, member: Member) {
   return staffOf(school, member.school_id, LEADER, DORMITORY_KEEPER, GATE_KEEPER).map((reader) => {
     const { mem_id, uniquecode, name, role_name, role_id, school_id } = reader

@@ -1,13 +1,13 @@
 import { Done, GRADES, list, refuse, SUBJECTS, text, whole } from '../core/index.ts'
 import type { Call, Fields, Member, School } from '../core/index.ts'
 
-/** Also with its owner's initials. */
+/** A mobile number, optionally with its owner's initials in front. */
 const MOBILE = /^[a-z]*1\d{10}$/i
 const PICTURE = /^\/uploads\/[\w/-]+\.(jpe?g|png|gif|bmp|webp)$/i
 
 type Field = 'avatar' | 'background' | 'nick' | 'grade_ids' | 'subject_ids'
 
-/** An account is found by each of these; initials tell the owners of a shared number apart. */
+/** All names that can be used to sign in. If several people share a number, initials distinguish them. */
 export function signInNames({ nick, uniquecode, mobile, initials }: Member): string[] {
   return [nick, uniquecode, mobile, mobile && initials + mobile]
 }
@@ -25,7 +25,7 @@ export function checkSubjects(ids: string) {
   if (!namesSomeOf(ids, SUBJECTS)) refuse('请选择有效的学科')
 }
 
-/** What people may change of their own record, with the check that each field has to pass. */
+/** The fields that members can change themselves, each with its check. */
 const checks: Record<Field, (value: string, others: Member[]) => void> = {
   avatar(value) {
     if (!PICTURE.test(value)) refuse('请上传图片作为头像')
@@ -35,7 +35,7 @@ const checks: Record<Field, (value: string, others: Member[]) => void> = {
     if (!PICTURE.test(value)) refuse('请上传图片作为照片')
   },
 
-  // One signs in by it, so it belongs to one person and looks like nobody's number, not even a future member's.
+  // The account name has to be unique, and must not look like a mobile number, which may belong to a future member.
   nick(value, others) {
     if (value.length < 2 || value.length > 30) refuse('昵称长度为2到30个字符')
     if (others.some((other) => signInNames(other).includes(value))) refuse('昵称已被使用')
@@ -64,7 +64,7 @@ export function changeProfile(school: School, member: Member, params: Fields): D
   return new Done('修改成功')
 }
 
-/** The account is gone, on all its devices, and its owner may bind the platforms' accounts to another. */
+/** Deletes an account and signs it out everywhere. Its external sign-ins can then be bound to another account. */
 export function deleteAccount({ school, live, member, params }: Call) {
   if (text(params.mem_ids) !== String(member.mem_id)) refuse('只能注销自己的账号')
   school.members = school.members.filter((other) => other !== member)
@@ -73,7 +73,7 @@ export function deleteAccount({ school, live, member, params }: Call) {
   for (const keys of [school.weixin, school.apple]) unbind(keys, member)
 }
 
-/** Forgets the member's keys of an external sign-in. */
+/** Removes the member's keys for an external sign-in. */
 export function unbind(keys: Map<string, string>, { uniquecode }: Member) {
   for (const [key, owner] of keys) if (owner === uniquecode) keys.delete(key)
 }

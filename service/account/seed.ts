@@ -18,7 +18,7 @@ export interface AccountTables {
 }
 
 export function seedAccounts(school: School): AccountTables {
-  // Not one of the named accounts: the home page would send it to the push code's steps at each sign-in.
+  // Don't use one of the named accounts: the home page would ask them to bind the official account at each sign-in.
   const recruit = school.members.findLast(
     (member) => isStaff(member) && member.school_id === SCHOOL_ID && member.nick === member.uniquecode,
   )!

@@ -119,7 +119,7 @@ export const groupOperations: Family = {
     return new Done('修改成功')
   },
 
-  // With `mid` the head removes others; without it the caller leaves.
+  // With `mid`, the group's head removes other members; without, the caller leaves the group.
   'POST /Chat/chatGroupExit': (call) => {
     const { params, member, school } = call
     const isRemoval = params.mid !== undefined && text(params.member_id) !== member.uniquecode

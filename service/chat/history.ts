@@ -15,14 +15,14 @@ const KINDS = new Map([
   ['email', { msg: MAIL, tag: 'email[' }],
 ])
 
-/** The key of one member's side of a conversation. */
+/** Identifies a conversation as one member sees it. */
 export const sideOf = (code: string, id: string) => `${code}/${id}`
 
-/** A conversation is known by the group or by the other person. */
+/** The id of a conversation: the group's, or the other person's. */
 export const conversationOf = ({ type, send, toId }: ChatMessage, own: string) =>
   type === 'friend' && toId === own ? send : toId
 
-/** What the member sees of a conversation, oldest first. */
+/** The messages that a member sees in a conversation, oldest first. */
 export function messagesIn(school: School, member: Member, id: string): ChatMessage[] {
   const own = member.uniquecode
   const cleared = school.chat.cleared.get(sideOf(own, id)) ?? 0
@@ -37,12 +37,12 @@ export function messagesIn(school: School, member: Member, id: string): ChatMess
   })
 }
 
-/** Only the child confirms a mail, and that settles it for everybody. */
+/** Whether a message is unread. A mail only has to be confirmed by the child, which counts for everybody. */
 export function isUnread({ send, msg, reader }: ChatMessage, own: string): boolean {
   return send !== own && (msg === MAIL ? !reader.length : !reader.includes(own))
 }
 
-/** In a class only students count, each once, whether they or a guardian signed. */
+/** How many people have signed a notice. In a class, each student counts once, whether they or a guardian signed. */
 export function signerCount(school: School, { toId, reader }: ChatMessage): number {
   const schoolClass = isClass(toId) && school.classes.find(({ fromid }) => fromid === toId)
   if (!schoolClass) return reader.length
@@ -86,7 +86,7 @@ function positionsIn(school: School, own: string, id: string, mems: unknown): Re
   )
 }
 
-/** The newest messages before `startid`. `page` is ignored: an app's count runs ahead after an early pull. */
+/** The newest messages before `startid`. `page` is ignored, since the app may have increased it too far. */
 export function historyPage(school: School, member: Member, id: string, params: Fields) {
   const own = member.uniquecode
   const all = messagesIn(school, member, id)

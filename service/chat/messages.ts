@@ -20,8 +20,8 @@ const MAX_CONTENT = 20000
 const MAX_UUID = 64
 
 /**
- * Stores a message and sends it to everybody concerned, the sender's other devices included.
- * An app that isn't sure whether a message arrived sends it again: the repeat is only echoed.
+ * Stores a message and sends it to everybody concerned, including the sender's other devices. If the app isn't sure
+ * whether a message has arrived, it sends it again; the repetition is only echoed.
  */
 export function postChat(school: School, live: Live, sender: Member, data: Fields, from?: Connection) {
   const { mine, to } = readMessage(school, sender, data)
@@ -91,7 +91,7 @@ function fileMessage(school: School, sender: Member, toId: string, draft: Draft)
   return message
 }
 
-/** In a class a parent speaks as somebody's father or mother. */
+/** The sender's name in a group. In a class, parents are shown as somebody's father or mother. */
 export function nameInGroup(school: School, sender: Member, group: string): string {
   const child = childrenOf(school, sender).find(({ classes }) =>
     classes.some(({ fromid }) => fromid === group),
@@ -101,7 +101,7 @@ export function nameInGroup(school: School, sender: Member, group: string): stri
   return `${sender.name}(${child.name}${relation})`
 }
 
-/** The conversations of a person, each with its last message and what is unread. */
+/** A person's conversations, each with its last message and the number of unread ones. */
 export function conversationsOf(school: School, member: Member) {
   const own = member.uniquecode
   const groupIds = new Set(

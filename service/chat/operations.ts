@@ -8,7 +8,7 @@ import { checkCaller, isClass, NOTICE, ownConversation } from './rights.ts'
 
 const LONGEST_SETTINGS = 64 * 1024
 
-/** An operation on the conversation `sid`, for a caller `mid` who takes part in it. */
+/** Wraps a request about the conversation `sid`, after checking that the caller `mid` takes part in it. */
 function inConversation(answer: (call: Call, id: string) => unknown) {
   return (call: Call) => {
     checkCaller(call.member, call.params.mid)
@@ -18,7 +18,7 @@ function inConversation(answer: (call: Call, id: string) => unknown) {
 
 const settingsOf = ({ school, member }: Call) => school.settings.get(member.uniquecode) ?? {}
 
-/** Gives the whole record, which the app stores in place of its own. */
+/** Changes settings, and returns all of them, since the app replaces its own copy. */
 function changeSettings(call: Call, changes: Fields): Fields {
   const settings = { ...settingsOf(call), ...changes }
   call.school.settings.set(call.member.uniquecode, settings)
@@ -33,7 +33,7 @@ export const chatOperations: Family = {
     res: conversationsOf(school, member),
   }),
 
-  // The whole record: chat settings, and what screens keep beside them.
+  // The complete settings: those of the chat, and those that other screens store.
   'POST /Chat/chatConfig': ({ params, member, school }) => {
     if (text(params.mid) !== member.uniquecode) refuse('只能修改自己的设置')
     const settings = record(params.data)

@@ -19,7 +19,7 @@ function degrees(value: unknown, limit: number): number {
 }
 
 export const placeOperations: Family = {
-  // There is no map behind this: every position lies on one invented street.
+  // There is no real map, so every position is on the same invented street.
   'GET /Base/getLocation': ({ params, school }) => {
     const sum = degrees(params.latitude, 90) + degrees(params.longitude, 180)
     const street = `文澜路${(Math.round(Math.abs(sum) * 1000) % 200) + 1}号`

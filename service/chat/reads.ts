@@ -4,13 +4,13 @@ import { isUnread, messagesIn, sideOf, signerCount } from './history.ts'
 import { isChildOf, isPerson, MAIL, NOTICE, VOICE } from './rights.ts'
 import type { ChatMessage } from './seed.ts'
 
-/** These count as read only when somebody confirms them one by one. */
+/** Kinds of messages that only count as read when they are confirmed one by one. */
 const CONFIRMED = new Map([
   ['notice', NOTICE],
   ['email', MAIL],
 ])
 
-/** Moves the member's read position up to a message, never back. True when it moved. */
+/** Moves the position up to which a member has read a conversation, but never back. Returns whether it moved. */
 function advance({ school, member }: Call, id: string, cid: number): boolean {
   const side = sideOf(member.uniquecode, id)
   if (cid <= (school.chat.positions.get(side) ?? 0)) return false
@@ -37,7 +37,7 @@ function confirmOne(call: Call, id: string, cid: number, key: string): number {
   )
   if (!message || message.send === member.uniquecode) return 0
   if (message.msg === MAIL && !isChildOf(school, member, message.send)) return 0
-  // A retry after a lost reply succeeds again.
+  // Succeed again if the app repeats the request after a lost reply.
   if (!message.reader.includes(member.uniquecode)) confirm(call, id, message)
   return 1
 }
@@ -55,8 +55,8 @@ function readUpTo(call: Call, id: string, cid: number): number {
 }
 
 /**
- * Marks what a member read up to a message, or with a `key` the one notice or mail that they confirm, and tells
- * everybody in the conversation. A voice message is read only by its own `cid`. Gives the number of messages marked.
+ * Marks messages as read and notifies the conversation: all up to a message or, with a `key`, the one notice or mail
+ * that was confirmed. Voice messages are only marked by their own `cid`. Returns the number of messages marked.
  */
 export function markRead(call: Call, id: string): number {
   const [cid, key] = [whole(call.params.cid), text(call.params.key)]

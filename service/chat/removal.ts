@@ -16,12 +16,12 @@ function revoke({ params, member, school, live }: Call, id: string) {
     if (school.clock.now() - timestamp >= REVOKE_TIME[type]) refuse('已超过可撤回的时间')
   }
   for (const message of messages) removeRow(school.chat.messages, message)
-  // Makes everybody fetch their conversations again, on the sender's other devices, too.
+  // Makes both sides reload their conversations, including the sender's other devices.
   if (isPerson(id)) live.tell([id, member.uniquecode], 'cmdMessage', 'contact')
   else live.tellGroup(id, 'cmdMessage', 'contact')
 }
 
-/** Revokes messages for everybody, or clears or unlists a conversation for the caller alone. */
+/** Recalls messages for everybody, or clears or removes a conversation for the caller only. */
 export function removeChat(call: Call, id: string) {
   const { params, member, school } = call
   const type = text(params.type)

@@ -22,12 +22,12 @@ const STAFF_SPEAKERS = [2, 3, 10, 12, 15]
 export const isPerson = (id: string) => /^(usr|stu|par)/.test(id)
 export const isClass = (id: string) => id.startsWith('cls')
 
-/** A request that names its caller must name the token's member. */
+/** Refuses a request in another member's name. */
 export function checkCaller(member: Member, code: unknown) {
   if (text(code) !== member.uniquecode) refuse('不能以他人的名义操作')
 }
 
-/** The id of a conversation that the member takes part in, or a refusal. */
+/** The id of a conversation, if the member takes part in it; otherwise a refusal. */
 export function ownConversation(school: School, member: Member, sid: unknown): string {
   const id = text(sid)
   return isPerson(id) || inGroup(school, member, id) ? id : refuse('不是该群成员')
@@ -48,7 +48,7 @@ export function headsGroup(school: School, member: Member, id: string): boolean 
   return groupOf(school, id)?.headercode === member.uniquecode
 }
 
-/** Apps go by the tag as well as by the kind, so both count. */
+/** Checks the kind of a message. Apps recognise notices and mails by either the tag or the kind, so both are checked. */
 export function checkKind(
   school: School,
   sender: Member,
@@ -66,7 +66,9 @@ export function isChildOf(school: School, member: Member, guardianCode: string):
   return Boolean(guardian && childrenOf(school, guardian).includes(member))
 }
 
-/** Within its group a mail is for the writer, the writer's child, and staff who made the class public. */
+/**
+ * Whether a member can see a message. In a group, mails are only for the writer, their child and the class's teachers.
+ */
 export function maySee(school: School, member: Member, { msg, send, toId }: ChatMessage): boolean {
   if (msg !== MAIL || send === member.uniquecode) return true
   if (isStaff(member)) return text(school.settings.get(member.uniquecode)?.public) === toId

@@ -21,7 +21,7 @@ import { MAIL, NOTICE, VOICE } from './rights.ts'
 /** A message as the service keeps it. */
 export interface ChatMessage {
   cid: number
-  /** the sender's own id of the message: the same one sent twice is one message */
+  /** the message's id, set by the sender: if it is sent twice, it is stored once */
   uuid: string
   type: 'friend' | 'group'
   send: string
@@ -37,13 +37,13 @@ export interface ChatMessage {
 
 export interface ChatTables {
   messages: ChatMessage[]
-  /** By `sideOf`: the `cid` that a member has read up to, cleared up to, or took the conversation off the list at. */
+  /** By `sideOf`: the `cid` up to which a member has read or cleared the conversation, or at which they removed it. */
   positions: Map<string, number>
   cleared: Map<string, number>
   unlisted: Map<string, number>
 }
 
-/** How long ago, from whom, to whom, the content and its kind. */
+/** A message: hours ago, sender, receiver, content and kind. */
 type Line = [number, Member, Member | string, string, number?]
 
 const FIRST_CID = 5001
@@ -84,14 +84,14 @@ function homeClass(school: School) {
   return { fromid, student, classmates, colleagues }
 }
 
-/** No address book is complete: a student has no picture, and a guardian no mobile. */
+/** Removes a student's picture and a guardian's mobile number, as real contact books have gaps, too. */
 function seedGaps(school: School) {
   const newest = homeClass(school).classmates.slice(-1)
   for (const student of newest) student.avatar = ''
   for (const guardian of guardiansOf(school, newest).slice(-1)) guardian.mobile = ''
 }
 
-/** Three pages of the class chat, with every kind of content. */
+/** Three pages of messages in the class's chat, including every kind. */
 function classHistory(school: School): Line[] {
   const { fromid, student, classmates, colleagues } = homeClass(school)
   const [teacher, father] = [named(school, 'teacher'), named(school, 'parent')]
@@ -162,7 +162,7 @@ function classHistory(school: School): Line[] {
   ]
 }
 
-/** The last days' talk, so that no list is empty on the first morning. */
+/** Messages from the last few days, so that nobody's list is empty at the start. */
 function recentTalk(school: School): Line[] {
   const find = (nick: string) => named(school, nick)
   const [teacher, leader, office, admin] = ['teacher', 'leader', 'office', 'admin'].map(find)

@@ -141,7 +141,7 @@ test('a class takes in a teacher from outside, who publishes to it and nothing m
   ])
   const notice = { ...times, type: 0, title: '带书', classids: HEADED }
   for (const type of [0, 3]) await newcomer.post('/Electronic.ClassNotice/add', { ...notice, type })
-  // The app of somebody without a school asks for class notices alone, though its form makes teaching notices.
+  // The app requests a single type for people without a school, but their form creates another one.
   const { rows } = (await newcomer.get('/Electronic.ClassNotice/index', { type: 0 })).data
   expect(rows).toMatchObject([{ type: 3 }, { type: 0 }])
   const day = { type: 0, title: '期中考试', endtime: '2026-04-20', classids: HEADED }

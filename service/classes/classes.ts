@@ -39,7 +39,7 @@ export const classes: Family = {
       return { rows: own.map((schoolClass) => listRow(school, schoolClass, member)) }
     }
     if (!isStaff(member)) refuse('仅教师可搜索班级')
-    // Joining a class is how a new teacher begins, before the school has taken them on.
+    // New teachers begin by joining a class, before the school has accepted them.
     const school_id = member.school_id || member.applied_id
     const ofGrade = school.classes.filter(
       (row) => row.school_id === school_id && row.grade_id === whole(params.grade_id),
@@ -104,7 +104,7 @@ function change(call: Call): Done {
     Object.assign(schoolClass, fields, { classname: fields.username })
     if (!whole(params.clearable)) return takeAlong(school, schoolClass, grade_id)
     removeEverybody(call, schoolClass)
-    // The emptied class belongs to the member who emptied it.
+    // The emptied class then belongs to the member who emptied it.
     Object.assign(schoolClass, {
       mastercode: member.uniquecode,
       masterid: member.mem_id,
@@ -141,7 +141,7 @@ function fieldsOf({ params, member, school }: Call, current?: SchoolClass): Clas
   }
 }
 
-/** The tree of departments as a list, each after its parent. */
+/** Flattens the tree of departments to a list, with each department after its parent. */
 function indented(departments: Department[], pid = 0, depth = 0): object[] {
   return departments
     .filter((department) => department.pid === pid)

@@ -65,7 +65,7 @@ export const countdays: Family = {
   },
 }
 
-/** Families see what counts for one of their classes. */
+/** The days that a member can see. For families, these are the ones for their classes. */
 function readable({ school, member }: Call): CountDay[] {
   const days = ofMySchool(school.classTools.countdays, member)
   const own = classesOf(school, member)
@@ -98,7 +98,7 @@ function fieldsOf(call: Call) {
   }
 }
 
-/** The form also sends what was chosen under another scope; only the chosen one counts. */
+/** Whom a day is for. The form also sends choices for other scopes, which are ignored. */
 function scopeOf({ params, member, school }: Call) {
   const scope = { type: whole(params.type), classids: '', gradeids: '' }
   if (scope.type === SCOPES.school) return mayAddressSchool(member) ? scope : refuse('无权发布全校倒计日')

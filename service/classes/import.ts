@@ -10,7 +10,7 @@ export const COLUMNS = ['姓名', '身份证', '全国学籍号', '监护人姓�
 type Line = ReturnType<typeof linesOf>[number]
 
 export const importing: Family = {
-  // A page of the import is one row of the sheet.
+  // Each page of the import is one row of the worksheet.
   'POST /Unit.ClassMember/import': (call) => {
     const { params, member, school } = call
     const schoolClass = managed(classById(school, params.id), member)
@@ -38,7 +38,7 @@ function sheetAt(school: School, url: string) {
   }
 }
 
-/** The first row names the columns, in any order. */
+/** The worksheet's rows. The first one contains the columns' names, in any order. */
 function linesOf(school: School, url: string) {
   const [head, ...rows] = sheetAt(school, url)
   const letters = new Map([...(head?.cells ?? [])].map(([letter, title]) => [title, letter]))
@@ -58,7 +58,7 @@ function isImported(school: School, schoolClass: SchoolClass, line: Line): boole
   return student?.name === line.name && placeOf(school, schoolClass, student)?.status === JOINED
 }
 
-/** Gives the student's member id. */
+/** Imports a row, and returns the student's member id. */
 function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
   const { school } = call
   const { name, idcard, studentno } = line

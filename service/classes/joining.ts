@@ -20,7 +20,7 @@ import {
 } from './roster.ts'
 
 export const joining: Family = {
-  // A manager needs nobody's approval.
+  // Managers of the class don't need an approval.
   'POST /Unit.ClassMember/joinClass': (call) => {
     const { params, member, school } = call
     if (!isStaff(member)) refuse('仅教师可加入班级')

@@ -93,7 +93,7 @@ export const members: Family = {
     const { params, member, school } = call
     const { id, person, role, schoolClass } = placeById(school, params.id)
     if (role !== STUDENT) refuse('只有学生有监护人')
-    // Guardians ask for leave and let a pupil out of the gate, so pupils don't appoint their own.
+    // Students can't change their own guardians, who request leaves for them and let them out of the gate.
     if (!teaches(school, schoolClass, member) && !childrenOf(school, member).includes(person))
       refuse('无权修改该学生的监护人')
     const first = readGuardian(params.first_name, params.first_relation, params.first_mobile)
@@ -105,7 +105,7 @@ export const members: Family = {
   'POST /Unit.ClassMember/batchAdd': (call) => {
     const { params, member, school } = call
     const schoolClass = managed(classById(school, params.class_id), member)
-    // All rows are checked before the first is applied.
+    // Check all rows before changing anything.
     const steps = records(params.datas).map((row) => batchStep(call, schoolClass, row))
     if (!steps.length) refuse('无数据需要更新')
     changing(call, schoolClass, () => {
@@ -141,7 +141,7 @@ function removeAll(call: Call, schoolClass: SchoolClass, places: Place[]) {
   changing(call, schoolClass, () => places.forEach((place) => removePlace(call.school, place)))
 }
 
-/** Classmates don't see each other's guardians. */
+/** A row in the list of members. Classmates can't see each other's guardians. */
 function memberRow({ school, member }: Call, { id, role, note, status, person, schoolClass }: Place) {
   const { mem_id, uniquecode, name, background, create_time, firstparent, secondparent } = person
   const isOutsider = isFromOutside(member, schoolClass)

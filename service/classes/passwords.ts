@@ -15,7 +15,7 @@ export const passwords: Family = {
       .map(({ id, tmppwd }) => ({ id, tmppwd })),
   }),
 
-  // With `mem_id` the personal password is meant, else that of the class `id`.
+  // With `mem_id`, sets the member's personal password; otherwise the password of the class `id`.
   'POST /Unit.SchoolClass/setTemppwd': (call) => {
     const { params, member, school } = call
     if (!params.mem_id) {

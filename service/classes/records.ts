@@ -1,11 +1,11 @@
-// Class records: how they are made, and what each viewer gets to see of them.
+// Creates class records, and decides what each member can see of them.
 import { randomInt } from 'node:crypto'
 import { encodeQR } from 'qr'
 import { classCode, GRADES, isStaff, memberById, textOf, unitOf } from '../core/index.ts'
 import type { Member, School, SchoolClass } from '../core/index.ts'
 import { belongsTo, IN_USE, isSelfOrChild, JOINED, placeOf, placesIn, STUDENT, WAITING } from './roster.ts'
 
-/** The id of each stage's first grade. */
+/** The id of a stage's first grade. */
 const firstGradeOf = (stage: number) => GRADES.find((grade) => grade.stage === stage)?.value ?? 0
 
 export const newPassword = () => String(randomInt(100_000, 1_000_000))
@@ -43,7 +43,10 @@ export function drawQrcode({ files }: School, { fromid }: SchoolClass): string {
   return files.put(`/uploads/qrcode/${fromid}.gif`, picture)
 }
 
-/** A row of the viewer's list. A parent's membership is that of the child, a joined one before a waiting one. */
+/**
+ * A class as shown in the member's list. For parents, the membership is that of their child, preferably an approved
+ * one.
+ */
 export function listRow(school: School, schoolClass: SchoolClass, viewer: Member) {
   const places = placesIn(school, schoolClass)
   const own = places.filter(({ person }) => isSelfOrChild(school, viewer, person))
@@ -75,7 +78,7 @@ export function searchRow(school: School, schoolClass: SchoolClass, viewer: Memb
   return { value: id, uniquecode: fromid, text: username, year, joinstatus: Number(isJoined) }
 }
 
-/** What anybody who has the class's code may know. */
+/** What everybody with the class's code can see. */
 export function publicView(school: School, schoolClass: SchoolClass, viewer?: Member) {
   const { id, username, year, school_id, status, grade_id, stage } = schoolClass
   const head = memberById(school, schoolClass.header)

@@ -69,7 +69,7 @@ export const registration: Family = {
   },
 }
 
-/** The student, a guardian, or one of the student's teachers. */
+/** Whether the caller is the student, a guardian, or one of the student's teachers. */
 function isTrusted({ school, member }: OpenCall, student: Member): boolean {
   if (!member || member.guest) return false
   return (
@@ -92,7 +92,7 @@ function studentView({ school }: OpenCall, student: Member, schoolClass: SchoolC
   }
 }
 
-/** The ID number decides: a form's `id` may still be a sibling's, and only helps for a student without a number. */
+/** Finds a student by ID number, or by the form's `id` (maybe a sibling's) if that student has no ID number yet. */
 function knownStudent(call: OpenCall, idcard: string): Member | undefined {
   const { params, school } = call
   const named = memberById(school, whole(params.id))
@@ -101,7 +101,7 @@ function knownStudent(call: OpenCall, idcard: string): Member | undefined {
   return studentWith(school, 'idcard', idcard) ?? (lacksNumber ? named : undefined)
 }
 
-/** Whether a form names other guardians than the student's, or describes them in another way. */
+/** Whether the form changes the student's guardians. */
 function namesOthers(school: School, student: Member, guardians: (Guardian | undefined)[]): boolean {
   const known = guardianFields(school, student)
   const stored = [known.first_name, known.first_relation, known.first_mobile]
@@ -110,10 +110,10 @@ function namesOthers(school: School, student: Member, guardians: (Guardian | und
   return typed.join() !== stored.join()
 }
 
-/** What a form says otherwise than the student's records. */
+/** The fields in which the form differs from the student's records. */
 function differences({ params, school }: OpenCall, student: Member, schoolClass: SchoolClass): string[] {
   const photo = storedPhoto(school, params.background)
-  // The app fills in the class's own.
+  // If the field was left empty, the app sends the class's own value.
   const months = ['', fileOf(school, student).yearmonth, publicView(school, schoolClass).yearmonth]
   return [
     ...(namesOthers(school, student, typedGuardians(params)) ? ['监护人信息'] : []),
@@ -138,15 +138,15 @@ function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
   const known = knownStudent(call, idcard)
   if (known && !isTrusted(call, known)) {
     if (known.name !== name) refuse(MISMATCH)
-    // Name and number are enough to apply for a class, not to take a child from its guardians.
+    // Anybody who knows name and ID number can apply for a class, but not replace the child's guardians.
     const mobiles = guardiansOf(school, [known]).map(({ mobile }) => mobile)
     const isChanged = [first, second].some((guardian) => guardian && !mobiles.includes(guardian.mobile))
     if (isChanged && mobiles.length) refuse('该学生已有监护人，请登录后更改')
-    // The class's own teacher lets the child in with this form, and may change it from then on.
+    // A teacher of the class accepts the child with this form, and can change the guardians from then on.
     const letsIn = member && isManager(schoolClass, member) && teaches(school, schoolClass, member)
     if (mobiles.length && !letsIn) return known
   }
-  // As in the list of members, pupils don't appoint their own.
+  // Students can't change their own guardians, as in the list of members.
   const isOwn = known !== undefined && known === member
   if (isOwn && namesOthers(school, known, [first, second])) refuse('学生不能更改监护人，请家长或老师更改')
   const student = known ?? addStudent(school, name, schoolClass.school_id, { ...file, studentno: '' })

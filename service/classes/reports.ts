@@ -19,7 +19,7 @@ export const reports: Family = {
     return { rows: rows.sort((a, b) => b.datetime - a.datetime) }
   },
 
-  // A class has one report a day; reporting 0 removes it.
+  // There is one report for each class and day. Reporting 0 removes it.
   'POST /Unit.SchoolClass/studentOut': ({ params, member, school }) => {
     const { losses } = school.classTools
     const class_id = managed(classByCode(school, params.classcode), member).id

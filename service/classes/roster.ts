@@ -1,4 +1,4 @@
-// Who is in a class: joined people have it among their `classes`, applicants stand in `school.registrations`.
+// The people in a class. Approved members have it in their `classes`, applicants are in `school.registrations`.
 import {
   childrenOf,
   classesOf,
@@ -33,7 +33,7 @@ export const IN_USE = 1
 const HEAD_OF_SCHOOL = 1
 const NO_CLASS = '班级不存在'
 
-/** A person's place in a class, granted or asked for. */
+/** A person's role in a class, or their application for one. */
 export interface Place extends Pick<Registration, 'id' | 'role' | 'note' | 'status'> {
   person: Member
   schoolClass: SchoolClass
@@ -47,7 +47,7 @@ export function classByCode(school: School, code: unknown): SchoolClass {
   return allClasses(school).find(({ fromid }) => fromid === text(code)) ?? refuse(NO_CLASS)
 }
 
-/** The id 0 is nobody's: a class without a head teacher has it, and so has a guest. */
+/** Whether the id is that of the member. 0 never is: guests have it, and so do classes without a head teacher. */
 const isIdOf = (id: number, { mem_id }: Member) => id > 0 && id === mem_id
 
 export const isMaster = ({ masterid }: SchoolClass, member: Member) => isIdOf(masterid, member)
@@ -59,16 +59,16 @@ export function managed(schoolClass: SchoolClass, member: Member): SchoolClass {
   return isManager(schoolClass, member) ? schoolClass : refuse('无权管理该班级')
 }
 
-/** Managers, joined members, their guardians and the head of the school. */
+/** Whether a member belongs to a class: managers, members, their guardians and the head of the school. */
 export function belongsTo(school: School, schoolClass: SchoolClass, member: Member): boolean {
   return isManager(schoolClass, member) || classesOf(school, member).includes(schoolClass)
 }
 
-/** Those who teach a class answer for its pupils, too: a teacher from outside doesn't. */
+/** Whether a member teaches the class and is responsible for its students, unlike a guest from another school. */
 export const teaches = (school: School, schoolClass: SchoolClass, member: Member) =>
   isStaff(member) && !isFromOutside(member, schoolClass) && belongsTo(school, schoolClass, member)
 
-/** A head teacher manages the class. */
+/** The role of a teacher in a class. Head teachers manage it. */
 export function teacherRole(schoolClass: SchoolClass, person: Member, isHead: boolean): Place['role'] {
   if (isHead && isFromOutside(person, schoolClass)) refuse('非本校教职工不能担任班主任')
   return isHead ? HEAD : TEACHER
@@ -77,7 +77,7 @@ export function teacherRole(schoolClass: SchoolClass, person: Member, isHead: bo
 export const isSelfOrChild = (school: School, member: Member, person: Member) =>
   person === member || childrenOf(school, member).includes(person)
 
-/** Joined places first. */
+/** All roles and applications in a class; approved ones first. */
 export function placesIn(school: School, schoolClass: SchoolClass): Place[] {
   const isHere = ({ class_id }: { class_id: number }) => class_id === schoolClass.id
   const joined = school.members.flatMap((person) =>
@@ -101,7 +101,7 @@ export function placeById(school: School, id: unknown): Place {
   return found(places, id, '成员不存在')
 }
 
-/** Adds a place, or replaces the one with that id. */
+/** Adds a role or application, or replaces the one with this id. */
 export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: number }) {
   const { id = nextId(school), person, schoolClass, role, note, status } = place
   const entry = { id, class_id: schoolClass.id, role, note }
@@ -115,11 +115,11 @@ export function savePlace(school: School, place: Omit<Place, 'id'> & { id?: numb
     person.grade_ids = String(schoolClass.grade_id)
     takeIn(school, [person, ...guardiansOf(school, [person])], schoolClass)
   }
-  // Somebody from outside starts without a position, and needs one to publish to the class.
+  // A teacher from another school has no position yet, but needs one to publish to the class.
   else if (!person.role_id) Object.assign(person, { role_id: String(TEACHER), role_name: '任课教师' })
 }
 
-/** When a class moves up, its people do, too. Whoever has another class in the former grade keeps that one as well. */
+/** Moves people to the new grade with their class, but keeps the old one for those with another class there. */
 export function takeAlong(school: School, schoolClass: SchoolClass, former: number) {
   const { grade_id } = schoolClass
   if (grade_id === former) return
@@ -138,7 +138,7 @@ export function removePlace(school: School, { id, person }: Place) {
   if (request) removeRow(school.registrations, request)
 }
 
-/** Runs a change of a class, updates what derives from its members, and tells everybody concerned. */
+/** Changes a class, then updates everything that depends on its members, and notifies everybody concerned. */
 export function changing<Result>(
   call: Call | OpenCall,
   schoolClass: SchoolClass,
@@ -152,7 +152,7 @@ export function changing<Result>(
   recount(school, schoolClass)
   for (const student of studentsOf(school, schoolClass.id))
     if (!students.includes(student)) tellOtherHeads(call, schoolClass, student)
-  // Otherwise a child that has been let in, or refused, would go on waiting until the guardian's next sign-in.
+  // Notify the guardians, too. Otherwise they would only see the decision after their next sign-in.
   for (const guardian of guardiansOf(school, [...waiting, ...waitingIn(school, schoolClass)])) {
     const regs = registrationsOf(school, guardian)
     live.tell([guardian.uniquecode], 'update-vuex', { key: 'vuex_user', value: { regs } })
@@ -161,7 +161,7 @@ export function changing<Result>(
   return result
 }
 
-/** A pupil in two classes may be one who has moved, or a slip in the list. */
+/** Tells the heads of a student's other classes, since being in two classes may be a mistake. */
 function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Member) {
   const { school } = call
   for (const known of classesOf(school, student).filter((one) => one !== added)) {

@@ -7,7 +7,7 @@ import { withCheckDigit } from './students.ts'
 import type { ClassTables, CountDay, LearningRecord, StudentFile } from './tables.ts'
 import { workbookOf } from './workbook.ts'
 
-/** Positions in `school.classes`. */
+/** Positions of special cases in `school.classes`. */
 const AT = { waiting: 2, headed: 3, taught: 4, transfer: 5, refused: 6, withoutQrcode: 9 }
 const UNAPPROVED_ID = 31
 
@@ -34,7 +34,7 @@ export function seedClassTools(school: School): ClassTables {
   }
 }
 
-/** Shown behind the names, from the second student on. */
+/** Duties shown after the names of students, starting with the second. */
 const DUTIES = ['班长', '学习委员', '', '语文课代表', '体育委员', '', '数学课代表']
 
 function seedDuties(school: School) {
@@ -68,7 +68,7 @@ function unapprovedClass(neighbour: SchoolClass, master: Member): SchoolClass {
   return { ...newClass(UNAPPROVED_ID, master, { ...fields, username: usualName(fields) }), status: -1 }
 }
 
-/** The region 990101 doesn't exist, so no number is a real person's. */
+/** The ID numbers contain the region 990101, which doesn't exist, so they can't belong to anybody. */
 function studentFiles(school: School, { id, year, grade_id }: SchoolClass): [string, StudentFile][] {
   const born = parseInt(year) - grade_id - 4
   return studentsOf(school, id).map(({ uniquecode, mem_id, gender }, at) => {
@@ -89,7 +89,7 @@ const LESSONS = [
   ['微课', '地球的自转与昼夜交替'],
 ]
 
-/** The first student has more than one page. */
+/** A student's learning records. The first student has more than one page. */
 function learningOf({ uniquecode }: Member, place: number, today: number): LearningRecord[] {
   return Array.from({ length: Math.max(13 - place * 3, 2) }, (_, at) => {
     const [module_name, title_name] = LESSONS[(at + place) % LESSONS.length]

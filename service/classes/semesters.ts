@@ -13,17 +13,17 @@ import {
 } from '../core/index.ts'
 import type { Family } from '../core/index.ts'
 
-/** The positions that may change a semester's dates, on which everybody's figures depend. */
+/** Positions that can change the dates of semesters, on which all statistics depend. */
 const KEEPERS = [1, 2]
 
 export const semesters: Family = {
-  // All of them, the newest first: the app sends `limit` 1, yet chooses among the rows.
+  // Returns all semesters, newest first, although the app sends a `limit` of 1: it then chooses among them.
   'GET /Unit.Semester/index': ({ member, school }) => {
     const rows = ofMySchool(school.semesters, member).sort((a, b) => b.starttime - a.starttime)
     return { ...pageOf(rows, {}), ...termAt(school.clock.now()) }
   },
 
-  // Year and semester name the record, so that a repeated request adds no second one.
+  // A semester is identified by its year and number, so repeating a request doesn't add a second one.
   'POST /Unit.Semester/add': ({ params, member, school }) => {
     if (!isStaff(member) || !member.school_id) refuse('无权设置学期时间')
     const year = /^\d{4}-\d{4}$/.test(text(params.year)) ? text(params.year) : refuse('学年格式不正确')

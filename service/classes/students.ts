@@ -3,13 +3,13 @@ import { digest, guardiansOf, memberById, memberOf, refuse, Register, text, unit
 import type { Member, School } from '../core/index.ts'
 import type { Guardian, StudentFile } from './tables.ts'
 
-/** The password of a parent's account that a registration opened. */
+/** The initial password of parents' accounts that were created by a registration. */
 export const PARENT_PASSWORD = '246813'
 
 const MOBILE = /^1[1-9]\d{9}$/
 const FEMALE_RELATION = /[妈母奶婆姥姐姑姨]/
 
-/** Completes the first 17 digits of an ID number (ISO 7064 MOD 11-2). */
+/** Adds the check digit to the first 17 digits of an ID number (ISO 7064 MOD 11-2). */
 export function withCheckDigit(digits: string): string {
   const rest = [...digits].reduce((sum, digit) => ((sum + Number(digit)) * 2) % 11, 0)
   return digits + '10X98765432'[rest]
@@ -40,7 +40,9 @@ function addMember(
   return new Register(school, now, school.members).add(kind, { initials: '', create_time: now, ...person })
 }
 
-/** The child, and accounts that are opened for its guardians, are in no school until a class lets it in: `takeIn`. */
+/**
+ * Creates a student. Neither the student nor new guardians belong to a school until a class accepts them, see `takeIn`.
+ */
 export function addStudent(school: School, name: string, applied_id: number, file: StudentFile): Member {
   const gender = Number(file.idcard[16]) % 2 === 0 ? 2 : 1
   const student = addMember(school, 'stu', { name, gender, school_id: 0, applied_id, background: '' })
@@ -48,7 +50,7 @@ export function addStudent(school: School, name: string, applied_id: number, fil
   return student
 }
 
-/** Nothing when name and number are both empty. */
+/** Reads a guardian from the form; undefined if both name and number are empty. */
 export function readGuardian(
   ...fields: [name: unknown, relation: unknown, mobile: unknown]
 ): Guardian | undefined {
@@ -59,20 +61,22 @@ export function readGuardian(
   return { name, relation, mobile }
 }
 
-/** Takes on those who are in no school yet. */
+/** Adds people to the school, unless they already belong to one. */
 export function takeIn(school: School, people: Member[], { school_id }: Pick<Member, 'school_id'>) {
   const schoolcode = unitOf(school, school_id)?.uniquecode ?? ''
   for (const person of people) if (!person.school_id) Object.assign(person, { school_id, schoolcode })
 }
 
-/** An account that exists keeps its password; only the student's own guardians may be renamed. */
+/**
+ * The account of a guardian. An existing one keeps its password, and only the student's own guardians can be renamed.
+ */
 function accountOf(school: School, student: Member, { name, relation, mobile }: Guardian): number {
   const known = school.members.find(
     (member) => member.uniquecode.startsWith('par') && member.mobile === mobile,
   )
   if (known) {
     const isGuardian = [student.firstparent, student.secondparent].includes(known.mem_id)
-    // Whoever registered a child for no class yet may have named anybody as its guardian.
+    // As long as the student belongs to no school, whoever registered them may have named anybody as a guardian.
     if (isGuardian && (student.school_id || !known.school_id)) known.name = name
     return known.mem_id
   }
@@ -95,7 +99,7 @@ export function setGuardians(school: School, student: Member, first?: Guardian, 
   if (student.school_id) takeIn(school, guardiansOf(school, [student]), student)
 }
 
-/** Until a class lets the child in, they are what was typed: a number must not tell whose it is. */
+/** The guardians' fields. Until a class accepts the student, they are as typed: a number must not reveal its owner. */
 export function guardianFields(school: School, student: Member) {
   const { firstparent, secondparent, first_relation, second_relation, school_id } = student
   const accounts = [firstparent, secondparent].map((id) => memberById(school, id))
@@ -110,6 +114,6 @@ export function guardianFields(school: School, student: Member) {
   }
 }
 
-/** The address if it is that of an upload, else empty. */
+/** The address if it is an uploaded file, otherwise ''. */
 export const storedPhoto = (school: School, address: unknown) =>
   school.files.has(text(address)) ? text(address) : ''

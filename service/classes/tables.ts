@@ -1,6 +1,6 @@
 import type { SchoolClass } from '../core/index.ts'
 
-/** Both times are the start of their day. */
+/** When students can enrol. Both times are at the start of their day. */
 interface EnrollWindow {
   school_id: number
   enrollstart: number
@@ -13,7 +13,7 @@ export interface Guardian {
   mobile: string
 }
 
-/** What the school knows of a student beyond the member record. */
+/** Further data about a student, besides the member record. */
 export interface StudentFile {
   idcard: string
   /** the national student number, for those imported without an ID number */
@@ -57,13 +57,13 @@ export interface CountDay {
 }
 
 export interface ClassTables {
-  /** Classes that await the school's approval; no other subject sees them. */
+  /** Classes waiting for the school's approval, which other subjects can't see. */
   unapproved: SchoolClass[]
-  /** Addresses of the QR pictures, by class id. */
+  /** The addresses of the QR codes, by class id. */
   qrcodes: Map<number, string>
   /** By member code. */
   students: Map<string, StudentFile>
-  /** Terminal passwords that staff share, by member code. Their owners read them back. */
+  /** Terminal passwords shared by staff, by member code. The owners can read them again. */
   shared: Map<string, { tmppwd: string; sharenum: number }>
   losses: LossReport[]
   learning: LearningRecord[]

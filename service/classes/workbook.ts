@@ -1,4 +1,4 @@
-// The first sheet of an Excel workbook (.xlsx), as rows of texts.
+// Reads and writes the first worksheet of an Excel file (.xlsx) as rows of texts.
 import { strFromU8, unzipSync } from 'fflate'
 import { escapeMarkup, zipOf } from '../core/index.ts'
 
@@ -10,13 +10,13 @@ const MAX_PART_SIZE = 20 * 1024 * 1024
 const ENTITIES: Partial<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
 interface SheetRow {
-  /** as Excel counts it, from 1 */
+  /** the row's number in Excel, from 1 */
   row: number
   /** by column letter */
   cells: Map<string, string>
 }
 
-/** Up to 26 columns, all formatted as text: Excel would round an ID number. */
+/** Creates an Excel file with up to 26 columns. All cells are text, as Excel would round ID numbers. */
 export function workbookOf(rows: string[][]): Buffer {
   const cell = (value: string, column: number, row: number) =>
     `<c r="${String.fromCharCode(65 + column)}${row}" s="1" t="inlineStr"><is><t>${escapeMarkup(value)}</t></is></c>`
@@ -53,7 +53,7 @@ function elements(xml: string, tag: string) {
   }))
 }
 
-/** A formatted text comes in several runs. */
+/** The text of a cell. If it is formatted, it consists of several parts. */
 function textIn(xml: string, tag: string): string {
   const runs = elements(xml, tag).map(({ inner }) => inner)
   return runs
@@ -63,7 +63,7 @@ function textIn(xml: string, tag: string): string {
     )
 }
 
-/** The rows that hold something. Throws when the bytes are no workbook. */
+/** Reads the rows that aren't empty. Throws if it isn't an Excel file. */
 export function readWorkbook(bytes: Uint8Array): SheetRow[] {
   const parts = unzipSync(bytes, {
     filter: ({ name, originalSize }) =>

@@ -34,7 +34,7 @@ export const courseParentes: Family = {
   },
 }
 
-/** The class and the day that a parent speaks of. */
+/** The class and day that a parent's request is about. */
 function ownDay({ school, member, params }: Call) {
   const isParent = member.uniquecode.startsWith('par')
   const schoolClass = classesOf(school, member).find(({ fromid }) => fromid === text(params.classcode))

@@ -2,7 +2,7 @@ import { classesOf, isStaff, moment, ofMySchool, text } from '../core/index.ts'
 import type { Call, SchoolClass } from '../core/index.ts'
 import { letterAbout, wordsOf } from '../mailbox/class-day.ts'
 
-/** Each parent likes a class's day once. */
+/** A parent's like. There is at most one for each class and day. */
 export interface Like {
   classcode: string
   /** the start of the day */
@@ -10,14 +10,14 @@ export interface Like {
   memcode: string
 }
 
-/** A letter in the mailbox names the day so. */
+/** Identifies a class's day in the letters of the mailbox. */
 export const dayKey = ({ fromid }: SchoolClass, day: number) => `${fromid} ${day}`
 
 export function likesOf({ school }: Call, { fromid }: SchoolClass, day: number): Like[] {
   return school.classroom.likes.filter((like) => like.classcode === fromid && like.day === day)
 }
 
-/** The likes of the asked day, and the caller's own suggestion. */
+/** The likes for a day, and the caller's own suggestion. */
 export function parentEntries(call: Call) {
   const { school, member, params } = call
   const readable = [

@@ -167,7 +167,7 @@ test('nearby places: a fix is converted, a map position is not, and the fence de
   )
   expect((await near({ ...CAMPUS, provider: 'gcj02' }))[0].distance).toBe(0)
   expect((await near({ ...fix, clockinid: 2 })).map(({ dist }) => dist)).toEqual([0, 0, 0, 0])
-  // Beside the fence's cut corner, though within its bounding box.
+  // In the corner that the fence cuts off, but inside its bounding box.
   const outside = await near({ lng: 118.5091, lat: 31.691, provider: 'gcj02', clockinid: 2 })
   expect(outside[0].dist).toBeGreaterThan(0)
   expect(outside.map(({ title }) => title)).not.toContain(CAMPUS.title)
@@ -213,7 +213,7 @@ test('approved leave excuses past slots, until the member is back or the leave i
   demo.school.clock.set('2026-03-18 17:00')
   await punch('teacher', { clockinfo: '17:00' })
   expect(await punches()).toEqual(['08:00 4', '17:00 1'])
-  // Off until noon of the second day.
+  // On leave until noon of the second day.
   demo.school.clock.set('2026-03-20 07:00')
   expect(await punches()).toEqual(['08:00 4', '17:00 1', '08:00 4'])
 

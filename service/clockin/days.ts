@@ -3,7 +3,7 @@ import type { ClockRule } from './tables.ts'
 
 const WEEK = 7 * DAY
 const SATURDAY = 6
-/** The demo school's days off as "month-day", without the swaps that are announced year by year. */
+/** The public holidays as "month-day", without the working days that are exchanged each year. */
 const SOLAR_HOLIDAYS = /^(1-1|4-5|5-[1-5]|10-[1-7])$/
 const LUNAR_HOLIDAYS = /^(1\/[1-7]|5\/5|8\/15)$/
 
@@ -20,7 +20,7 @@ function isHoliday(time: number): boolean {
 
 const weekdayOf = (time: number) => calendar(time).weekday || 7
 
-/** A cycle of two weeks works its weekdays in the first one, and the weekend in its middle. */
+/** Whether a rule applies on a day. In a cycle of two weeks, the first has its working days; then the weekend works. */
 function isInCycle(rule: ClockRule, day: number): boolean {
   const isChosen = list(rule.weektime).includes(String(weekdayOf(day)))
   if (rule.period !== 2) return isChosen
@@ -28,7 +28,7 @@ function isInCycle(rule: ClockRule, day: number): boolean {
   return Math.floor((day - firstMonday) / WEEK) % 2 === 0 && (isChosen || weekdayOf(day) >= SATURDAY)
 }
 
-/** On any of the days from `first` to `last`. */
+/** Whether a rule applies on any of the days from `first` to `last`. */
 export function isInForce(rule: ClockRule, first: number, last = first): boolean {
   return rule.since <= last && (!rule.endtime || startOfDay(first) <= rule.endtime)
 }
@@ -40,7 +40,7 @@ export function isWorked(rule: ClockRule, time: number): boolean {
   return !(rule.holiday && isHoliday(day))
 }
 
-/** The starts of the working days, the last day included. */
+/** The working days from `first` to `last`, as the start of each. */
 export function workedDays(rule: ClockRule, first: number, last: number): number[] {
   const days = []
   for (let day = startOfDay(first); day <= last; day += DAY) if (isWorked(rule, day)) days.push(day)
@@ -50,7 +50,7 @@ export function workedDays(rule: ClockRule, first: number, last: number): number
 export const workedDates = (rule: ClockRule, first: number, last: number): string[] =>
   workedDays(rule, first, last).map(dateText)
 
-/** Reads one moment, or two joined by "#". */
+/** Reads a time, or a range joined by "#". */
 export function spanOf(value: unknown): { first: number; last: number; isRange: boolean } {
   const [first, last] = text(value).split('#').map(moment)
   return { first: first ?? 0, last: last ?? first ?? 0, isRange: last !== undefined }

@@ -1,5 +1,5 @@
-// Approved leave is worked out when punches are asked for. So whoever is back early can still punch, and a leave that is
-// revoked excuses nobody.
+// Approved leaves are taken into account when punches are listed, rather than stored. So people who return early can
+// still punch, and a revoked leave has no effect.
 import { MINUTE, nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { awayUntil, lastEndOf } from '../leave/leaves.ts'
@@ -12,7 +12,7 @@ import type { ClockRule, Punch } from './tables.ts'
 
 const BUSINESS_TRIP = 3
 
-/** On duty counts until one has to be back, off duty from when one may leave. */
+/** Whether the member is on leave at the time of the slot. */
 function isAway(leave: Leave, { clocktype }: Slot, time: number): boolean {
   const [start, end] = [leave.start_time, awayUntil(leave)]
   return clocktype === ON_DUTY ? start <= time && time < end : start < time && time <= end
@@ -24,7 +24,7 @@ const leavesAt = (leaves: Leave[], uniquecode: string, slot: Slot, time: number)
 export const isOnLeave = (...slotOfMember: Parameters<typeof leavesAt>) =>
   leavesAt(...slotOfMember).length > 0
 
-/** The minute of the day from which a punch is late, or up to which it is early: a leave moves it to its own edge. */
+/** The minute from which punching in is late, or until which punching out is early. A leave may change it. */
 export function dueMinute({ leave }: School, uniquecode: string, slot: Slot, day: number): number {
   const time = day + minutesOf(slot.clockinfo) * MINUTE
   const leaves = leavesAt(leave.leaves, uniquecode, slot, time)
@@ -37,7 +37,7 @@ export function dueMinute({ leave }: School, uniquecode: string, slot: Slot, day
 
 type Head = Omit<Punch, 'id' | 'status' | 'detail' | keyof typeof NOWHERE | keyof typeof UNTOUCHED>
 
-/** The rule's slots that passed while the member was on that leave. */
+/** The rule's slots during a leave that are already over. */
 function slotsAway(leave: Leave, rule: ClockRule, first: number, last: number): Head[] {
   const { id: clockinid, school_id } = rule
   const days = workedDays(rule, Math.max(first, leave.start_time), Math.min(last, awayUntil(leave)))
@@ -51,7 +51,7 @@ function slotsAway(leave: Leave, rule: ClockRule, first: number, last: number): 
   )
 }
 
-/** A record of status "on leave" for each slot that has passed without a punch while its member was away. */
+/** Creates records with the status "on leave" for past slots without a punch, if the member was away. */
 export function excusedSlots(school: School, rules: ClockRule[], first: number, last: number): Punch[] {
   const { punches, excused } = school.clockin
   const end = Math.min(last, school.clock.now())

@@ -34,7 +34,7 @@ const timesOn = async (day: string) => {
   return rows.map(({ times }: Json) => JSON.parse(times)[0].ontime)
 }
 
-/** Rule and day of each day on which the month expects something, and of each punch, as the team's statistics see it. */
+/** The days on which work is expected, and the punches, each with its rule and as the team's statistics show them. */
 async function monthOf(account = 'admin') {
   const admin = demo.as('admin')
   const { uniquecode } = demo.member(account)
@@ -117,7 +117,7 @@ test('a deleted rule keeps its days, and is in no list', async () => {
   expect((await change({ name: '不再有' })).msg).toBe('打卡规则不存在')
   expect((await admin.get(`${RULES}/getMems`)).data).toContain(demo.member('teacher').uniquecode)
 
-  // Whoever is still bound today joins another rule tomorrow.
+  // A member who still has to follow the old rule today can join another one tomorrow.
   const own = demo.member('teacher').uniquecode
   expect((await change({ mems: `${ruleOf(2).mems},${own}` }, 2)).msg).toBe('修改成功，2026-03-19起生效')
   const { msg } = await change({ mems: `${ruleOf(3).mems},${own}` }, 3)

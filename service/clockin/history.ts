@@ -1,5 +1,5 @@
-// A changed or deleted rule still holds for the days before: an ended rule, which no manager sees in the list, keeps
-// them, and the punches made on them.
+// When a rule is changed or deleted, the old version still applies to earlier days. It is kept as an ended rule,
+// together with its punches, but isn't listed.
 import { dateText, DAY, memberOf, MINUTE, nextId, refuse, removeRow, startOfDay } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 import { isInForce } from './days.ts'
@@ -11,17 +11,17 @@ const NAMES_SHOWN = 3
 
 export const isEnded = ({ past_of }: ClockRule) => past_of > 0
 
-/** The rule and the ended ones that keep its past. */
+/** A rule together with its earlier versions. */
 export const withPast = ({ clockin }: School, { id }: ClockRule) =>
   clockin.rules.filter((rule) => rule.id === id || rule.past_of === id)
 
-/** The rule as it was on that day: a phone may still name the one of another day. */
+/** The version of a rule that applied on a day. A phone may still send the id of another one. */
 export function ruleOn(school: School, rule: ClockRule, day: number): ClockRule {
   const current = school.clockin.rules.find(({ id }) => id === rule.past_of) ?? rule
   return withPast(school, current).find((one) => isInForce(one, day)) ?? rule
 }
 
-/** Today, or tomorrow once somebody has punched: a day begun under one rule ends under it. */
+/** The first day on which a change can apply: today, or tomorrow if somebody has already punched today. */
 function firstFreeDay(school: School, rule: ClockRule, members: string[] = []): number {
   const { rules, punches } = school.clockin
   const today = startOfDay(school.clock.now())
@@ -32,7 +32,7 @@ function firstFreeDay(school: School, rule: ClockRule, members: string[] = []): 
   return hasPunch || isBound ? today + DAY : today
 }
 
-/** The first day of a rule's new settings. Nobody is absent for a slot that ended before they were made. */
+/** The first day on which new settings apply. Nobody is marked absent for a slot that was already over. */
 export function firstDayUnder(school: School, rule: ClockRule, { mems, times } = rule): number {
   const now = school.clock.now()
   const today = startOfDay(now)
@@ -40,7 +40,7 @@ export function firstDayUnder(school: School, rule: ClockRule, { mems, times } =
   return Math.max(firstFreeDay(school, rule, mems.split(',')), isPartOver ? today + DAY : today)
 }
 
-/** Leaves the rule free from `first` on. */
+/** Stores the current version of a rule for the days before `first`. */
 export function keepPast(school: School, rule: ClockRule, first: number) {
   if (rule.since >= first) return
   const { rules, punches, excused } = school.clockin
@@ -50,7 +50,7 @@ export function keepPast(school: School, rule: ClockRule, first: number) {
     if (punch.clockinid === rule.id && punch.clocktime < first) punch.clockinid = past.id
 }
 
-/** Gives the first day without it. */
+/** Ends a rule, and returns the first day without it. */
 export function endRule(school: School, rule: ClockRule): number {
   const first = firstFreeDay(school, rule)
   if (rule.since >= first) removeRow(school.clockin.rules, rule)
@@ -63,7 +63,7 @@ const endedBefore = (rule: ClockRule, first: number): ClockRule => ({
   endtime: Math.min(rule.endtime || Infinity, first - DAY),
 })
 
-/** Nobody punches under two rules on one day. */
+/** Refuses a rule for members who already have another one on the same day. */
 export function refuseBound(school: School, rule: ClockRule) {
   if (!isInForce(rule, rule.since)) return
   for (const other of school.clockin.rules) {

@@ -4,7 +4,7 @@ import { OFF_DUTY, ON_DUTY, STATUS } from './tables.ts'
 
 const FIELDS = ['ontime', 'onstart', 'onend', 'downtime', 'downstart', 'downend'] as const
 
-/** A working period in minutes of the day; NaN for a time that is missing. */
+/** A working period, in minutes since midnight; NaN for missing times. */
 type Period = Record<(typeof FIELDS)[number], number>
 
 export interface Slot {
@@ -42,7 +42,7 @@ function orderedPeriods(times: unknown): Period[] {
   return periods
 }
 
-/** The JSON text to store, or a refusal. */
+/** Checks the periods, and returns the JSON text to store. */
 export function checkedTimes(times: unknown): string {
   const periods = orderedPeriods(times)
   if (!periods.every(isComplete)) refuse('请设置可打卡时间')
@@ -62,7 +62,7 @@ function withWindows({ ontime, downtime }: Period): Period {
   }
 }
 
-/** Gives an hour on either side to periods without windows. Windows that somebody set yield only where they must. */
+/** Adds windows of an hour before and after to periods without any. The user's own are only changed if they overlap. */
 export function filledTimes(times: unknown) {
   const given = orderedPeriods(times)
   const periods = given.map((period) => (isComplete(period) ? period : withWindows(period)))

@@ -3,7 +3,7 @@ import { foundInMySchool, records, refuse, text, whole } from '../core/index.ts'
 import type { Family, Fields } from '../core/index.ts'
 import type { ClockRule } from './tables.ts'
 
-/** GCJ-02, like all places. */
+/** A position in GCJ-02, as everywhere here. */
 export interface Point {
   lng: number
   lat: number
@@ -21,7 +21,7 @@ export const INSTITUTE = landmark('市教师发展中心', '湖东路56号', 118
 export const CITY_BUREAU = landmark('青禾市教育体育局', '政务路3号', 118.5214, 31.6957)
 export const DISTRICT_BUREAU = landmark('临溪区教育体育局', '临溪大道12号', 118.4903, 31.6812)
 
-/** All that the demo's map service knows. */
+/** The places known to the demo's map service. */
 const LANDMARKS = [
   CAMPUS,
   landmark('青禾实验学校南门', '学府路101号', 118.5074, 31.6886),
@@ -41,7 +41,7 @@ export function pointOf(lng: unknown, lat: unknown): Point | undefined {
   return Math.abs(point.lng) <= 180 && Math.abs(point.lat) <= 90 ? point : undefined
 }
 
-/** Metres east and north of the origin: flat, which is exact enough around a school. */
+/** The distance east and north in metres, ignoring the earth's curvature, which doesn't matter around a school. */
 function seenFrom(origin: Point, { lng, lat }: Point): [east: number, north: number] {
   const narrowing = Math.cos((origin.lat * Math.PI) / 180)
   return [(lng - origin.lng) * narrowing * METRES_PER_DEGREE, (lat - origin.lat) * METRES_PER_DEGREE]
@@ -73,12 +73,12 @@ function beyondPlace(point: Point, place: Fields): number {
   return centre ? Math.max(0, metres(point, centre) - whole(place.range)) : Infinity
 }
 
-/** Whole metres to the nearest of the rule's places; 0 inside one. */
+/** The distance in metres from a point to the rule's nearest place; 0 if it is inside one. */
 export function beyond(rule: ClockRule, point: Point): number {
   return Math.ceil(Math.min(...records(rule.location).map((place) => beyondPlace(point, place))))
 }
 
-/** The JSON text to store, or a refusal. */
+/** Checks the places, and returns the JSON text to store. */
 export function checkedLocation(location: unknown): string {
   const places = records(location)
   const isSound = (place: Fields) =>
@@ -95,7 +95,7 @@ function positionOf(params: Fields): Point {
   return { lng: Number((lng + east).toFixed(6)), lat: Number((lat + north).toFixed(6)) }
 }
 
-/** Nearest first. Where no landmark will do, the position itself is the one place. */
+/** The places near a position, nearest first. If there are none, the position itself is returned. */
 function placesNear(position: Point, accepts: (place: Point) => boolean = () => true) {
   const all = LANDMARKS.map((place) => ({ ...place, distance: Number(metres(position, place).toFixed(1)) }))
   all.sort((a, b) => a.distance - b.distance)
@@ -112,7 +112,7 @@ export const places: Family = {
     if (!whole(params.clockinid)) return placesNear(position)
     const rule = foundInMySchool(school.clockin.rules, params.clockinid, member, '打卡规则不存在')
     const dist = beyond(rule, position)
-    // A punch carries the chosen place, so none is offered from the other side of the fence.
+    // The chosen place is stored with the punch, so only offer places on the same side of the fence as the phone.
     return placesNear(position, (place) => !beyond(rule, place) === !dist).map(
       ({ title, lng, lat, distance }) => ({ title, lng, lat, dist, dist2: `${Math.round(distance)}米` }),
     )

@@ -21,7 +21,7 @@ import { ruleOf } from './rules.ts'
 import { isSameSlot, MADE, membersOf, mustManage, NOWHERE, ON_DUTY, STATUS, UNTOUCHED } from './tables.ts'
 import type { Punch } from './tables.ts'
 
-/** The slot that the request names, if that member still has to punch it on that day. */
+/** The slot named in the request, if the member still has to punch it on that day. */
 function openSlot(call: Call, uniquecode: string, clocktime: number) {
   const rule = ruleOn(call.school, ruleOf(call, call.params.clockinid), clocktime)
   if (!membersOf(rule).includes(uniquecode)) refuse('不在该规则的打卡人员中')
@@ -57,7 +57,7 @@ function punchNow(call: Call, isAway: boolean): number {
   return store(call, { ...head, ...where, ...UNTOUCHED, ...(isAway ? AWAY : judge(slot, minute, due)) })
 }
 
-/** What every correction adds. */
+/** The remark that is added to every correction. */
 function remarkOf({ params, member }: Call) {
   mustManage(member)
   const reason = text(params.reason).trim() || refuse('请填写备注')
@@ -69,7 +69,7 @@ export const punches: Family = {
     const code = text(params.uniquecode)
     if (code !== member.uniquecode) mustManage(member)
     const ids = list(params.clockinid).map(Number)
-    // A phone that opened before a change names the rule without its past.
+    // The phone may have loaded the rule before it was changed, and not know the earlier version's id.
     const rules = ofMySchool(school.clockin.rules, member).filter(
       ({ id, past_of }) => ids.includes(id) || ids.includes(past_of),
     )

@@ -22,7 +22,7 @@ import { membersOf, mustManage } from './tables.ts'
 import type { ClockRule } from './tables.ts'
 
 const LONGEST_SPAN = 366 * DAY
-/** What decides who is late or absent. */
+/** The fields that determine who is late or absent. */
 const COUNTED = ['mems', 'times', 'weektime', 'period', 'holiday', 'starttime', 'endtime'] as const
 
 const flag = (value: unknown) => Number(['1', 'true'].includes(text(value)))
@@ -68,7 +68,7 @@ function checkedRule(call: Call): Omit<ClockRule, 'id' | 'create_time' | 'since'
   }
 }
 
-/** Tells an administrator that a rule, a change or a deletion counts later than expected. */
+/** Says from when on a change applies, if that is later than the administrator may expect. */
 const startText = (first: number, expected: number) => (first > expected ? `，${dateText(first)}起生效` : '')
 
 function change(call: Call, rule: ClockRule): string {
@@ -88,8 +88,8 @@ function change(call: Call, rule: ClockRule): string {
 }
 
 export const rules: Family = {
-  // With `memcode` the rules that a member punches under, with `uniquecode` all that an administrator manages.
-  // Ended ones come with the days that are asked for, not with the list.
+  // With `memcode`, the rules that apply to a member; with `uniquecode`, all rules that an administrator manages. Ended
+  // rules are only included in requests for certain days.
   'GET /Electronic.Clockin/index': ({ params, member, school }) => {
     const code = text(params.uniquecode) ? '' : text(params.memcode) || member.uniquecode
     if (code !== member.uniquecode) mustManage(member)
@@ -132,7 +132,7 @@ export const rules: Family = {
     return new Done(`删除成功${startText(first, call.school.clock.now())}`, doomed.length)
   },
 
-  // Whoever is under a rule that hasn't ended can't be chosen for another.
+  // Members who already have a rule can't be chosen for another one, until theirs has ended.
   'GET /Electronic.Clockin/getMems': ({ member, school }) => {
     mustManage(member)
     const bound = listedRules(school, member)

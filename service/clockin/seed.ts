@@ -20,25 +20,27 @@ import { MADE, membersOf, ON_DUTY, UNTOUCHED } from './tables.ts'
 import type { ClockinTables, ClockRule, Punch } from './tables.ts'
 
 const HISTORY = 62 * DAY
-/** What becomes of a slot repeats after so many; a prime, so that it falls on everybody in turn. */
+/**
+ * After this many slots, the pattern of late and missing punches repeats. A prime number, so that it affects everybody.
+ */
 const CYCLE = 47
 const ABSENCE_CYCLE = 41
 
-/** Open at every hour of every day, so that there is always something to try. */
+/** A rule that applies at any time, so that clocking in can always be tried. */
 const ALWAYS_OPEN = {
   times: timesOf('00:00 08:00 12:00 08:01 17:00 23:59'),
   weektime: '1,2,3,4,5,6,7',
   holiday: 0,
 }
 
-/** Where a unit's people work. */
+/** The workplace of each unit. */
 const SITES: Record<number, typeof CAMPUS> = {
   [SCHOOL_ID]: CAMPUS,
   [BUREAU_ID]: CITY_BUREAU,
   [DISTRICT_ID]: DISTRICT_BUREAU,
 }
 
-/** Each period as "window start, time, window end" for on duty, then the same for off duty. */
+/** Creates periods from texts with "window start, time, window end" for punching in, then the same for punching out. */
 function timesOf(...periods: string[]): string {
   return JSON.stringify(
     periods.map((period) => {
@@ -92,7 +94,7 @@ function seedRules(school: School): ClockRule[] {
       ...own,
     }
   }
-  /** A bureau's head and two more are on duty all week. */
+  /** Rules under which a bureau's head and two others are on duty all week. */
   const officeRules = (id: number, head: string) => {
     const { school_id, uniquecode } = named(school, head)
     const staff = staffOf(school, school_id).map((member) => member.uniquecode)
@@ -129,7 +131,7 @@ function seedRules(school: School): ClockRule[] {
   ]
 }
 
-/** What differs from a punctual punch at the school; `off` is the minutes late, or early when off duty. */
+/** Punches that aren't normal. `off` is how many minutes they are late or, when punching out, early. */
 function incidents(maker: string): Record<number, (Partial<Punch> & { off?: number }) | 'forgotten'> {
   const away = { address: INSTITUTE.title, longitude: INSTITUTE.lng, latitude: INSTITUTE.lat }
   const proof = `${SAMPLES.picture},教研活动.jpg`
@@ -147,7 +149,7 @@ function incidents(maker: string): Record<number, (Partial<Punch> & { off?: numb
 function seedPunches(school: School, rules: ClockRule[]): Punch[] {
   const now = school.clock.now()
   const today = startOfDay(now)
-  // Whoever tries the app makes today's punches by hand.
+  // The demo accounts have no punches for today, so that users can make them.
   const accounts = school.members.filter(({ nick, uniquecode }) => nick !== uniquecode)
   const byHand = new Set(accounts.map(({ uniquecode }) => uniquecode))
   const punches: Punch[] = []

@@ -1,11 +1,11 @@
 import { hasPosition, refuse, startOfDay } from '../core/index.ts'
 import type { Member } from '../core/index.ts'
 
-/** Which days, times and places count for a punch. `times` and `location` are JSON texts. */
+/** A rule: on which days, at what times and where members have to punch. `times` and `location` are JSON texts. */
 export interface ClockRule {
   id: number
   school_id: number
-  /** Who saved it last. */
+  /** The code of whoever saved it last. */
   uniquecode: string
   name: string
   mems: string
@@ -21,9 +21,9 @@ export interface ClockRule {
   photoable: number
   downlocation: number
   create_time: number
-  /** The first day of these settings. The days before keep theirs in ended rules. */
+  /** The first day of these settings. Earlier days have an ended rule with the old ones. */
   since: number
-  /** On an ended rule the id of the one whose past it keeps, its own after a deletion; else 0. */
+  /** For an ended rule, the id of the current one, or its own if that was deleted; otherwise 0. */
   past_of: number
 }
 
@@ -32,7 +32,7 @@ export interface Punch {
   clockinid: number
   school_id: number
   uniquecode: string
-  /** The time of the slot that it answers. */
+  /** The time of the slot that was punched. */
   clockinfo: string
   clocktype: number
   clocktime: number
@@ -53,7 +53,7 @@ type SlotOfDay = Pick<Punch, 'uniquecode' | 'clockinid' | 'clockinfo' | 'clockti
 export interface ClockinTables {
   rules: ClockRule[]
   punches: Punch[]
-  /** Slots spent on leave, once somebody has asked for them. */
+  /** Slots during leaves, added when somebody requests them. */
   excused: Punch[]
 }
 
@@ -70,7 +70,7 @@ export function mustManage(member: Member) {
   if (!hasPosition(member, CLOCK_ADMIN)) refuse('没有考勤管理权限')
 }
 
-/** Whether both answer the same slot of the same day. */
+/** Whether both are about the same slot on the same day. */
 export const isSameSlot = (one: SlotOfDay, other: SlotOfDay): boolean =>
   one.uniquecode === other.uniquecode &&
   one.clockinid === other.clockinid &&

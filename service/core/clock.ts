@@ -1,18 +1,18 @@
-// Times are seconds since 1970. The school lives in the zone that the machine has at the start: use these helpers,
-// never the local getters of `Date`.
+// Times are in seconds since 1970. The school uses the time zone that the machine has at the start, so use these
+// helpers rather than `Date`'s own local time.
 import { text } from './fields.ts'
 
 export const MINUTE = 60
 export const HOUR = 60 * MINUTE
 export const DAY = 24 * HOUR
 
-/** Fixed, so that every day has 24 hours: the school takes part in no change to or from summer time. */
+/** In seconds. It never changes, so that every day has 24 hours: the school ignores daylight saving time. */
 const ZONE_OFFSET = -new Date().getTimezoneOffset() * MINUTE
-/** A larger number is in milliseconds. */
+/** Larger numbers are in milliseconds. */
 const MAX_SECONDS = 1e11
 const DATE_TEXT = /^(\d{4})[-/](\d\d?)(?:[-/](\d\d?)(?:[ T](\d\d?):(\d\d)(?::(\d\d))?)?)?$/
 
-/** The time of one school. A test can set it, and it runs on from there. */
+/** The school's clock. Tests can set it, after which it continues from there. */
 export class Clock {
   private shiftMs = 0
 
@@ -31,7 +31,7 @@ export class Clock {
   }
 }
 
-/** `month` counts from 1; a month or day out of range rolls over. */
+/** Creates a time. `month` counts from 1. Months and days outside their range refer to neighbouring years and months. */
 export function timeAt(year: number, month: number, day = 1, hour = 0, minute = 0, second = 0): number {
   return Date.UTC(year, month - 1, day, hour, minute, second) / 1000 - ZONE_OFFSET
 }
@@ -45,10 +45,10 @@ export function moment(value: unknown): number {
   return timeAt(Number(year), Number(month), Number(day), Number(hour), Number(minute), Number(second))
 }
 
-/** What the school's clocks show at this time, as a `Date` in UTC. */
+/** The school's local time, as a `Date` to be read in UTC. */
 export const wallClock = (time: number) => new Date((time + ZONE_OFFSET) * 1000)
 
-/** `month` counts from 1, `weekday` from 0 for Sunday. */
+/** The parts of a time. `month` counts from 1, `weekday` from 0 for Sunday. */
 export function calendar(time: number) {
   const date = wallClock(time)
   return {
@@ -66,7 +66,7 @@ export function startOfDay(time: number): number {
 const FIRST_HOUR = 7 * HOUR
 const WAKING_TIME = 15 * HOUR
 
-/** About so many hours ago, but never at night: a day's hours are squeezed between 7 and 22 o'clock. */
+/** A time about this many hours ago, but always between 7 and 22 o'clock, for realistic records. */
 export function hoursAgo(now: number, hours: number): number {
   const morning = startOfDay(now - FIRST_HOUR) + FIRST_HOUR
   const awake = Math.min(now - morning, WAKING_TIME) - (hours % 24) * (WAKING_TIME / 24)
@@ -74,20 +74,20 @@ export function hoursAgo(now: number, hours: number): number {
   return Math.round(morning + awake - night) - Math.floor(hours / 24) * DAY
 }
 
-/** The start of the week that holds this time. */
+/** The start of the week that contains this time. */
 export const mondayOf = (time: number) => startOfDay(time) - ((calendar(time).weekday + 6) % 7) * DAY
 
-/** "2026-03-02" */
+/** A date such as "2026-03-02". */
 export function dateText(time: number): string {
   return wallClock(time).toISOString().slice(0, 10)
 }
 
-/** "08:05" */
+/** A time such as "08:05". */
 export function timeText(time: number): string {
   return wallClock(time).toISOString().slice(11, 16)
 }
 
-/** The school year turns on 1 August; its second semester (1) begins with February. */
+/** The school year and semester. The year begins on 1 August, and its second semester (1) in February. */
 export function termAt(time: number): { year: string; semester: number } {
   const { year, month } = calendar(time)
   const first = month >= 8 ? year : year - 1

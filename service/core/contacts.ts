@@ -6,7 +6,7 @@ import { list } from './fields.ts'
 
 const HEAD_OF_SCHOOL = 1
 
-/** The code of everybody who looks around without an account. */
+/** The member code of all people who use the app without an account. */
 export const GUEST = 'guest'
 
 export function isStaff(member: Member): boolean {
@@ -23,14 +23,14 @@ export function memberById(school: School, mem_id: number): Member | undefined {
   return school.members.find((member) => member.mem_id === mem_id)
 }
 
-/** For seeds and tests: the member of an account name or code, who must exist. */
+/** The member with this account name or code, for seeds and tests. Throws if there is none. */
 export function named(school: Pick<School, 'members'>, account: string): Member {
   const member = school.members.find(({ nick, uniquecode }) => nick === account || uniquecode === account)
   if (!member) throw new Error(`No member "${account}"`)
   return member
 }
 
-/** Whether the member holds one of these positions. */
+/** Whether a member holds one of these positions. */
 export function hasPosition(member: Member, ...positions: number[]): boolean {
   return list(member.role_id).some((position) => positions.includes(Number(position)))
 }
@@ -42,7 +42,7 @@ const GRADE_HEAD = 4
 export const mayAddressSchool = (member: Member) => hasPosition(member, ...SCHOOL_POSITIONS)
 export const mayAddressGrade = (member: Member) => mayAddressSchool(member) || hasPosition(member, GRADE_HEAD)
 
-/** A unit's staff, or only those who hold one of these positions. Who is in no school yet has no colleagues. */
+/** A unit's staff, optionally only those in certain positions. Members without a school have no colleagues. */
 export function staffOf(school: School, school_id: number, ...positions: number[]): Member[] {
   if (!school_id) return []
   const staff = school.members.filter((member) => isStaff(member) && member.school_id === school_id)
@@ -66,14 +66,14 @@ function headsSchool(member: Member): boolean {
 }
 
 export function childrenOf(school: School, guardian: Member): Member[] {
-  // A guest's id is 0, like that of a guardian whom nobody has named.
+  // Guests have the id 0, which also stands for a missing guardian.
   if (!guardian.mem_id) return []
   return school.members.filter(
     (member) => member.firstparent === guardian.mem_id || member.secondparent === guardian.mem_id,
   )
 }
 
-/** What a guardian's children still wait for. */
+/** The pending applications of a guardian's children. */
 export function registrationsOf(school: School, guardian: Member): Registration[] {
   const codes = childrenOf(school, guardian).map(({ uniquecode }) => uniquecode)
   return school.registrations.filter(({ uniquecode, status }) => status < 0 && codes.includes(uniquecode))
@@ -84,7 +84,7 @@ export function guardiansOf(school: School, children: Member[]): Member[] {
   return school.members.filter((member) => ids.has(member.mem_id))
 }
 
-/** One's own classes; a parent's are the children's, a head's are all of the school. */
+/** A member's classes. For parents these are their children's, for the head of the school all of them. */
 export function classesOf(school: School, member: Member): SchoolClass[] {
   if (headsSchool(member)) return school.classes.filter(({ school_id }) => school_id === member.school_id)
   const people = member.uniquecode.startsWith('par') ? childrenOf(school, member) : [member]
@@ -92,12 +92,14 @@ export function classesOf(school: School, member: Member): SchoolClass[] {
   return school.classes.filter(({ id }) => ids.has(id))
 }
 
-/** For what a member publishes. Who is in no school yet does it for the classes that took them in. */
+/**
+ * The school to which a member's publications belong. For new teachers, it is that of the classes that accepted them.
+ */
 export function homeSchool(school: School, member: Member): number {
   return member.school_id || (classesOf(school, member).at(0)?.school_id ?? 0)
 }
 
-/** A class may let in a teacher who isn't of its school: to publish to it, and for nothing more. */
+/** Whether a class belongs to another school than the member. They may only publish to it. */
 export function isFromOutside(member: Member, { school_id }: { school_id: number }): boolean {
   return isStaff(member) && member.school_id !== school_id
 }
@@ -107,7 +109,7 @@ function isOnDuty(school: School, member: Member): boolean {
   return list(roster?.[WEEKDAYS[calendar(school.clock.now()).weekday]]).includes(member.uniquecode)
 }
 
-/** Whether a person belongs to the chat group of that code. */
+/** Whether a person belongs to the chat group with this code. */
 export function inGroup(school: School, member: Member, code: string): boolean {
   if (code.startsWith('cls')) return classesOf(school, member).some(({ fromid }) => fromid === code)
   if (code.startsWith('dep')) return isStaff(member) && member.depart_id.split(',').includes(code.slice(3))
@@ -117,9 +119,9 @@ export function inGroup(school: School, member: Member, code: string): boolean {
   return member.groupes.some(({ fromid }) => fromid === code)
 }
 
-/** Whether two people may write to each other: their schools or their work bring them together. */
+/** Whether two people can contact each other, as they belong to the same school or work together. */
 export function knows(member: Member, other: Member): boolean {
-  // Anybody can register as a teacher, or a child for a class, and is in no school yet.
+  // Don't trust people without a school, as anybody can register as a teacher, or register a child.
   if (!member.school_id || !other.school_id) return false
   if (member.school_id === other.school_id) return true
   return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
@@ -129,7 +131,7 @@ function groupsOf(school: School, member: Member): ChatGroup[] {
   return school.groups.filter(({ fromid }) => inGroup(school, member, fromid))
 }
 
-/** What others see of a person. */
+/** What others can see of a person. */
 export function contactCard(school: School, member: Member) {
   const { mem_id, uniquecode, name, avatar, mobile, gender, school_id, depart_id, role_id, role_name } =
     member
@@ -167,14 +169,14 @@ export function contactCard(school: School, member: Member) {
   }
 }
 
-/** The address book of a person: the people that school or work bring together, and no others. */
+/** A person's contact book, with the people they can contact. */
 export function contactBook(school: School, member: Member) {
   const classes = classesOf(school, member)
   const inClasses = (person: Member) =>
     person.classes.some(({ fromid }) => classes.some((c) => c.fromid === fromid))
   const pupils = school.members.filter((person) => person.uniquecode.startsWith('stu') && inClasses(person))
   const taught = pupils.filter((pupil) => !isFromOutside(member, pupil))
-  // A teacher from outside finds the own entry, which names the classes.
+  // Teachers from another school find themselves in it, since their own entry contains their classes.
   const staff = school.members.filter(
     (person) => isStaff(person) && (person === member || sameUnit(person, member)),
   )
@@ -208,8 +210,8 @@ function withoutMobile<T extends { mobile: string }>(card: T): T {
 }
 
 /**
- * Anybody can register a child with anybody's number. Until a class lets it in, it leads nobody to its guardians, and
- * once it is refused, they don't see it either.
+ * A member's family. Anybody can register a child with anybody's phone number. Until a class accepts the child, it
+ * can't see its guardians, and if it is refused, they can't see it either.
  */
 function familyOf(school: School, member: Member) {
   const isLetIn = ({ school_id }: Member) => school_id > 0
@@ -223,7 +225,7 @@ function familyOf(school: School, member: Member) {
   return { children, guardians: guardiansOf(school, children.filter(isLetIn)) }
 }
 
-/** One's own unit; for a bureau's people it comes first, and then the schools below it. */
+/** The member's own unit. For a bureau, it is followed by the schools below it. */
 function schoolsOf(school: School, member: Member) {
   const own = [...school.bureaus, ...school.schools].filter(({ id }) => id === member.school_id)
   if (!member.level) return own

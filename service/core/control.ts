@@ -8,7 +8,7 @@ import type { SchoolService } from './service.ts'
 const LOOPBACK = /^(::1|(::ffff:)?127\.\d+\.\d+\.\d+)$/
 const LOCAL_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
-/** What tests and developers may do to the running service: POST /control/NAME with a JSON record. */
+/** What tests and developers can do to the running service: POST /control/NAME with a JSON object. */
 const actions: Record<string, (service: SchoolService, fields: Fields) => void> = {
   reset: (service) => service.reset(),
   drop: (service) => service.live.drop(),
@@ -43,7 +43,7 @@ export async function answerControl(
   }
 }
 
-/** This machine only, and no web page: a browser names the page's origin, or a host that isn't ours. */
+/** Only allows requests from this machine, and none from web pages, which send their origin or another host name. */
 function isLocal({ socket, headers }: IncomingMessage): boolean {
   return LOOPBACK.test(socket.remoteAddress ?? '') && LOCAL_HOST.test(headers.host ?? '') && !headers.origin
 }

@@ -2,9 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 
 const APPS_ON_THIS_MACHINE = /^(https?|capacitor):\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
 
-/** The native shell and test pages have an origin of their own. */
+/** Allows requests from the native shell and from test pages, which have another origin. */
 export function allowOrigin(request: IncomingMessage, response: ServerResponse) {
-  // Also without an origin: a picture cached for an <img> must not answer a later download.
+  // Set it for all requests: a picture cached for an `<img>` must not be reused for a download that needs these
+  // headers.
   response.setHeader('Vary', 'Origin')
   const origin = request.headers.origin
   if (!origin || !APPS_ON_THIS_MACHINE.test(origin)) return

@@ -1,7 +1,7 @@
-// Small but valid files, made in memory for seeds and downloads.
+// Creates small, valid files in memory, for seeds and downloads.
 import { crc32 } from 'node:zlib'
 
-/** Little-endian numbers, each given as [bytes, value]. */
+/** Encodes numbers in little-endian order, each given as [number of bytes, value]. */
 function numbers(...fields: [2 | 4, number][]): Buffer {
   return Buffer.concat(
     fields.map(([size, value]) => {
@@ -16,7 +16,7 @@ const ZIP_VERSION = 20
 const UTF8_NAMES = 0x800
 const FIRST_DOS_DATE = 0x21
 
-/** An uncompressed archive of contents by path. */
+/** Creates an uncompressed ZIP file. The content is given by path. */
 export function zipOf(files: Record<string, Uint8Array | string>): Buffer {
   const entries: Buffer[] = []
   const directory: Buffer[] = []
@@ -47,7 +47,7 @@ export function zipOf(files: Record<string, Uint8Array | string>): Buffer {
 
 const SCHEMAS = 'http://schemas.openxmlformats.org'
 
-/** A text document (.docx) of plain paragraphs. */
+/** Creates a Word document (.docx) from plain paragraphs. */
 export function docxOf(paragraphs: string[]): Buffer {
   const body = paragraphs.map((line) => `<w:p><w:r><w:t>${escapeMarkup(line)}</w:t></w:r></w:p>`).join('')
   return zipOf({
@@ -62,12 +62,12 @@ export function docxOf(paragraphs: string[]): Buffer {
   })
 }
 
-/** Makes text safe inside HTML or XML, also in a quoted attribute. */
+/** Escapes text for use in HTML or XML, including quoted attributes. */
 export function escapeMarkup(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 }
 
-/** An A4 document, given as each page's lines. ASCII only: it embeds no font. */
+/** Creates a PDF with A4 pages, given as the lines of each page. ASCII only, since it contains no font. */
 export function pdfOf(pages: string[][]): Buffer {
   const pageId = (index: number) => 4 + index * 2
   const objects = [
@@ -96,7 +96,7 @@ export function pdfOf(pages: string[][]): Buffer {
 const SAMPLE_RATE = 8000
 const SAMPLES_PER_NOTE = SAMPLE_RATE / 2
 
-/** A sound (.wav) of fading notes, half a second each, given in semitones above the concert A. */
+/** Creates a sound (.wav) of notes, half a second each, given in semitones above the concert pitch A. */
 export function wavOf(notes: number[]): Buffer {
   const samples = Buffer.alloc(notes.length * SAMPLES_PER_NOTE * 2)
   for (let index = 0; index < samples.length / 2; index += 1) {

@@ -1,4 +1,4 @@
-// What comes in from outside is anybody's text: operations read it through these, never by a cast.
+// Requests can contain anything, so operations read their fields with these functions, never by casting the type.
 
 export type Fields = Record<string, unknown>
 
@@ -16,19 +16,19 @@ export function whole(value: unknown, fallback = 0): number {
   return text(value) !== '' && Number.isSafeInteger(number) ? number : fallback
 }
 
-/** A comma list, or a list of texts and numbers. */
+/** Reads a comma list, or an array of texts and numbers. */
 export function list(value: unknown): string[] {
   const parts = Array.isArray(value) ? value.map(text) : text(value).split(',')
   return parts.map((part) => part.trim()).filter(Boolean)
 }
 
-/** A record, also one that travels as JSON text. */
+/** Reads an object, which may be sent as JSON text. */
 export function record(value: unknown): Fields {
   const parsed = fromJson(value)
   return isRecord(parsed) ? parsed : {}
 }
 
-/** A list of records, also one that travels as JSON text. */
+/** Reads an array of objects, which may be sent as JSON text. */
 export function records(value: unknown): Fields[] {
   const parsed = fromJson(value)
   return Array.isArray(parsed) ? parsed.filter(isRecord) : []

@@ -5,7 +5,7 @@ import { dateText } from './clock.ts'
 import type { Clock } from './clock.ts'
 
 type Bytes = Uint8Array | string
-/** A function makes the content when it is asked for, which keeps the seed quick. */
+/** A file's content. A function creates it when it is first requested, which makes the start faster. */
 type Content = Bytes | (() => Bytes)
 
 export interface DiskFile {
@@ -13,30 +13,30 @@ export interface DiskFile {
   size: number
 }
 
-/** What is served under /uploads. Addresses are looked up, never joined to a path. */
+/** The files under /uploads. Requests are looked up by address, never used as a path. */
 export class Files {
   private readonly entries = new Map<string, DiskFile | { content: Content }>()
 
   constructor(private readonly clock: Clock) {}
 
-  /** Serves content at an address of one's choice, and returns it: `put('/uploads/file/plan.pdf', bytes)`. */
+  /** Adds content at a given address, which is returned: `put('/uploads/file/plan.pdf', bytes)`. */
   put(address: string, content: Content): string {
     this.entries.set(address, { content })
     return address
   }
 
-  /** Stores content as an upload would be stored, and returns its new address: `add('.zip', bytes)`. */
+  /** Adds content like an upload, and returns its new address: `add('.zip', bytes)`. */
   add(extension: string, content: Content): string {
     return this.put(this.newAddress(extension), content)
   }
 
-  /** Takes in a file that lies on disk, and returns its address. */
+  /** Adds a file from the disk, and returns its address. */
   addFromDisk(file: DiskFile, address = this.newAddress(extname(file.path))): string {
     this.entries.set(address, file)
     return address
   }
 
-  /** Serves each file of a folder: `addFolder('/uploads/video', folder)`. */
+  /** Adds all files of a folder: `addFolder('/uploads/video', folder)`. */
   addFolder(address: string, folder: string) {
     for (const name of readdirSync(folder)) {
       const path = join(folder, name)
@@ -57,7 +57,7 @@ export class Files {
     return file && 'path' in file ? readFileSync(file.path) : file
   }
 
-  /** Like `read`, but leaves a file on disk there, to be streamed. */
+  /** Like `read`, but doesn't load files that are on the disk, so that they can be streamed. */
   open(address: string): DiskFile | Buffer | undefined {
     const entry = this.entries.get(address)
     if (!entry || 'path' in entry) return entry

@@ -1,4 +1,4 @@
-// What a subject's operations and seed import.
+// Everything that the operations and seeds of subjects import.
 export type { School } from '../school.ts'
 export * from '../seed/index.ts'
 export * from './clock.ts'

@@ -36,7 +36,7 @@ export type FrameType =
 interface Frame {
   type: string
   data: unknown
-  /** the sender's kind of device, if it tells */
+  /** the sender's kind of device, if it is known */
   from: string
 }
 
@@ -46,17 +46,17 @@ export interface Connection {
   /** the device's kind: "phone", "pad" … */
   kind: string
   member?: Member
-  /** the sign-ins whose requests named this connection, by member code */
+  /** sessions whose requests contained this connection's id, by member code: only these members can log in */
   vouchers: Map<string, Session>
-  /** everybody who ever logged in here; a terminal has none */
+  /** everybody who has ever logged in on this connection; empty for a terminal */
   users: Set<string>
-  /** of a terminal: the class that it was sent, with the right password */
+  /** for a terminal: the class that signed in on it */
   classCode?: string
   onVoucher?: () => void
   /** the device that asked this one to sign out */
   dismisser?: Connection
   channels: Set<string>
-  /** what came before the login: an app that reconnects sends its waiting messages first */
+  /** messages received before the login: an app that reconnects sends its waiting messages immediately */
   early: Frame[]
   turn: Promise<void>
   answered: boolean
@@ -65,16 +65,16 @@ export interface Connection {
 const MAX_FRAME = 1024 * 1024
 const MAX_EARLY_FRAMES = 2000
 const PING_EVERY = 30000
-/** What a member may send to a device; everything else is refused. */
+/** The commands that members can send to a device. Others are refused. */
 const COMMANDS = ['cmdMessage', 'exitapp']
-/** All fields that sending files to a terminal takes, and signing in there. */
+/** The only fields needed to send files to a terminal, or to sign in on it. */
 const FILE_FIELDS = ['action', 'clientid', 'data']
 const SIGN_IN_FIELDS = ['unitcode', 'classid', 'tmppwd', 'username', 'pwd', 'child']
 
-/** The devices that are connected right now. */
+/** All devices that are currently connected. */
 export class Live {
   private readonly connections = new Map<string, Connection>()
-  /** how long a login waits for the request that vouches for it, in milliseconds */
+  /** how long a login waits for the request that confirms it, in ms */
   loginPatience = 3000
   private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME })
   private readonly heartbeat = setInterval(() => this.ping(), PING_EVERY).unref()
@@ -85,7 +85,7 @@ export class Live {
     this.server.handleUpgrade(request, socket, head, (opened) => this.greet(opened))
   }
 
-  /** Sends a frame to every device of these members. */
+  /** Sends a message to all devices of these members. */
   tell(members: string[], type: FrameType, data: unknown, from?: Connection) {
     const receivers = new Set(members)
     for (const connection of this.connections.values()) {
@@ -94,7 +94,7 @@ export class Live {
     }
   }
 
-  /** Sends a frame to the devices that joined a group, as long as their members belong to it. */
+  /** Sends a message to all devices that joined a group, if their members still belong to it. */
   tellGroup(code: string, type: FrameType, data: unknown, except?: Member, from?: Connection) {
     for (const connection of this.connections.values()) {
       const { member, channels } = connection
@@ -111,25 +111,25 @@ export class Live {
     for (const connection of this.connections.values()) send(connection, type, data)
   }
 
-  /** A signed-in request named its device's connection: from now on that member may log in there. */
+  /** Called when a signed-in request contains a connection's id: its member can then log in on that connection. */
   vouch(clientid: string, session: Session) {
     const connection = this.connections.get(clientid)
     connection?.vouchers.set(session.member.uniquecode, session)
     connection?.onVoucher?.()
   }
 
-  /** Ends a member's sign-ins on all devices, or on all but one. */
+  /** Signs a member out on all devices, or on all but one. */
   signOut(member: Member, kept?: Session) {
     const sessions = [...this.school().sessions.values()]
     this.end(sessions.filter((session) => session.member === member && session !== kept))
   }
 
-  /** Drops every connection, as a lost network does. */
+  /** Closes all connections, to simulate a lost network. */
   drop() {
     for (const { socket } of this.connections.values()) socket.terminate()
   }
 
-  /** Nobody is logged in any more; apps sign in again on hearing it. */
+  /** Called after a restart: all logins are gone, and the apps log in again when they are told. */
   restore() {
     for (const connection of this.connections.values()) {
       connection.member = undefined
@@ -173,7 +173,7 @@ export class Live {
       const frame = readFrame(String(raw))
       connection.answered = true
       if (!frame) return
-      // While a login waits for its voucher, the member may sign out and in again: the new sign-in must last.
+      // The member may sign out and in again while a login is waiting. The new session must remain.
       const signedIn = [...connection.vouchers.values()]
       const answer = () =>
         frame.type === 'logout' ? this.endSessions(connection, signedIn) : this.receive(connection, frame)
@@ -203,7 +203,7 @@ export class Live {
 
   private async login(connection: Connection, frame: Frame) {
     const code = text(record(frame.data).mid)
-    // Nobody writes to guests, and they belong to no group.
+    // Guests can't receive messages, and don't belong to any group.
     if (code === GUEST) return
     const member = memberOf(this.school(), code)
     if (!member) return send(connection, 'loginerror', 'has')
@@ -218,7 +218,7 @@ export class Live {
     for (const waiting of early) await this.receive(connection, waiting)
   }
 
-  /** Who signs out says so on the socket alone: the token ends, too. */
+  /** Ends the member's sessions, since the app only reports signing out on the socket. */
   private endSessions(connection: Connection, signedIn: Session[]) {
     this.end(signedIn)
     if (connection.dismisser)
@@ -226,13 +226,13 @@ export class Live {
     connection.dismisser = undefined
   }
 
-  /** Somebody else has signed in on the device: the former member's sign-in ends. */
+  /** Ends the previous member's session when somebody else signs in on the device. */
   private replace(connection: Connection) {
     const former = connection.vouchers.get(connection.member?.uniquecode ?? '')
     if (former) this.end([former])
   }
 
-  /** The tokens end, and so do the connections that they vouched for, such as another tab's. */
+  /** Ends sessions, together with the connections that they confirmed, such as those of other tabs. */
   private end(sessions: Iterable<Session>) {
     const ended = new Set(sessions)
     for (const session of ended) endSession(this.school(), session)
@@ -255,7 +255,7 @@ export class Live {
     send(connection, 'logout', devices, connection.id)
   }
 
-  /** {connection id: device kind} */
+  /** The member's connections, as {connection id: kind of device}. */
   private devicesOf(member: Member): Record<string, string> {
     const devices = [...this.connections.values()].filter((connection) => connection.member === member)
     return Object.fromEntries(devices.map(({ id, kind }) => [id, kind]))
@@ -286,7 +286,7 @@ export class Live {
     }
   }
 
-  /** Without a login one can only ask for a connection whose id one knows, such as a scanned terminal's. */
+  /** Answers who is online. Without a login, one can only ask about a connection's id, such as a scanned terminal's. */
   private answerOnline(connection: Connection, question: unknown) {
     const visible = connection.member ? [...this.connections.values()] : []
     const answer = list(question).map((asked) => {
@@ -299,7 +299,7 @@ export class Live {
     send(connection, 'online', Object.fromEntries(answer))
   }
 
-  /** A person steers their own devices and classroom screens, never another person's device. */
+  /** Sends a command to a device. Members can only control their own devices and the terminals in classrooms. */
   private command(connection: Connection, { mid, type, data }: Fields) {
     const kind = COMMANDS.find((command) => command === type) as FrameType | undefined
     if (!kind) return
@@ -311,7 +311,7 @@ export class Live {
     }
   }
 
-  /** The connection of that id, or the terminals of one of the sender's classes. */
+  /** The connection with this id, or the terminals of one of the sender's classes. */
   private targets({ member }: Connection, id: string): Connection[] {
     const target = this.connections.get(id)
     if (target) return [target]
@@ -325,7 +325,7 @@ export class Live {
   }
 }
 
-/** On a terminal anybody signs in and shows files; everything else, such as ending the lesson, is for staff. */
+/** Whether a member can control a terminal. Everybody can sign in and show files; other commands are only for staff. */
 function maySteer({ member }: Connection, target: Connection, kind: FrameType, data: Fields): boolean {
   if (target.member) return target.member === member
   if (!member || kind !== 'cmdMessage') return false
@@ -354,7 +354,7 @@ function send(connection: Connection, type: FrameType, data: unknown, fromclient
   connection.socket.send(JSON.stringify({ type, data, fromclient, unique: randomUUID() }))
 }
 
-/** The login and the request that vouches for it race each other, so the login waits a moment. */
+/** Waits until a login is confirmed by a request, which may arrive after it. */
 async function isVouched(connection: Connection, member: Member, patience: number): Promise<boolean> {
   const end = Date.now() + patience
   while (!connection.vouchers.has(member.uniquecode)) {

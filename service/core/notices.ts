@@ -5,7 +5,7 @@ import type { Fields } from './fields.ts'
 import type { OpenCall } from './operation.ts'
 import { nextId } from './rows.ts'
 
-/** An entry of the message centre; `url` and `query` lead to the page where the matter is handled. */
+/** A system message. `url` and `query` are those of the page that it opens. */
 export interface SystemMessage {
   id: number
   title: string
@@ -13,7 +13,7 @@ export interface SystemMessage {
   url: string
   query: string
   send: string
-  /** a member's code, or a group's for all in it */
+  /** the code of a member, or of a group for all its members */
   receive: string
   reader: string[]
   deleter: string[]
@@ -29,13 +29,15 @@ export interface Letter {
   /** such as `{ msgid: leave.id }` */
   query?: Record<string, string | number>
   send?: string
-  /** What the receivers have to decide, such as "leave 12". Reading isn't deciding: it stays pending until `settleTask`. */
+  /**
+   * What the receivers have to decide, such as "leave 12". The message stays pending until `settleTask`, even if read.
+   */
   task?: string
 }
 
 type Sender = Pick<OpenCall, 'school' | 'live' | 'member'>
 
-/** Files a system message without telling any device: for seeds, which may also date it and mark it as read. */
+/** Stores a system message without notifying anybody. For seeds, which can also set its time and whether it was read. */
 export function fileLetter(
   school: School,
   receive: string,
@@ -58,7 +60,7 @@ export function fileLetter(
   return message
 }
 
-/** Leaves each receiver a system message from the caller, and tells their devices. */
+/** Sends a system message from the caller to each receiver, and notifies their devices. */
 export function notify({ school, live, member }: Sender, receivers: Member[], letter: Letter) {
   for (const { uniquecode } of new Set(receivers)) {
     const message = fileLetter(school, uniquecode, { send: member?.uniquecode ?? '', ...letter })
@@ -67,8 +69,8 @@ export function notify({ school, live, member }: Sender, receivers: Member[], le
 }
 
 /**
- * Sends a `server` notice, on which open pages refresh: `{ type: 'Leave', action: 'approve' }`.
- * Its `total` counts each receiver's pending system messages, but is never 0: pages ignore an empty one.
+ * Sends a `server` notice, which makes open pages refresh: `{ type: 'Leave', action: 'approve' }`. `total` is the
+ * number of the receiver's pending system messages, but at least 1, since pages ignore 0.
  */
 export function announce({ school, live }: Sender, receivers: Member[], notice: Fields) {
   for (const receiver of new Set(receivers)) {
@@ -79,12 +81,14 @@ export function announce({ school, live }: Sender, receivers: Member[], notice: 
   }
 }
 
-/** Files the messages about a task as handled for all who have nothing left to decide, and corrects their count. */
+/** Marks the messages about a task as done for everybody who has nothing left to decide, and updates their count. */
 export function settleTask(sender: Sender, task: string, isAwaited: (member: Member) => boolean) {
   settle(sender, (message) => message.task === task, isAwaited)
 }
 
-/** The same for messages without a task, once what they lead to is done with. A part of their query is enough. */
+/**
+ * The same for messages without a task, when the matter that they link to is finished. A part of the query is enough.
+ */
 export function settleLinks(sender: Sender, { url, query = {} }: Pick<Letter, 'url' | 'query'>) {
   settle(sender, (message) => {
     if (message.url !== url || message.reader.includes(message.receive)) return false
@@ -109,7 +113,7 @@ function settle(
   announce(sender, receivers, { type: 'Message' })
 }
 
-/** The system messages of a member and of the member's groups, the newest first. */
+/** The system messages to a member and to the member's groups, newest first. */
 export function messagesFor(school: School, member: Member): SystemMessage[] {
   const { uniquecode } = member
   const isFor = (code: string) => code === uniquecode || inGroup(school, member, code)

@@ -4,12 +4,12 @@ import type { School } from '../school.ts'
 import type { Member } from '../seed/index.ts'
 import type { Session } from './sessions.ts'
 
-/** What an operation is handed: the caller's fields, the school's data, the connected devices. */
+/** The arguments of an operation: the request's fields, the school's data and the connected devices. */
 export interface OpenCall {
   params: Fields
   school: School
   live: Live
-  /** the service's address as the caller reached it: "http://127.0.0.1:5173" */
+  /** the service's address as used by the caller, such as "http://127.0.0.1:5173" */
   origin: string
   member?: Member
   session?: Session
@@ -19,12 +19,12 @@ export interface Call extends OpenCall {
 }
 
 /**
- * An operation returns the reply's `data`. A plain function serves signed-in members only;
- * `{ anyone }` also serves guests and people who haven't signed in.
+ * An operation returns the reply's `data`. A plain function is only for signed-in members; `{ anyone }` is also for
+ * guests and people who aren't signed in.
  */
 export type Operation = ((call: Call) => unknown) | { anyone: (call: OpenCall) => unknown }
 
-/** The operations of a module family, by method and path: `'GET /Unit.Member/getSchool'`. */
+/** A group of operations by method and path, such as `'GET /Unit.Member/getSchool'`. */
 export type Family = Record<`${'GET' | 'POST'} /${string}`, Operation>
 
 export interface Envelope {
@@ -34,7 +34,7 @@ export interface Envelope {
   token?: string
 }
 
-/** Thrown to refuse a call; people read the message. */
+/** Throw this to refuse a request. Users see the message. */
 export class Refusal extends Error {
   constructor(
     message: string,
@@ -48,7 +48,7 @@ export function refuse(message: string): never {
   throw new Refusal(message)
 }
 
-/** A reply that signs somebody in carries the token beside its data. */
+/** The reply to a sign-in, which has a token besides its data. */
 export class SignedIn {
   constructor(
     readonly data: unknown,
@@ -56,7 +56,7 @@ export class SignedIn {
   ) {}
 }
 
-/** A reply with a `msg`; the fields of `beside` stand next to `status`, or replace it. */
+/** A reply with a `msg`. The fields in `beside` are added next to `status`, or replace it. */
 export class Done {
   constructor(
     readonly msg: string,
@@ -65,7 +65,7 @@ export class Done {
   ) {}
 }
 
-/** A reply that goes out as it is given, such as one whose `msg` is a record. */
+/** A reply that is sent as it is, such as one whose `msg` is an object. */
 export class Verbatim {
   constructor(readonly envelope: Envelope) {}
 }

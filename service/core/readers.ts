@@ -2,15 +2,15 @@ import type { SchoolClass } from '../seed/index.ts'
 import { list } from './fields.ts'
 import type { Fields } from './fields.ts'
 
-/** Whoever asks for a row. */
+/** The person who requests a row. */
 export interface Asker {
   /** also the children's */
   classes: SchoolClass[]
-  /** the own school; for staff also the bureaus above it */
+  /** the member's own school and, for staff, the bureaus above it */
   units: unknown[]
 }
 
-/** Whether a row is meant for somebody whom it doesn't name. */
+/** Whether a person can read a row that doesn't name them. */
 export type ReadRule = (row: Fields, asker: Asker) => boolean
 
 export const everybody: ReadRule = () => true
@@ -23,7 +23,7 @@ export const ownGrade: ReadRule = (row, asker) =>
     list(row.gradeids || row.gradeid || row.grade_id).includes(String(grade_id)),
   )
 
-/** For the classes that the row names, else for its grades, else for the school. */
+/** Allows the classes that a row names; if none, the grades; if none, the whole school. */
 export const ownClass: ReadRule = (row, asker) => {
   const ids = list(row.classids || row.classid)
   if (ids.length) return asker.classes.some(({ id }) => ids.includes(String(id)))

@@ -38,14 +38,14 @@ export async function answerRest(
     if (answer.status !== 200) service.onRefusal?.(url.pathname, answer)
     reply(response, answer)
   } catch (error) {
-    // Somebody who hung up isn't a fault of ours.
+    // It isn't the service's fault if the client has disconnected.
     if (request.destroyed && !request.complete) return
     if (error instanceof BadBody) return reply(response, { status: 400, msg: error.message }, 400)
     fail(response, name, error)
   }
 }
 
-/** Serves a subject's HTML page; false when there is none at this address. */
+/** Answers a request for a subject's HTML page. Returns false if there is none at this address. */
 export function answerPage(
   { school, live }: SchoolService,
   url: URL,
@@ -80,7 +80,7 @@ function fail(response: ServerResponse, name: string, error: unknown) {
 
 const originOf = (request: IncomingMessage) => `http://${request.headers.host}`
 
-/** The envelope of one call, once its body is read. */
+/** Handles a request whose body was read, and returns the reply. */
 export async function run(
   service: SchoolService,
   name: string,
@@ -100,12 +100,12 @@ export async function run(
     if (!member) return { status: SIGN_IN_AGAIN, msg: '登录已失效，请重新登录' }
     if (isDue(session)) {
       renew(school, session)
-      // The app keeps the new token, and the person tries again.
+      // The app stores the new token, and the user tries again.
       return { status: RENEWED, msg: '登录已更新，请重试', token: session.token }
     }
     if (member.guest) return { status: 403, msg: '游客无此功能' }
     const answer = envelope(service, params, await operation({ ...call, member }))
-    // Whoever still comes with the old token missed the renewal.
+    // If the request still has the old token, the app missed the reply with the new one.
     return session.token === token ? answer : { ...answer, token: session.token }
   } catch (error) {
     if (error instanceof Refusal) return { status: error.status, msg: error.message }

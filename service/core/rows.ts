@@ -6,12 +6,12 @@ import { refuse } from './operation.ts'
 
 const NOT_FOUND = '记录不存在'
 
-/** An id that no record of any table has had; ids written into a seed stay below 10,000. */
+/** A new id that no table has used. Ids in seeds are below 10,000. */
 export function nextId(school: Pick<School, 'lastId'>): number {
   return ++school.lastId
 }
 
-/** The page that `page` and `limit` ask for; all rows without a limit. */
+/** The requested page, by `page` and `limit`. Without a limit, it returns all rows. */
 export function pageOf<Row>(rows: Row[], params: Fields) {
   const limit = whole(params.limit)
   if (limit <= 0) return { rows, total: rows.length }
@@ -19,7 +19,7 @@ export function pageOf<Row>(rows: Row[], params: Fields) {
   return { rows: rows.slice(first, first + limit), total: rows.length }
 }
 
-/** Whether a comma list holds the value; an empty filter lets everything pass. */
+/** Whether a comma list contains the value. An empty filter accepts everything. */
 export function passes(filter: unknown, value: string | number): boolean {
   const wanted = list(filter)
   return !wanted.length || wanted.includes(String(value))
@@ -49,12 +49,12 @@ export function pageOfTab<Row extends { id: number }>(
   return { ...page(tab ?? params), msgidable: linked ? 1 : 0, msgidstatus: whole(tab?.value) }
 }
 
-/** The row of that id, or a refusal. */
+/** The row with this id; otherwise a refusal. */
 export function found<Row extends { id: number }>(rows: Row[], id: unknown, message = NOT_FOUND): Row {
   return rows.find((row) => row.id === whole(id)) ?? refuse(message)
 }
 
-/** Whoever is in no school yet shares none with the others who aren't, and finds the own rows alone. */
+/** The rows of the member's school. Members without a school only see their own. */
 export function ofMySchool<Row extends { school_id: number }>(rows: Row[], member: Member): Row[] {
   if (!member.school_id) return rows.filter((row) => names(row, member))
   return rows.filter(({ school_id }) => school_id === member.school_id)
@@ -63,7 +63,7 @@ export function ofMySchool<Row extends { school_id: number }>(rows: Row[], membe
 const names = (row: Fields, { uniquecode, mem_id }: Member) =>
   Object.values(row).includes(uniquecode) || [row.mem_id, row.memid].includes(mem_id)
 
-/** Another school's row is refused like one that doesn't exist. */
+/** The row with this id, if it belongs to the member's school. Others are refused as if they didn't exist. */
 export function foundInMySchool<Row extends { id: number; school_id: number }>(
   rows: Row[],
   id: unknown,
@@ -73,7 +73,7 @@ export function foundInMySchool<Row extends { id: number; school_id: number }>(
   return found(ofMySchool(rows, member), id, message)
 }
 
-/** The row, if its field `owner` holds the member's code or id; else a refusal. */
+/** Returns the row if it belongs to the member, by the code or id in the field `owner`; otherwise a refusal. */
 export function mine<Row>(row: Row, owner: keyof Row, member: Member, message = '只能操作自己的记录'): Row {
   return [member.uniquecode, String(member.mem_id)].includes(text(row[owner])) ? row : refuse(message)
 }
@@ -83,7 +83,7 @@ export function removeRow<Row>(rows: Row[], row: Row) {
   if (index >= 0) rows.splice(index, 1)
 }
 
-/** The text of an entry of `GRADES`, `SUBJECTS` and their like; empty for an unknown id. */
+/** The text for an id in `GRADES`, `SUBJECTS` and similar lists; '' if it isn't known. */
 export function textOf<Id>(entries: readonly { value: Id; text: string }[], id: Id): string {
   return entries.find(({ value }) => value === id)?.text ?? ''
 }

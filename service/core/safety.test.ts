@@ -16,7 +16,7 @@ const demo = useService()
 
 const codeOf = (account: string) => demo.member(account).uniquecode
 
-// An unhandled stream error would end the process, and fails the test run.
+// An unhandled error of the stream would end the process, and so fail the test run.
 test('an upload of a refused type that breaks off leaves the service standing', async () => {
   const socket = connect(demo.running.port, '127.0.0.1').resume()
   socket.end(
@@ -32,12 +32,12 @@ test('uploads that break off before the file’s first byte leave no file behind
   const { uploads } = demo.running.service
   const headers = { 'content-type': 'multipart/form-data; boundary=x' }
   async function* cutOff() {
-    // The parser holds the last byte back, since it may begin a boundary.
+    // The parser keeps the last byte, as it may be the start of a boundary.
     yield '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n\r'
     throw new Error('aborted')
   }
   const request = () => Object.assign(Readable.from(cutOff()), { headers }) as IncomingMessage
-  // Keeps Node's worker threads busy, so that opening a file has to wait.
+  // Keep Node's worker threads busy, so that opening a file has to wait.
   const load = Array.from({ length: 8 }, () => promisify(pbkdf2)('', '', 50_000, 32, 'sha256'))
   await Promise.all([...load, ...load.map(() => uploads.receive(request(), true))])
   expect(await readdir(uploads.folder)).toEqual([])
@@ -78,7 +78,7 @@ test('a terminal takes files and sign-ins from anybody, and everything else from
   )
   const file = { action: 'sendfile', clientid: student.id, data: { link: [] } }
   const lessonOver = { cmd: 'classover' }
-  // The app reads a command from JSON text, too.
+  // The app also accepts commands as JSON text.
   const refused = [
     lessonOver,
     'upgrade',
@@ -92,7 +92,7 @@ test('a terminal takes files and sign-ins from anybody, and everything else from
   await student.heard('online')
   send(lessonOver, newcomer)
   await newcomer.heard('online')
-  // Whoever knows the terminal's number can name it in a request.
+  // Anybody who knows the terminal's id could put it into a request.
   await demo.as('student').get('/Base/index', { clientid: terminal.id })
   send(lessonOver, teacher)
   expect(await terminal.hears('cmdMessage', 3)).toEqual(lessonOver)
@@ -107,7 +107,7 @@ test('a sign-out ends its token alone, and the next login there needs a new one'
   const [phone, tab, pad] = [await demo.connect(), await demo.connect(), await demo.connect('teacher')]
   const [own, other] = [demo.as('teacher'), demo.as('teacher')]
   await own.get('/Base/index', { clientid: tab.id })
-  // As the app does at its next start.
+  // As the app does when it is next started.
   const account = { nick: 'teacher', pwd: PASSWORD, port: 'school' }
   await own.get('/Unit.Member/pwdLogin', { ...account, clientid: phone.id })
   phone.send('login', { mid: codeOf('teacher') })
@@ -130,7 +130,7 @@ test('a sign-out ends its token alone, and the next login there needs a new one'
 
 test('a sign-in outlasts the sign-out before it, also when that had to wait', async () => {
   const phone = await demo.connect()
-  // Nothing vouches for this login yet, and what follows it waits.
+  // No request has confirmed this login yet, so the following messages wait.
   phone.send('login', { mid: codeOf('teacher') })
   phone.send('logout')
   phone.socket.ping()

@@ -44,7 +44,7 @@ interface Device {
   socket: WebSocket
 }
 
-/** A phone: connected, and signed in when an account is named. */
+/** Connects a device, and signs in if an account is given. */
 async function connect(nick?: string): Promise<Device> {
   const socket = new WebSocket(running.socketUrl)
   const heard: Device['heard'] = []
@@ -93,7 +93,7 @@ test('the token is checked, renewed when old, and a guest stays a guest', async 
   const renewed = await get('/Chat/getMsgList', {}, token)
   expect(renewed.status).toBe('101')
   expect((await get('/Chat/getMsgList', {}, renewed.token)).status).toBe(200)
-  // Another tab still sends with the old one, and learns of the new one.
+  // Another tab still uses the old token, and receives the new one.
   expect(await get('/Chat/getMsgList', {}, token)).toMatchObject({ status: 200, token: renewed.token })
   running.service.school.sessions.get(token)!.since -= 11 * 60 * 1000
   expect((await get('/Chat/getMsgList', {}, token)).status).toBe('102')
@@ -191,7 +191,7 @@ test('nobody speaks in another name, into a foreign group, or steers a foreign d
   expect(other.heard.map(({ type }) => type)).toEqual(['hello', 'cmdMessage'])
   expect(teacher.heard.map(({ type }) => type)).toEqual(['hello', 'login'])
 
-  // Without a request that names this connection, a login is a mere claim.
+  // A login is only accepted if a signed-in request has named this connection.
   running.service.live.loginPatience = 100
   other.send('login', { mid: teacher.code, clientid: other.id })
   other.send('login', { mid: 'usr0' })
@@ -314,7 +314,7 @@ test('an upload comes back whole, in parts, and never as a page that runs script
   }
 })
 
-/** Sending 51 MB takes a busy machine many seconds. */
+/** Sending 51 MB takes many seconds on a busy machine. */
 const PATIENCE = { timeout: 60_000 }
 
 test('an upload that breaks off, or is too large, leaves nothing behind', PATIENCE, async () => {

@@ -9,16 +9,16 @@ import { seedSchool } from '../school.ts'
 import type { School } from '../school.ts'
 import { Uploads } from './uploads.ts'
 
-/** An answer that a test puts in an operation's place. */
+/** A reply that a test uses in place of an operation's own. */
 export interface PlannedAnswer {
-  /** anything but 200: the body goes out with that HTTP status */
+  /** if it isn't 200, the body is sent with this HTTP status */
   httpStatus?: number
   body: Partial<Envelope> | string
-  /** how many calls get it; every call when left out */
+  /** how many requests get it; all of them if missing */
   times?: number
 }
 
-/** The school service of development and tests: its state lives in memory. */
+/** The school's service for development and tests. All its data is in memory. */
 export class SchoolService {
   readonly live = new Live(() => this.school)
   readonly uploads = new Uploads(
@@ -26,15 +26,15 @@ export class SchoolService {
     (key) => this.school.visitors.keys.has(key),
   )
   readonly planned = new Map<string, PlannedAnswer>()
-  /** milliseconds that every answer waits */
+  /** in ms: delays every reply */
   delay = 0
-  /** hears of each operation that is refused, or isn't there */
+  /** called for each request that is refused or isn't implemented */
   onRefusal?: (path: string, answer: Envelope) => void
 
-  /** A school handed in goes on where it stood, as after a restart. */
+  /** A given school continues from its current state, as after a restart. */
   constructor(public school: School = seedSchool()) {}
 
-  /** Answers what is addressed to the service; false leaves a request to the next one in line. */
+  /** Handles requests to the service. Returns false for others. */
   handle = (request: IncomingMessage, response: ServerResponse): boolean => {
     const url = new URL(request.url ?? '/', 'http://service')
     const isForApps = /^\/(api|uploads)\//.test(url.pathname)
@@ -47,19 +47,19 @@ export class SchoolService {
     return true
   }
 
-  /** Opens the realtime socket; false leaves an upgrade to others. */
+  /** Handles connections to the socket. Returns false for others. */
   upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): boolean => {
     const isOurs = request.url?.split('?')[0] === '/socket'
     if (isOurs) this.live.accept(request, socket, head)
     return isOurs
   }
 
-  /** Puts `reply` in an operation's place: `'GET /Unit.Member/getSchool'`. */
+  /** Replaces the reply to an operation, such as `'GET /Unit.Member/getSchool'`. */
   answer(operation: string, reply: PlannedAnswer) {
     this.planned.set(operation, reply)
   }
 
-  /** The first morning again. */
+  /** Restarts with a new school. */
   reset() {
     this.school = seedSchool()
     this.planned.clear()

@@ -2,16 +2,16 @@ import { randomBytes } from 'node:crypto'
 import type { School } from '../school.ts'
 import type { Member } from '../seed/index.ts'
 
-/** One sign-in on one device. */
+/** A session: a member signed in on a device. */
 export interface Session {
   member: Member
   token: string
-  /** when the token was given out */
+  /** when the token was created */
   since: number
 }
 
 const TOKEN_LIFE = 12 * 3600 * 1000
-/** How long a renewed token is still taken: another tab may be sending a form with it. */
+/** In ms. How long the old token remains valid after a renewal, as another tab may be using it. */
 const RESPITE = 10 * 60 * 1000
 
 const isOld = ({ since }: Session, age: number) => Date.now() - since > age
@@ -35,7 +35,7 @@ export function sessionOf(school: School, token: string): Session | undefined {
 
 export const isDue = (session: Session) => isOld(session, TOKEN_LIFE)
 
-/** Gives the session a new token, beside which the old one serves for its respite. */
+/** Gives a session a new token. The old one remains valid for a while. */
 export function renew(school: School, session: Session) {
   const { token: old } = session
   endSession(school, session)

@@ -3,25 +3,30 @@ import type { CommonTables } from '../seed/index.ts'
 import type { Family, OpenCall } from './operation.ts'
 import type { ReadRule } from './readers.ts'
 
-/** HTML pages outside the app, by method and path: `'GET /docs/teacher'`. Their `params` are the query's. */
+/**
+ * HTML pages outside the app, by method and path, such as `'GET /docs/teacher'`. `params` are the values of the query.
+ */
 export type Pages = Record<`${'GET' | 'POST'} /${string}`, (call: OpenCall) => string>
 
 type Key<Tables> = keyof Tables & string
 
-/** What a folder of the service brings: `export const leave: Subject<LeaveTables> = …` */
+/** What the folder of a subject exports: `export const leave: Subject<LeaveTables> = …` */
 export interface Subject<Tables = undefined> {
-  /** Makes the subject's tables. It may read other subjects' tables, and add to the common ones. */
+  /** Creates the subject's tables. It can read other subjects' tables, and add rows to the common ones. */
   seed?: (school: School) => Tables
   operations: Family[]
   pages?: Pages
   /**
-   * Who reads a table besides the people whom its rows name: `{ finds: ownSchool }`. A record in a row that names
-   * others, such as 'leaves.extension.ccer', takes a line of its own. `privacy.test.ts` holds the operations to it.
+   * Who can read a table, besides the people named in its rows: `{ finds: ownSchool }`. A record inside a row that
+   * names other people, such as 'leaves.extension.ccer', needs its own entry. `privacy.test.ts` checks the operations
+   * against this.
    */
   readers?: Partial<Record<Key<Tables> | `${Key<Tables>}.${string}`, ReadRule>>
 }
 
-/** Gives each subject its key. A table that a seed reads is seeded first, so the subjects' order doesn't matter. */
+/**
+ * Creates all subjects' tables. If a seed reads another table, that one is created first, so the order doesn't matter.
+ */
 export function seedSubjects(common: CommonTables, subjects: Record<string, Subject<unknown>>): School {
   const school = common as School
   for (const [key, { seed }] of Object.entries(subjects)) {
@@ -40,7 +45,7 @@ export function seedSubjects(common: CommonTables, subjects: Record<string, Subj
   return school
 }
 
-/** Merges operations or pages into one table; a name that comes twice is an error. */
+/** Merges operations or pages. Throws if a name occurs twice. */
 export function byName<Handler>(tables: Record<string, Handler>[]): Map<string, Handler> {
   const handlers = new Map<string, Handler>()
   for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {

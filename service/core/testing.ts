@@ -43,17 +43,17 @@ class Demo {
     return this.running.service.school
   }
 
-  /** By account name or member code. */
+  /** Finds a member by account name or code. */
   member(account: string) {
     return named(this.school, account)
   }
 
-  /** Calls with an account's token; without an account, as somebody who isn't signed in. */
+  /** Sends requests with an account's token, or without signing in if none is given. */
   as(account = '') {
     return new Caller(this.running.url, account && this.tokenOf(account))
   }
 
-  /** A device on the socket, logged in when an account is named. */
+  /** Connects a device to the socket, and logs in if an account is given. */
   async connect(account = '') {
     const device = new Device(new WebSocket(this.running.socketUrl))
     await device.hears('hello')
@@ -64,7 +64,7 @@ class Demo {
     return device
   }
 
-  /** The reply to a real sign-in; `as` needs none. */
+  /** Signs in through the service and returns its reply. `as` doesn't need this. */
   signIn(nick: string, fields: Fields = {}) {
     const port = nick.startsWith('bureau') ? 'bureau' : 'school'
     return this.as().get('/Unit.Member/pwdLogin', { nick, pwd: PASSWORD, port, ...fields })
@@ -81,7 +81,7 @@ class Caller {
     readonly token: string,
   ) {}
 
-  /** Lists and records travel as JSON text. */
+  /** Arrays and objects are sent as JSON text. */
   get(path: string, params: Fields = {}): Promise<Reply> {
     const pairs = Object.entries(params)
       .filter(([, value]) => value !== undefined)
@@ -93,7 +93,7 @@ class Caller {
     return this.request(path, { method: 'POST', body: JSON.stringify(fields) })
   }
 
-  /** The reply's `url` is the stored file's address. */
+  /** Uploads a file. The reply's `url` is its address. */
   upload(name: string, content: BlobPart, fields: Record<string, string> = {}): Promise<Reply> {
     const body = new FormData()
     body.append('file', new Blob([content]), name)
@@ -126,7 +126,7 @@ class Device {
     this.socket.send(JSON.stringify({ type, data, from: 'phone' }))
   }
 
-  /** Waits for the first (or `count`th) frame of a type and gives its data. */
+  /** Waits for the first (or `count`th) message of a type, and returns its data. */
   hears(type: string, count = 1): Promise<Json> {
     const frame = () => {
       const heard = this.dataOf(type)
@@ -136,7 +136,9 @@ class Device {
     return vi.waitFor(frame, { timeout: PATIENCE, interval: 5 })
   }
 
-  /** The data of all frames of a type sent so far. A round trip comes first, so an empty list is proof. */
+  /**
+   * The data of all messages of a type so far. It first waits for a reply, so an empty list proves that none were sent.
+   */
   async heard(type: string): Promise<Json[]> {
     const answers = this.dataOf('online').length
     this.send('online', this.id)

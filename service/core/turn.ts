@@ -1,7 +1,7 @@
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
 
 const SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
-/** Bytes of a pixel by colour type; a canvas exports one of these two. */
+/** Bytes for each pixel, by colour type. Canvases export one of these two. */
 const PIXEL_SIZES: Record<number, number | undefined> = { 2: 3, 6: 4 }
 const MAX_BYTES = 128 * 1024 * 1024
 
@@ -31,7 +31,7 @@ function predicted(filter: number, left: number, up: number, corner: number): nu
   return toUp <= toCorner ? up : corner
 }
 
-/** Undoes the rows' filters in place. Each row starts with its filter's number. */
+/** Removes the filters of the rows. Each row begins with the number of its filter. */
 function unfilter(rows: Buffer, stride: number, size: number) {
   for (let start = 0; start < rows.length; start += stride) {
     const filter = rows[start]
@@ -43,7 +43,7 @@ function unfilter(rows: Buffer, stride: number, size: number) {
   }
 }
 
-/** A PNG that was shown turned by 90 or -90 degrees, upright again. Throws for any other kind of file. */
+/** Rotates a PNG that was displayed at 90 or -90 degrees. Throws for other kinds of files. */
 export function turnBack(png: Buffer, deg: number): Buffer {
   const header = Buffer.from(chunksOf(png, 'IHDR')[0])
   const [width, height] = [header.readUInt32BE(0), header.readUInt32BE(4)]

@@ -29,7 +29,9 @@ const MEGABYTE = 1024 * 1024
 const MAX_FIELD = 64 * 1024
 const MAX_PICTURE_OF_STRANGERS = 10 * MEGABYTE
 
-/** What may be stored, and how it is served: by its extension, never by what the sender calls it. */
+/**
+ * The files that can be stored, by extension, and the type with which they are served. The sender's claim is ignored.
+ */
 const TYPES: Record<string, string> = {
   ...kinds('image', { jpg: 'jpeg', jpeg: 'jpeg', png: 'png', gif: 'gif', bmp: 'bmp', webp: 'webp' }),
   ...kinds('image', { heic: 'heic', heif: 'heif', svg: 'svg+xml' }),
@@ -62,7 +64,7 @@ function limitOf(type: string): number {
   return (limits[type.split('/')[0] ?? ''] ?? file_size) * MEGABYTE
 }
 
-/** An HTTP answer to an upload: the app tells the reasons apart by status and text. */
+/** The reply to an upload. The app distinguishes errors by status and text. */
 interface UploadAnswer {
   httpStatus: number
   body: string | (Envelope & { url: string })
@@ -71,7 +73,7 @@ interface UploadAnswer {
 const BROKEN: UploadAnswer = { httpStatus: 400, body: 'Not a form with a whole file' }
 
 export class Uploads {
-  /** made with the first upload, gone with the service */
+  /** created with the first upload, and deleted when the service stops */
   folder = ''
 
   constructor(
@@ -79,7 +81,7 @@ export class Uploads {
     private readonly isVisitorKey: (key: string) => boolean,
   ) {}
 
-  /** Takes one file in. People without a sign-in may send a picture where the form's key allows it. */
+  /** Stores an uploaded file. Without signing in, pictures can be sent where the form's key allows it. */
   async receive(request: IncomingMessage, signedIn: boolean): Promise<UploadAnswer> {
     const fields = new Map<string, string>()
     const files: Promise<StoredFile | UploadAnswer>[] = []
@@ -95,7 +97,7 @@ export class Uploads {
       })
       await pipeline(request, form)
     } catch {
-      // The parser leaves the file that broke off open.
+      // If the upload was interrupted, the parser doesn't close the unfinished file.
       for (const stream of streams) stream.destroy(new Error('The upload broke off'))
       request.resume()
     }
@@ -110,13 +112,14 @@ export class Uploads {
     )
   }
 
-  /** Never rejects; a file that is refused or breaks off leaves nothing behind. */
+  /** Stores a file, and never rejects. If it is refused or incomplete, nothing remains on the disk. */
   private async store(stream: Readable, filename = ''): Promise<StoredFile | UploadAnswer> {
     const extension = extname(filename).toLowerCase()
     const type = TYPES[extension]
-    // What is refused is read to its end all the same: an answer before that looks like a broken connection.
+    // Read a refused file to its end: if the reply came earlier, browsers would report a broken connection.
     if (!type) {
-      // If it breaks off, the form's pipeline reports that; unheard here, the error would end the process.
+      // If the upload is interrupted, the form's pipeline reports it. Without a handler here, the error would end the
+      // process.
       stream.on('error', () => undefined).resume()
       return { httpStatus: 415, body: 'File type not supported' }
     }
@@ -131,7 +134,7 @@ export class Uploads {
       }
     }
     try {
-      // Created at once: a stream opens its file later, perhaps after a broken upload was cleared away.
+      // Open the file immediately: the stream would do so later, perhaps after an interrupted upload was cleaned up.
       await pipeline(stream, upToLimit, createWriteStream(path, { fd: openSync(path, 'w') }))
       if (size <= limit) return { path, type, size }
     } catch {
@@ -165,7 +168,7 @@ export class Uploads {
   }
 }
 
-/** A picture that was marked lying on its side. Anything but a canvas's PNG stays as it came. */
+/** Rotates a picture that was marked lying on its side. Files that don't come from a canvas are left unchanged. */
 function setUpright(file: StoredFile, deg: number) {
   try {
     const upright = turnBack(readFileSync(file.path), deg)
@@ -196,13 +199,13 @@ function sendFile(file: DiskFile | Buffer, type: string, request: IncomingMessag
   stream.pipe(response)
 }
 
-/** A drawing may hold a script, which must not run on the app's own origin when somebody opens it. */
+/** The headers for a file type. SVG files may contain scripts, which must not run on the app's origin. */
 function typeHeaders(type: string) {
   const policy = { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox" }
   return { 'Content-Type': type, ...(type === SVG && policy) }
 }
 
-/** One range, as players ask for it; anything else is answered with the whole file. */
+/** Reads a request for a single range, as video players send it. For others, the whole file is returned. */
 function readRange(header: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined

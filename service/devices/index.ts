@@ -3,13 +3,13 @@ import { transformWithOxc, type Plugin } from 'vite'
 
 const SOURCE = 'service/devices/simulator.ts'
 
-/** The simulator as a classic script, to be run before the page's own. */
+/** The simulator as a script, to be loaded before the page's own. */
 export async function devicesScript(): Promise<string> {
   const { code } = await transformWithOxc(await readFile(SOURCE, 'utf8'), SOURCE)
   return `(() => {\n${code.replace(/^export \{\};?$/m, '')}\n})()`
 }
 
-/** With DEVICES=1 the development server gives the page simulated Bluetooth devices. A build never has them. */
+/** With DEVICES=1, adds simulated Bluetooth devices to the development server's pages, but never to a build. */
 export function simulatedDevices(): Plugin {
   return {
     name: 'torvane-simulated-devices',

@@ -1,11 +1,11 @@
 /**
- * Defines `navigator.bluetooth` with a heart-rate strap and a treadmill, and `devices` to act on them. Runs in the
- * page as one script, so it imports nothing.
+ * Defines `navigator.bluetooth` with a heart-rate strap and a treadmill, and `devices` to control them. It is loaded as
+ * a single script, so it can't import anything.
  */
 
 export interface DeviceControls {
   setPulse(rate: number): void
-  /** Out of range: its connection drops and the chooser no longer lists it. */
+  /** Moves a device out of range: it disconnects, and is no longer listed. */
   takeAway(name: string): void
   bringBack(name: string): void
   switchRadio(isOn: boolean): void
@@ -17,23 +17,23 @@ declare global {
 
 interface Behaviour {
   read?(): number[]
-  /** Sent once a second while subscribed. */
+  /** Returns a value to send each second while the app is subscribed. */
   each?(): number[]
   notifies?: boolean
-  /** Takes writes without response; the answer is notified on the characteristic `answersOn`. */
+  /** Handles a write. The reply is sent as a notification of the characteristic `answersOn`. */
   answer?(request: number[]): number[] | undefined
   answersOn?: string
 }
 
-/** Characteristics by service, all by their 16-bit ids. */
+/** The characteristics of each service, with 16-bit ids. */
 type Profile = Record<string, Record<string, Behaviour>>
 
 const LATENCY = 20
-/** A browser opens its chooser only this soon after a tap. */
+/** In ms. Browsers only open their device chooser this soon after a tap. */
 const TAP_COUNTS_FOR = 5000
-/** Like a browser, remembers across a reload which services of a device the page may use. */
+/** The storage key for the services that the page may use on each device. Like in a browser, they survive a reload. */
 const GRANTS = 'simulated-bluetooth-grants'
-/** Part of the devices' ids: a browser that was closed gives them new ones. */
+/** The storage key for a part of the devices' ids, which change when the browser is restarted. */
 const SESSION = 'simulated-bluetooth-session'
 
 const fullId = (id: string) => `0000${id}-0000-1000-8000-00805f9b34fb`
@@ -46,7 +46,7 @@ function found<T>(item: T | undefined, message: string): T {
   return item
 }
 
-/** In a browser that a test drives, the test's every step counts as a tap. */
+/** When the page was last tapped. In a browser controlled by a test, every step counts as a tap. */
 let tappedAt = 0
 addEventListener('click', () => (tappedAt = Date.now()), { capture: true })
 Object.defineProperty(navigator, 'userActivation', {
@@ -159,14 +159,14 @@ class SimulatedService {
   }
 }
 
-/** Serves as its own GATT server. */
+/** A simulated device, which is also its own GATT server. */
 class SimulatedDevice extends EventTarget {
   readonly gatt = this
   readonly name: string
   readonly profile: Profile
   private knownAs?: string
   isInRange = true
-  /** A new object for each connection, as in a browser. */
+  /** These are new objects for each connection, as in a real browser. */
   services?: SimulatedService[]
 
   constructor(name: string, profile: Profile) {
@@ -212,7 +212,9 @@ class SimulatedDevice extends EventTarget {
 
 const xor = (bytes: number[]) => bytes.reduce((checksum, byte) => checksum ^ byte, 0)
 
-/** Runs at 0.5 to 12 km/h with inclines up to 15; like the real one it ignores a frame with a wrong checksum. */
+/**
+ * The treadmill, with 0.5 to 12 km/h and inclines up to 15. Like a real one, it ignores messages with a wrong checksum.
+ */
 function treadmill(): Behaviour['answer'] {
   const run = { status: 0, speed: 0, incline: 0, seconds: 0, metres: 0, since: Date.now() }
   const word = (value: number) => [value & 0xff, (value >> 8) & 0xff]
@@ -254,7 +256,7 @@ const all = [
   }),
 ]
 
-/** Stands in for the browser's chooser; gives nothing when it is dismissed. */
+/** Shows a dialog like the browser's device chooser. Resolves with undefined if it is cancelled. */
 function choose(offered: SimulatedDevice[]): Promise<SimulatedDevice | undefined> {
   const dialog = document.createElement('dialog')
   dialog.ariaLabel = dialog.textContent = '选择模拟设备'

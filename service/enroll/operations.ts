@@ -57,7 +57,7 @@ function refuseDuplicate({ school, member }: Call, idcard: string, own?: Applica
   if (others.some((row) => row.idcard === idcard)) refuse('该身份证已报名')
 }
 
-/** The caller's own application, as long as the child has no place yet. */
+/** The caller's application, if it can still be changed: the child must not have a place yet. */
 function changeable({ school, member }: Call, id: unknown): Application {
   const row = mine(found(school.enroll.applications, id, GONE), 'mem_id', member)
   return [STATUS.waiting, STATUS.failed].includes(row.status) ? row : refuse('已通过面试的报名不可更改')
@@ -84,7 +84,7 @@ function listed({ params, school, member }: Call): Application[] {
   )
 }
 
-/** Whoever entered the child hears of it, and only the newest decision waits to be read. */
+/** Notifies the person who submitted the application. Only the message about the latest decision stays unread. */
 function tellDecision(call: Call, { id, mem_id, name, status }: Application) {
   const link = { url: '/pages_tool/enroll/enroll', query: { msgid: id } }
   const enterer = mem_id === call.member.mem_id ? undefined : memberById(call.school, mem_id)

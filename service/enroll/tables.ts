@@ -1,6 +1,6 @@
 export const STATUS = { waiting: 0, passed: 1, failed: 3, paid: 4 }
 
-/** What the form asks for. */
+/** The fields of the application form. */
 export interface Applicant {
   /** 1 boarder, 2 day pupil */
   type: number
@@ -19,10 +19,10 @@ export interface Applicant {
 export interface Application extends Applicant {
   id: number
   school_id: number
-  /** who entered it */
+  /** who submitted it */
   mem_id: number
   status: number
-  /** 0 once withdrawn */
+  /** 0 if it was withdrawn */
   is_show: number
   audit_id: number
   audit_time: number
@@ -39,7 +39,7 @@ export interface EnrollNotice {
 }
 
 export interface EnrollTables {
-  /** the newest first */
+  /** newest first */
   applications: Application[]
   notices: EnrollNotice[]
 }

@@ -4,7 +4,7 @@ import type { Evaluation, Evidence } from './tables.ts'
 
 export const NO_PROJECT = '评价项目不存在'
 
-/** The units whose projects and rules the member may read: the own one and the bureau above it. */
+/** The units whose projects and rules a member can read: their own and the bureau above it. */
 export function evaluators({ school, member }: Call): number[] {
   const unit = isStaff(member) ? unitOf(school, member.school_id) : undefined
   return unit ? [unit.id, unit.bureau] : []
@@ -27,7 +27,7 @@ export function readableProject(call: Call, id: unknown): Evaluation {
   )
 }
 
-/** Staff read their own unit's evidence, a bureau also that of the units below it. */
+/** The evidence that a member of staff can read: their own unit's and, in a bureau, that of the units below. */
 export function readableEvidence({ school, member }: Call): Evidence[] {
   if (!isStaff(member) || !member.school_id) return []
   const own = member.school_id

@@ -1,4 +1,4 @@
-// What the demo's schools and bureaus have filed as evidence.
+// The evidence that the demo's schools and bureaus have submitted.
 import { SAMPLES } from '../core/index.ts'
 import { paragraphs, picture } from '../office/seed/html.ts'
 import type { Evidence } from './tables.ts'
@@ -11,7 +11,7 @@ const MATHS = { grade_id: 9, subject_id: 2 }
 type Draft = [project: string, author: string, title: string, content: string, more?: Partial<Evidence>]
 export type Filing = [project: string, title: string, line: string]
 
-/** From 青禾实验学校, for the city's bureau. */
+/** From 青禾实验学校 to the city's bureau. */
 export const OWN_SCHOOL: Draft[] = [
   [
     '德育工作',
@@ -128,7 +128,7 @@ export const OWN_SCHOOL: Draft[] = [
   ['教学质量', 'leader', '期中数学质量分析', paragraphs('几何证明失分较多，已安排分层练习。'), MATHS],
 ]
 
-/** The schools next door answer the city's bureau alike: with a report on each of these. */
+/** The topics on which each neighbouring school sends a report to the city's bureau. */
 export const SELF_CHECKED = [
   ...['党建工作', '法治建设', '德育工作', '安全管理', '后勤管理', '干部队伍', '家校共育', '体育健康'],
   ...['校园文化', '教学质量', '实验管理', '音乐', '美术', '心理健康'],
@@ -142,7 +142,7 @@ export const selfCheck = (project: string, at: number): Partial<Evidence> => ({
   ...withFile('自查表'),
 })
 
-/** From the district's bureau, for the city's. */
+/** From the district's bureau to the city's. */
 export const DISTRICT_BUREAU: Filing[] = [
   ['安全管理', '全区校园安全专项检查通报', '检查学校二十六所，发现隐患四十一处，已整改三十八处。'],
   ['德育工作', '全区德育工作交流会纪要', '六所学校介绍经验，会后到现场观摩了劳动基地。'],
@@ -166,7 +166,7 @@ export const DISTRICT_BUREAU: Filing[] = [
   ['作业', '作业总量抽查情况', '抽查十所学校，书面作业用时均未超过规定。'],
 ]
 
-/** From the district's primary school and its kindergarten, for the district's bureau. */
+/** From the district's primary school and kindergarten to the district's bureau. */
 export const DISTRICT_SCHOOLS: Record<number, Filing[]> = {
   102: [
     ['安全管理', '校门口护学岗值守记录', '早晚各两名教师值守，家长志愿者按周轮换。'],

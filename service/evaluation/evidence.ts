@@ -67,7 +67,7 @@ export const electronicEvaluateResource: Family = {
     return new Done('修改成功', Object.assign(evidence, fields).id)
   },
 
-  // With `id`, even 0, the `ids` are prepared resources to take out of that record.
+  // With `id`, even if it is 0, `ids` are the prepared resources to remove from that record.
   'POST /Electronic.EvaluateResource/delete': (call) => {
     const { params, school } = call
     const evidence = ownEvidence(call, 'id' in params ? params.id : params.ids)
@@ -84,7 +84,7 @@ const ownEvidence = (call: Call, id: unknown) =>
 const chapterOf = (book: Pick<Evidence, 'grade_id' | 'subject_id' | 'semester' | 'title_id'>) =>
   chaptersOf(book).find(({ title_id }) => title_id === book.title_id)
 
-/** A lesson's form has no title: its chapter gives it one, else its grade and subject. */
+/** The form's fields. The form for lessons has no title, so it is taken from the chapter, or from grade and subject. */
 function formFields(params: Fields, stored?: Evidence) {
   const book = {
     semester: Number(whole(params.semester) === 1),
@@ -107,7 +107,9 @@ function formFields(params: Fields, stored?: Evidence) {
   }
 }
 
-/** A search by date brings a month or a calendar year, and repeats its text as `title`. */
+/**
+ * Whether a record matches the search. A search by date contains a month or a year, and also sends its text as `title`.
+ */
 function isFound({ create_time, year, title }: Evidence, params: Fields): boolean {
   const day = calendar(create_time)
   if (text(params.yearmonth)) return params.yearmonth === `${day.year}-${day.month}`
@@ -135,7 +137,7 @@ function listPage(call: Call, rowOf: (school: School, one: Evidence) => object) 
 function evidenceRow(school: School, one: Evidence) {
   return {
     ...one,
-    // As a filter, no ids at all would let every resource of the chapter pass.
+    // Without any ids, the filter would accept all resources of the chapter, so use 0.
     planres_ids: one.planres_ids.join() || (one.plan_id ? '0' : ''),
     gradename: textOf(GRADES, one.grade_id),
     mem_code: memberById(school, one.mem_id)?.uniquecode,
@@ -143,7 +145,7 @@ function evidenceRow(school: School, one: Evidence) {
   }
 }
 
-/** Of a homework task: how many of each class handed it in, and how many were asked to. */
+/** For a homework task, how many students in each class had to submit it, and how many did. */
 function submissionCounts(school: School, { homeworkid }: Evidence) {
   const task = school.homework.tasks.find(({ id }) => id === homeworkid)
   const classes = task ? classesOfTask(school, task) : []

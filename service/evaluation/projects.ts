@@ -4,7 +4,7 @@ import { NO_PROJECT, readableEvidence, requireBureau, requireEvaluator } from '.
 import type { Evaluation } from './tables.ts'
 
 export const electronicEvaluate: Family = {
-  // A bureau's projects with their sub-projects, or with `pid` the items below one of either.
+  // A bureau's projects with their sub-projects or, with `pid`, the items of a project or sub-project.
   'GET /Electronic.Evaluate/index': (call) => {
     const { params, school } = call
     const [unit, parent] = [whole(params.school_id), whole(params.pid)]

@@ -23,7 +23,7 @@ import { blankEvidence, fromLesson, fromTask } from './take-over.ts'
 const SUPERVISION = entryId('教育评价', '督导评价')
 const TEACHING = entryId('教育评价', '教学评价')
 
-/** A project's name, and its sub-projects where it has some. */
+/** A project's name, and the names of its sub-projects, if any. */
 type Plan = [name: string, subs?: string[]]
 
 const CITY_SUPERVISION: Plan[] = [
@@ -43,7 +43,7 @@ const CITY_TEACHING: Plan[] = [
 const DISTRICT_SUPERVISION: Plan[] = [['安全管理'], ['德育工作'], ['政策落实']]
 const DISTRICT_TEACHING: Plan[] = [['教学管理', ['课堂教学', '作业管理']], ['图书管理'], ['学生社团']]
 
-/** The items with their scores, by the name of what holds them. */
+/** Items with their maximum scores, by the name of the project or sub-project. */
 const ITEMS: Record<string, Record<string, number> | undefined> = {
   备课与教研: { 备课: 40, 教研活动: 30, 听课评课: 30 },
   课堂教学: { 课堂教学: 60, 公开课: 40 },
@@ -53,7 +53,7 @@ const ITEMS: Record<string, Record<string, number> | undefined> = {
 function seedProjects(): Evaluation[] {
   const all: Evaluation[] = []
   const add = (school_id: number, type: number, name: string, more: Partial<Evaluation> = {}) => {
-    // A glyph that the bureau picked itself; most leave that to the app.
+    // One project has an icon chosen by the bureau. For the others, the app chooses.
     const icon = name === '艺术课程' ? 'bureau icon-art' : ''
     const id = 701 + all.length
     all.push({ id, pid: 0, school_id, name, type, scores: 100, icon, color: '', isItem: false, ...more })
@@ -119,10 +119,10 @@ type Filed = readonly [project: string, author: Member, fields: Partial<Evidence
 export function seedEvaluation(school: School): EvaluationTables {
   const now = school.clock.now()
   const projects = seedProjects()
-  // An item comes after the sub-project of the same name.
+  // If a sub-project and an item have the same name, the item comes later.
   const idOf = (wanted: string, bureau = BUREAU_ID) =>
     projects.findLast(({ school_id, name }) => school_id === bureau && name === wanted)!.id
-  /** One every other afternoon, counting back. */
+  /** Creates records, one for every other afternoon, going back in time. */
   const file = (filed: Filed[], bureau = BUREAU_ID): Evidence[] =>
     filed.map(([project, author, fields], at) => ({
       ...blankEvidence(school, author, idOf(project, bureau)),

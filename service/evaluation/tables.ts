@@ -1,14 +1,14 @@
 import { unitOf } from '../core/index.ts'
 import type { Member, School } from '../core/index.ts'
 
-/** A project, or with `pid` one of its sub-projects or items. */
+/** A project or, with `pid`, one of its sub-projects or items. */
 export interface Evaluation {
   id: number
   pid: number
-  /** The bureau that evaluates. */
+  /** The bureau that evaluates the project. */
   school_id: number
   name: string
-  /** Dictionary id of the kind. */
+  /** The dictionary id of its kind. */
   type: number
   scores: number
   icon: string
@@ -20,7 +20,7 @@ export interface Writing {
   id: number
   school_id: number
   mem_id: number
-  /** The project, sub-project or item that it is filed under. */
+  /** The id of the project, sub-project or item that it belongs to. */
   evaluate: number
   title: string
   content: string
@@ -28,7 +28,7 @@ export interface Writing {
   create_time: number
 }
 
-/** Typed in, or taken over from a homework task or from a chapter with some of its resources. */
+/** Evidence: either written by hand, or copied from a homework task or from a chapter with its resources. */
 export interface Evidence extends Writing {
   year: string
   semester: number
@@ -42,14 +42,14 @@ export interface Evidence extends Writing {
   homeworkid: number
 }
 
-/** Evidence and rules stand newest first. */
+/** The tables. Evidence and rules are sorted from newest to oldest. */
 export interface EvaluationTables {
   projects: Evaluation[]
   evidence: Evidence[]
   rules: Writing[]
 }
 
-/** The item of that name in the evaluation of the member's school, if its bureau has one. */
+/** The item with this name in the evaluation of the member's school, if there is one. */
 export function itemNamed(school: School, member: Member, wanted: string): Evaluation | undefined {
   const bureau = unitOf(school, member.school_id)?.bureau
   return school.evaluation.projects.find(

@@ -1,4 +1,4 @@
-// Evidence that the service makes from a teacher's homework task, chapter or prepared resources.
+// Creates evidence from a teacher's homework task, chapter or prepared resources.
 import { escapeMarkup, list, nextId, refuse, whole } from '../core/index.ts'
 import type { Call, Member, School } from '../core/index.ts'
 import { classesOfTask } from '../homework/records.ts'
@@ -65,7 +65,7 @@ function sourceOf({ homeworkid, plan_id, planres_ids }: Evidence): string {
   return planres_ids.length ? 'resources' : 'typed'
 }
 
-/** One record for each source and project; taking it over again renews that record. */
+/** Creates a record for a source and a project. If there already is one, it is updated. */
 export function takeOver(call: Call, evaluate: number): Evidence {
   const { params, member, school } = call
   const fields = whole(params.homeworkid)

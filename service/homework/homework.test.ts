@@ -194,7 +194,7 @@ it.each([
 ])('a picture uploaded with deg %s is turned back', async (deg, rows) => {
   const chunk = (name: string, bytes: Buffer) =>
     Buffer.concat([Buffer.from([0, 0, 0, bytes.length]), Buffer.from(name), bytes, Buffer.alloc(4)])
-  // Two pixels side by side, the second stored as its difference from the first.
+  // A picture of two pixels. The second one is stored as its difference from the first.
   const header = chunk('IHDR', Buffer.from([0, 0, 0, 2, 0, 0, 0, 1, 8, 2, 0, 0, 0]))
   const png = Buffer.concat([
     Buffer.alloc(8),

@@ -1,7 +1,7 @@
-// The demo's photographed exercise books, and the red pen on them.
+// Photographs of exercise books, with and without a teacher's marks.
 import type { School } from '../core/index.ts'
 
-/** What stands in the books of each subject. */
+/** The lines in the exercise books of each subject. */
 const PAGES: Record<number, string[][]> = {
   1: [
     [
@@ -36,7 +36,7 @@ const RED_PEN =
   '<path d="M720 330l40 45 90-120M720 570l40 45 90-120M100 505q40-22 80 0t80 0t80 0"/></g>'
 
 interface BookPage {
-  /** names the file */
+  /** used as the file's name */
   name: string
   writer: string
   subjectid: number
@@ -67,12 +67,12 @@ function paper(page: BookPage): string {
   )
 }
 
-/** Serves a page and gives its address. */
+/** Creates the picture of a page, and returns its address. */
 export function photograph(school: School, page: BookPage): string {
   return school.files.put(`/uploads/homework/${page.name}.svg`, () => svg(page, paper(page)))
 }
 
-/** Serves a page with its marks, and gives its entry of `checkes`. */
+/** Creates the picture of a marked page, and returns its entry in `checkes`. */
 export function markedPhotograph(school: School, page: BookPage) {
   return {
     url: photograph(school, page),

@@ -35,14 +35,14 @@ export interface Task {
   method: number
   classids: string
   gradeid: string
-  /** The classes of `gradeid` when the task was published: next year they are in another grade. */
+  /** The classes of `gradeid` when the task was published, as they move up to the next grade each year. */
   gradeclasses: string
   starttime: number
   endtime: number
   visible: number
   delay: number
   answerflag: number
-  /** 0 unless the answer shows from a set time */
+  /** if the answer is shown from a certain time on; otherwise 0 */
   answertime: number
   answer: string
   answerlist: string
@@ -63,7 +63,7 @@ export interface Submission {
   annexlist: string
   content1: string
   annexlist1: string
-  /** null until it is graded: 0 is a grade */
+  /** null until it is graded, as 0 is a valid grade */
   level: number | null
   review: string
   reviewlist: string
@@ -71,7 +71,7 @@ export interface Submission {
   repulse: string
   praise: number
   checker: string
-  /** JSON text of the marked pictures, or empty */
+  /** the marked pictures as JSON, or empty */
   checkes: string
   create_time: number
 }
@@ -108,10 +108,10 @@ export const UNTOUCHED = {
 
 export const wasHandedIn = ({ status }: Submission) => status !== WORK.opened
 
-/** When a family may read a task's answer: once the work is graded, once it is handed in, or from a set time. */
+/** When families can see a task's answer: after grading, after submitting, or from a certain time on. */
 export const ANSWER = { graded: 0, submitted: 1, timed: 2 }
 
-/** The task's answer, empty before it is due. `work` is the student's own. */
+/** The task's answer; '' if it can't be shown yet. `work` is the student's own submission. */
 export function dueAnswer(school: School, task: Task, work?: Submission) {
   const { submitted, corrected, graded } = WORK
   const dueStatuses = {
@@ -127,7 +127,7 @@ export function dueAnswer(school: School, task: Task, work?: Submission) {
 
 export const minuteText = (time: number) => (time ? `${dateText(time)} ${timeText(time)}` : '')
 
-/** The texts of these fields that the request carries: null clears a field, an absent one is kept. */
+/** The texts that the request contains. null clears a field; missing ones aren't changed. */
 export function givenTexts<Name extends string>(params: Fields, ...names: Name[]) {
   const given: Partial<Record<Name, string>> = {}
   for (const name of names) if (params[name] !== undefined) given[name] = text(params[name])
@@ -151,14 +151,14 @@ export function teaches(school: School, member: Member, classid: number): boolea
   return isStaff(member) && classesOf(school, member).some(({ id }) => id === classid)
 }
 
-/** A teacher from outside reads and marks what was handed in for the own tasks alone. */
+/** Whether a member can read and grade the submissions. Teachers from other schools only can for their own tasks. */
 export function mayMark(school: School, member: Member, task: Task, classid: number): boolean {
   return (
     teaches(school, member, classid) && (!isFromOutside(member, task) || task.sender === member.uniquecode)
   )
 }
 
-/** Where a message about a task leads, or one about a student's work on it. */
+/** The page that a message about a task opens, or about one student's submission. */
 export const linkTo = (homeworkid: number, stuid?: string) => ({
   url: '/pages_index/homework/homework',
   query: { msgid: homeworkid, ...(stuid && { memcode: stuid }) },
@@ -176,13 +176,13 @@ export function familiesOf(school: School, task: Task): Member[] {
   )
 }
 
-/** The student whom a request names: the caller, or the caller's child. */
+/** The student named in a request: the caller or the caller's child. */
 export function ownStudent({ school, member }: Call, code: unknown): Member {
   const students = member.uniquecode.startsWith('stu') ? [member] : childrenOf(school, member)
   return students.find(({ uniquecode }) => uniquecode === text(code)) ?? refuse('只能查看和提交自己的作业')
 }
 
-/** Whether the start lies within the request's bounds. The end includes its whole day, or its whole minute. */
+/** Whether a task starts within the requested period. The end includes the whole day or minute. */
 export function startsWithin({ starttime }: Task, { start_time_start, start_time_end }: Fields): boolean {
   const end = moment(start_time_end)
   const span = text(start_time_end).includes(':') ? MINUTE : DAY

@@ -21,7 +21,7 @@ import { BLANK_TASK } from './tasks.ts'
 const VOICE = `${SAMPLES.sound},audio,4000`
 const WORKSHEET = `${SAMPLES.pdf},练习单.pdf`
 
-/** What a student has done so far; "unread" leaves no record. */
+/** The states that a student's submission can have. "unread" has no record. */
 const STATES = {
   opened: { status: WORK.opened },
   submitted: { status: WORK.submitted },
@@ -42,7 +42,7 @@ const STATES = {
 
 type State = keyof typeof STATES | 'unread'
 
-/** The classmates of `student`, round and round: while a task runs, and once it has been marked. */
+/** The states of the other students, repeated for the whole class: for a running task, and for one that was graded. */
 const RUNNING: State[] = [
   'submitted',
   'excellent',
@@ -58,7 +58,7 @@ const RUNNING: State[] = [
 ]
 const MARKED: State[] = ['good', 'excellent', 'fair', 'good', 'unread', 'excellent', 'good', 'failed', 'fair']
 
-/** Start and deadline are about so many hours from now; `own` is the state of `student` and his sister. */
+/** A task. Start and deadline are about this many hours from now; `own` is the state of `student` and his sister. */
 type Draft = [title: string, content: string, start: number, end: number, own: State, more?: Partial<Task>]
 
 const DRAFTS: Draft[] = [
@@ -113,7 +113,7 @@ const DRAFTS: Draft[] = [
 ]
 
 const QUICK_COMMENTS = ['书写工整，继续保持！', '有错别字，请认真订正。', '比上次进步很大！']
-/** Week by week, for each subject. */
+/** Tasks that are repeated weekly, by subject. */
 const ROUTINES: Record<string, [title: string, content: string][]> = {
   1: [
     ['课后练习', '完成练习册的对应内容，拍照上传。'],
@@ -137,10 +137,10 @@ const ROUTINES: Record<string, [title: string, content: string][]> = {
   ],
 }
 
-/** The hours at which homework is set and due. */
+/** The hours at which homework usually begins and ends. */
 const USUAL_HOURS = [8, 12, 17, 21]
 
-/** The next usual hour after a time to come, or the last one before a time that has passed. */
+/** The next usual hour if the time is in the future, or the last one if it is in the past. */
 function usualTime(now: number, hours: number): number {
   const time = now + hours * HOUR
   const around = [-1, 0, 1].flatMap((day) =>
@@ -176,7 +176,7 @@ export function seedHomework(school: School): HomeworkTables {
   return { tasks, submissions, quickComments }
 }
 
-/** `place` keeps tasks of the same hour some minutes apart. */
+/** Creates a task. `place` moves tasks in the same hour some minutes apart. */
 function taskOf(school: School, sender: Member, start: number, end: number, place: number): Task {
   const now = school.clock.now()
   const starttime = usualTime(now, start) - (place % 12) * 4 * MINUTE
@@ -195,7 +195,7 @@ function taskOf(school: School, sender: Member, start: number, end: number, plac
   }
 }
 
-/** Other teachers' tasks: one that runs, and those of the weeks before. */
+/** The tasks of other teachers: a running one, and some from earlier weeks. */
 function colleaguesTasks(school: School, teacher: Member): Task[] {
   const publishers = staffOf(school, SCHOOL_ID, 7).filter((one) => one !== teacher && one.subject_ids)
   return publishers
@@ -227,7 +227,7 @@ function pastTasks(school: School, teacher: Member): Task[] {
 const isMarked = (school: School, task: Task) =>
   task.status === FINISHED || task.endtime < school.clock.now() - DAY
 
-/** What the classes have handed in. With each `turn` others are behind, so that no two tasks look the same. */
+/** The submissions of the classes. `turn` changes which students haven't submitted, so that tasks differ. */
 function worksOf(school: School, task: Task, own: State, turn: number): Submission[] {
   if (task.starttime > school.clock.now()) return []
   const family = named(school, 'student').firstparent

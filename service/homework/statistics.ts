@@ -29,7 +29,7 @@ function boundsOf({ school, member, params }: Call): Fields {
 }
 
 export const statistics: Family = {
-  // Answers every publisher whatever `limit` says: the page widens its ranking without asking again.
+  // Returns all teachers, regardless of `limit`, since the page can show a longer ranking without another request.
   'GET /Course.Homework/schoolStat': (call) => {
     const { school, member, params } = call
     if (!isStaff(member) || !hasPosition(member, ...OVERSEERS)) refuse('没有查看统计的权限')

@@ -38,7 +38,7 @@ const NOT_MY_CLASS = '只有本班老师可以批改'
 
 const taskOf = ({ school }: Call, id: unknown) => found(school.homework.tasks, id, '作业已经删除')
 
-/** The task, the student and the class that a student's request is about, with the record if there is one. */
+/** The task, student and class that a student's request is about, and the submission if there is one. */
 function placeOf(call: Call) {
   const { school, params } = call
   const student = ownStudent(call, params.stuid)
@@ -47,7 +47,7 @@ function placeOf(call: Call) {
     ({ homeworkid, stuid }) => homeworkid === task.id && stuid === student.uniquecode,
   )
   const own = classesOf(school, student)
-  // What was handed in stays the student's after a change of class.
+  // A submission still belongs to the student after they have changed class.
   const isOwn = (row: SchoolClass) =>
     own.includes(row) || (work && wasHandedIn(work) && row.id === work.classid)
   const schoolClass = classesOfTask(school, task).find(isOwn) ?? refuse('这不是本班的任务')
@@ -92,7 +92,7 @@ function isClosed({ status, endtime, delay }: Task, now: number): boolean {
   return status === FINISHED || now > endtime + (delay === 1 ? DAY : 0)
 }
 
-/** Takes the work itself, or after a return its correction. Marks on pictures that are gone go with them. */
+/** Stores the submission or, if it was returned, its correction. Marks on removed pictures are removed, too. */
 function hand(work: Submission, fields: Fields) {
   const isCorrection = work.status === returned || work.status === corrected
   const names = isCorrection ? (['content1', 'annexlist1'] as const) : (['content', 'annexlist'] as const)
@@ -156,7 +156,7 @@ export const submissions: Family = {
     const { school } = call
     const { task, schoolClass, work } = placeOf(call)
     if (!work) return ''
-    // Others' work would give the answers away before one's own is graded.
+    // Only show others' submissions after grading, or they would reveal the answers.
     const classmates = task.visible && work.status === graded ? school.homework.submissions : []
     const goods = classmates
       .filter(({ homeworkid, classid }) => homeworkid === task.id && classid === schoolClass.id)

@@ -52,7 +52,7 @@ import { syncedResource, syncTarget } from './sync.ts'
 
 const PUBLISHERS = [5, 6, 7]
 const GONE = '作业已经删除'
-/** A student's first tab sends these, and means none of them. */
+/** The app sends these states for the first tab, which shows the tasks without a submission. */
 const NOT_HANDED_IN = '1,3,4'
 
 export const BLANK_TASK = {
@@ -79,15 +79,15 @@ export const BLANK_TASK = {
   comment: '',
 }
 
-/** How one member sees the list. */
+/** How the list of tasks differs between members. */
 interface Reader {
   sees(task: Task): boolean
-  /** Work for a class that the student has left since. */
+  /** Whether the task is for a class that the student has left. */
   isFormer(task: Task): boolean
   isInTab(task: Task, status: string): boolean
   tabOf(task: Task): number
   student(task: Task): object[]
-  /** What is to be read of the task's answer. */
+  /** The part of the task's answer that can be read. */
   answer(task: Task): object
 }
 
@@ -188,7 +188,7 @@ function index(call: Call) {
   }
 }
 
-/** A copy of the task with the form's fields, once they have passed the checks. */
+/** A copy of the task with the form's fields, after checking them. */
 function withForm({ school, member, params }: Call, stored: Task): Task {
   const texts = givenTexts(
     params,
@@ -207,7 +207,7 @@ function withForm({ school, member, params }: Call, stored: Task): Task {
   for (const name of ['starttime', 'endtime', 'answertime'] as const)
     if (params[name] !== undefined) task[name] = moment(params[name])
   task[task.type === COLLECTIVE ? 'classids' : 'gradeid'] = ''
-  // Until it starts, the classes may still move up.
+  // The classes may still move up before the task starts.
   if (task.gradeid !== stored.gradeid || stored.starttime > school.clock.now())
     task.gradeclasses = gradeClasses(school, task)
 
@@ -253,7 +253,7 @@ export const tasks: Family = {
     const before = familiesOf(call.school, task)
     const wasTimed = task.starttime > call.school.clock.now()
     Object.assign(task, withForm(call, task))
-    // A list only refreshes for "update" when it already shows the task.
+    // A list only handles "update" if it already contains the task, so others need "add".
     const gained = familiesOf(call.school, task).filter((person) => wasTimed || !before.includes(person))
     tell(call, task, 'add', gained)
     tell(call, task, 'update', before)
@@ -295,7 +295,7 @@ export const tasks: Family = {
       .filter((one) => named.includes(one.uniquecode))
     if (!students.length) refuse('没有可以提醒的学生')
     const subject = textOf(SUBJECTS, task.subjectid)
-    // A guardian of two gets a message about each.
+    // Guardians get a separate message for each child.
     for (const student of students)
       notify(call, withGuardians(school, [student]), {
         title: '作业提醒',

@@ -21,7 +21,7 @@ function resultOf(answer: Fields): number {
   return Math.abs(result) === 1 ? result : refuse('请选择同意或拒绝')
 }
 
-/** An answer to the application mustn't count for an extension that the sender hasn't seen. */
+/** Refuses an answer to a leave that was extended meanwhile: it would count for an extension that nobody has read. */
 function answerFor({ params }: Call, list: 'approver' | 'ccer', forExtension: boolean): Fields {
   return record(params[forExtension ? `${list}2` : list] ?? refuse('请假已有变动，请刷新后再试'))
 }
@@ -61,7 +61,8 @@ export const answers: Family = {
     if (!awaitsReader(leave, call.member)) refuse('该请假已拒绝或撤回，不需要确认')
     const answer = { result, shendate: call.school.clock.now() }
     Object.assign(entry, answer)
-    // The gate reads the first list alone, and a guardian can't answer that once there is an extension.
+    // The gate only reads the first list, which guardians can't answer once there is an extension, so answer it here,
+    // too.
     const first = entryOf(leave.ccer, call.member)
     if (first && !first.result) Object.assign(first, answer)
     refreshLists(call, leave)

@@ -36,7 +36,7 @@ import { begin, changeTerms, refreshLists, tellReaders } from './progress.ts'
 
 const LAST_CHANCE_TO_EXTEND = 7 * DAY
 
-/** What an application and its edit both set. The form leaves out what is empty. */
+/** The fields that both a new application and a change can set. The form doesn't send empty ones. */
 function formFields({ params }: Call, leaveclass: number) {
   const types = DICTIONARY.filter(({ datagroup }) => datagroup === TYPE_GROUPS[leaveclass])
   return {
@@ -51,7 +51,7 @@ function formFields({ params }: Call, leaveclass: number) {
   }
 }
 
-/** A student asks for themselves, a guardian for the child, a head teacher for the class. */
+/** The student who needs the leave: the caller, the caller's child, or a student of the head teacher's class. */
 function studentOf({ params, school, member }: Call) {
   const student = memberOf(school, text(params.memcode))
   if (!student || isStaff(student)) refuse('姓名不能为空')
@@ -78,7 +78,7 @@ function staffMemberOf({ params, member }: Call) {
   return { memcode: uniquecode, name, unit_id: school_id, class_id: 0, depart_id: whole(params.depart_id) }
 }
 
-/** Nobody is away twice at once. */
+/** Refuses a leave that overlaps another one of the same person. */
 function checkOverlap({ leave: { leaves } }: School, asked: Leave) {
   const other = leaves.find(
     (leave) =>
@@ -127,7 +127,7 @@ function ownLeave(call: Call): Leave {
   return isApplicant(call, leave) ? leave : refuse('只能操作自己的请假')
 }
 
-/** An edit may add a reader, the dormitory keeper. Otherwise the stored lists hold: they may be newer than the form's. */
+/** Changes a leave. It can add the dormitory keeper as a reader; other entries are kept, as they may be newer. */
 function edit(call: Call): Leave {
   const leave = ownLeave(call)
   if (leave.status !== STATUS.pending) refuse('请假已在审批，不能修改')
@@ -135,7 +135,7 @@ function edit(call: Call): Leave {
   checkOverlap(call.school, { ...leave, ...fields })
   const sent = readersOf(call.school, leave, call.params.ccer, leave.ccer)
   const added = sent.filter((entry) => !leave.ccer.includes(entry))
-  // Without a first value the form sends no log, and the later reports must stay.
+  // If the first value is empty, the form doesn't send the later ones, which must be kept.
   const temperature = fields.temperature || leave.temperature.replace(/^[^,]*/, '')
   changeTerms(call, leave, () => Object.assign(leave, fields, { temperature }))
   leave.ccer.push(...added)
@@ -156,7 +156,7 @@ function extend(call: Call) {
   const leave = ownLeave(call)
   const { extension } = leave
   if (leave.status !== STATUS.approved) refuse('只有审批通过的请假可以续假')
-  // Only an edit sends the extension's approvers.
+  // Only the form for changes sends approvers for the extension.
   const isEdit = Boolean(params.approver2)
   if (extension && extension.status !== STATUS.pending)
     refuse(isEdit ? '续假已在审批，不能修改' : '只能续假一次')

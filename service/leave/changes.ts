@@ -34,7 +34,7 @@ function changed(call: Call, leave: Leave, msg: string) {
   return new Done(msg, leaveView(call.school, leave))
 }
 
-/** Only the approver whose turn it is changes the lists: an applicant could otherwise strike out the whole chain. */
+/** Changes the approvers. Only the current approver can do that, or applicants could remove them all. */
 function changeLists(call: Call, leave: Leave) {
   const { params, school, member } = call
   const stage = stageOf(leave)
@@ -72,7 +72,7 @@ export const changes: Family = {
     if (!isApprover(call, leave) && !(isApplicant(call, leave) && mayEndOwn(call))) refuse('请找审批人销假')
     if (leave.status !== STATUS.approved) refuse('只有审批通过的请假可以销假')
     Object.assign(leave, { status: STATUS.ended, back_time: call.school.clock.now() })
-    // An approved extension keeps its status: the time overdue is counted from its end.
+    // Keep the status of an approved extension, since the time overdue is counted from its end.
     if (leave.extension && isOpen(leave.extension)) leave.extension.status = STATUS.ended
     tellApplicants(call, leave, '已销假')
     return changed(call, leave, '已经销假')

@@ -1,4 +1,4 @@
-// Reads and checks what the leave forms send.
+// Reads and checks the data of the leave forms.
 import { isStaff, records, refuse, text } from '../core/index.ts'
 import type { Fields, Member, School } from '../core/index.ts'
 import { entryOf, guardiansOfLeave, membersOf } from './leaves.ts'
@@ -19,7 +19,7 @@ export function temperatureOf(value: unknown): string {
   return TEMPERATURE_LOG.test(text(value)) ? text(value) : refuse('体温在30-45之间,可保留一位小数')
 }
 
-/** The fields that an application and an extension share; the extension's names end in "2". */
+/** The fields that applications and extensions have in common. For extensions, their names end in "2". */
 export function stageFields(params: Fields, suffix: '' | '2') {
   const field = (name: string) => text(params[name + suffix])
   const kind = suffix ? '续假' : '请假'
@@ -34,13 +34,13 @@ export function stageFields(params: Fields, suffix: '' | '2') {
   }
 }
 
-/** A family's contact book lacks the heads of departments, so its form names only the department. */
+/** Adds the head's name to a department's, which families' forms can't do, as their contact book doesn't contain it. */
 function fullName({ departments }: School, name: string, member: Member): string {
   const lacksPerson = !name || departments.some(({ username }) => username.endsWith(name))
   return lacksPerson ? name + member.name : name
 }
 
-/** Each person once. Answers come from the stored list, never from the sent one, and who has answered stays. */
+/** The approvers or readers, without duplicates. Stored answers are kept, and so are the people who have answered. */
 function entriesOf(
   school: School,
   sent: unknown,
@@ -52,7 +52,7 @@ function entriesOf(
     const [member] = membersOf(school, [{ id: text(id) }])
     if (!member || !mayStand(member)) refuse('审批人或抄送人不存在')
     if (entryOf(entries, member)) continue
-    // The gate recognises guardians by their member code.
+    // At the gate, guardians are recognised by their member code.
     const listedAs = isStaff(member) ? text(id) : member.uniquecode
     entries.push(
       entryOf(stored, member) ?? { id: listedAs, name: fullName(school, text(name), member), result: 0 },
@@ -65,7 +65,7 @@ type Person = Pick<Leave, 'memcode' | 'unit_id'>
 
 const isColleague = (member: Member, { unit_id }: Person) => isStaff(member) && member.school_id === unit_id
 
-/** Staff may stand in the chain of their own leave, as one of a department's heads, but not alone. */
+/** The approvers. Members can be among those for their own leave, as the head of a department, but not the only one. */
 export function approversOf(school: School, leave: Person, sent: unknown, stored: Entry[] = []): Entry[] {
   const entries = entriesOf(school, sent, stored, (member) => isColleague(member, leave))
   if (!entries.length) refuse('未选择主送人')

@@ -138,7 +138,7 @@ test('approvers decide in their turn, and each step reaches the next person', as
 
   await agree('leader', id)
   expect(stored(id).status).toBe(2)
-  // The gate waits for the guardian, although he asked himself.
+  // The guardian has to confirm it for the gate, even though he applied for it himself.
   expect(await parent.hears('notice')).toMatchObject({
     title: '请假审批通过，等待您确认后放行',
     url: '/pages_index/leave/ccer',

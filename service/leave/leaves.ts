@@ -6,7 +6,7 @@ export const STATUS = { refused: -1, pending: 0, running: 1, approved: 2, revoke
 export const STUDENT_LEAVE = 1
 export const TYPE_GROUPS: Record<number, string> = { 1: '学生请假类型', 2: '教职工请假类型', 3: '出差类型' }
 
-/** An approver or a reader, under a member id or a member code. */
+/** An approver or reader, identified by member id or code. */
 export interface Entry {
   id: string
   name: string
@@ -16,14 +16,14 @@ export interface Entry {
   idea?: string
 }
 
-/** The application itself, or its extension. */
+/** An application, or its extension. */
 export interface Stage {
-  /** "3.5d" is 3 days 5 hours, "2.30h" 2 hours 30 minutes */
+  /** "3.5d" is 3 days and 5 hours, "2.30h" 2 hours and 30 minutes */
   duration: string
-  /** the part that doesn't count as leave, in the unit of `duration` */
+  /** the part that doesn't count as leave, in the same unit as `duration` */
   durationno: string
   reason: string
-  /** lessons handed over, and to whom */
+  /** how many lessons are replaced, and by whom */
   num: string
   teach: string
   approver: Entry[]
@@ -34,7 +34,7 @@ export interface Stage {
 export interface Leave extends Stage {
   id: number
   leaveclass: number
-  /** the codes of the person on leave and of the one who asked */
+  /** the codes of the person on leave and of the applicant */
   memcode: string
   asker: string
   name: string
@@ -49,12 +49,12 @@ export interface Leave extends Stage {
   annex: string
   start_time: number
   create_time: number
-  /** 0 until it is ended or revoked */
+  /** 0 until the leave is ended or revoked */
   back_time: number
   extension?: Stage
 }
 
-/** The stage that is being decided, or was decided last. */
+/** The part that is being decided, or was decided last: the extension, if there is one. */
 export const stageOf = (leave: Leave): Stage => leave.extension ?? leave
 
 export const isOpen = ({ status }: Stage) => status === STATUS.pending || status === STATUS.running
@@ -68,13 +68,13 @@ function spanOf({ duration, durationno }: Stage): number {
 
 export const endOf = (leave: Leave): number => leave.start_time + spanOf(leave)
 
-/** With an approved extension. */
+/** When the leave ends, including an approved extension. */
 export function lastEndOf(leave: Leave): number {
   const { extension } = leave
   return endOf(leave) + (extension?.status === STATUS.approved ? spanOf(extension) : 0)
 }
 
-/** A guardian answers with the member id and is listed under the member code. */
+/** Whether an entry is that of a member. Guardians are listed by code, but answer with their id. */
 const isEntryOf = (member: Member, { id }: Pick<Entry, 'id'>) =>
   id === String(member.mem_id) || id === member.uniquecode
 
@@ -83,32 +83,32 @@ export const entryOf = (entries: Entry[], member: Member) => entries.find((entry
 export const membersOf = (school: School, entries: Pick<Entry, 'id'>[]): Member[] =>
   entries.flatMap((entry) => school.members.find((member) => isEntryOf(member, entry)) ?? [])
 
-/** Names what the messages about the leave ask for. */
+/** Identifies the leave in messages that ask for a decision. */
 export const taskOf = ({ id }: Leave) => `leave ${id}`
 
-/** Somebody who holds further positions is an ordinary reader. */
+/** Whether a member only works at the gate. With further positions, they are treated like other readers. */
 export const isGateKeeper = ({ role_id }: Member) => role_id === '20'
 
 export const nextApprover = (stage: Stage) =>
   isOpen(stage) ? stage.approver.find(({ result }) => !result) : undefined
 
-/** Those whose turn came: who has answered, and the next one unless somebody refused before. */
+/** The approvers who have been asked: those who have answered, and the next one unless somebody has refused. */
 export function askedApprovers({ approver, status }: Stage): Entry[] {
   const next = status === STATUS.refused ? undefined : approver.find(({ result }) => !result)
   return approver.filter((entry) => entry.result || entry === next)
 }
 
-/** Also when it was ended or revoked afterwards. */
+/** Whether the leave was approved, even if it was ended or revoked later. */
 export const wasApproved = ({ approver, status }: Stage): boolean =>
   status >= STATUS.approved && approver.every(({ result }) => result > 0)
 
-/** Until the person was back, or the leave was called off. */
+/** When the person returned, or until when the leave lasts. */
 export const awayUntil = (leave: Leave): number =>
   wasApproved(leave) ? Math.min(lastEndOf(leave), leave.back_time || Infinity) : 0
 
 const isOff = ({ status }: Stage) => status === STATUS.refused || status === STATUS.revoked
 
-/** Whether the leave waits for that reader's answer. After a refused extension the leave itself still does. */
+/** Whether a reader still has to answer. If an extension was refused, the leave itself still needs it. */
 export function awaitsReader(leave: Leave, member: Member): boolean {
   const isGate = isGateKeeper(member)
   const stage = isGate || isOff(stageOf(leave)) ? leave : stageOf(leave)
@@ -116,7 +116,7 @@ export function awaitsReader(leave: Leave, member: Member): boolean {
   return isDue && entryOf(stage.ccer, member)?.result === 0
 }
 
-/** The guardians among the readers while the gate waits for one of them to confirm. */
+/** The guardians who can confirm the leave for the gate, as long as none of them has. */
 export function awaitedGuardians(school: School, { ccer }: Leave): Member[] {
   const guardians = ccer.filter(({ id }) => id.startsWith('par'))
   return guardians.some(({ result }) => result === 1) ? [] : membersOf(school, guardians)
@@ -127,7 +127,7 @@ export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memco
   return person ? guardiansOf(school, [person]) : []
 }
 
-/** The person on leave, the one who asked, and the guardians. */
+/** The person on leave, the applicant and the guardians. */
 export function applicantsOf(school: School, leave: Leave): Member[] {
   const people = [leave.memcode, leave.asker].flatMap((code) => memberOf(school, code) ?? [])
   return [...people, ...guardiansOfLeave(school, leave)]
@@ -163,7 +163,7 @@ function extensionView(leave: Leave, extension: Stage) {
   }
 }
 
-/** The record as the app reads it. */
+/** The record in the form that the app expects. */
 export function leaveView(school: School, leave: Leave) {
   const { extension, ...fields } = leave
   const departmentOf = (id?: number) => school.departments.find((department) => department.id === id)

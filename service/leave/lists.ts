@@ -19,19 +19,19 @@ import {
 } from './leaves.ts'
 import type { Leave } from './leaves.ts'
 
-/** A revoked or ended leave is that as a whole; until then its extension decides. */
+/** The status that determines the tab: the extension's, unless the whole leave was ended or revoked. */
 const tabStatus = (leave: Leave) => (leave.status >= STATUS.revoked ? leave.status : stageOf(leave).status)
 
 type Standing = 'waiting' | 'answered' | undefined
 
-/** A leave whose turn hasn't come counts as waiting: the app hides it. */
+/** A leave as an approver sees it. If it isn't their turn yet, it counts as waiting, and the app hides it. */
 function asApprover(leave: Leave, member: Member): Standing {
   const stage = stageOf(leave)
   if (isOpen(stage) && entryOf(stage.approver, member)?.result === 0) return 'waiting'
   return entryOf([leave, stage].flatMap(askedApprovers), member) && 'answered'
 }
 
-/** A refused or revoked leave stays with everybody who was asked; the gate is asked about approved ones alone. */
+/** A leave as a reader sees it. Everybody who was asked keeps it after a refusal; the gate only gets approved ones. */
 function asReader(leave: Leave, member: Member): Standing {
   if (awaitsReader(leave, member)) return 'waiting'
   const isAsked = !isGateKeeper(member) || wasApproved(leave)
@@ -51,7 +51,7 @@ function pageOfLeaves(call: Call) {
   }
   if (params.flag !== 'approver' && params.flag !== 'ccer') refuse('未知的请假列表')
   const standing = (leave: Leave) => (params.flag === 'ccer' ? asReader : asApprover)(leave, member)
-  // A request names the second tab by its number, `tabs` by its results.
+  // The request contains the second tab's number, but `tabs` its results.
   const isInTab = (leave: Leave, filter: string) =>
     standing(leave) === (filter.includes('1') ? 'answered' : 'waiting')
   return pageOfTab(leaves.filter(standing), params, 'result', isInTab)

@@ -1,4 +1,4 @@
-// Moves a leave along its chain, and tells the people concerned.
+// Moves a leave through its approvals, and notifies the people concerned.
 import { announce, notify, settleTask } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 import {
@@ -20,7 +20,7 @@ import type { Entry, Leave } from './leaves.ts'
 
 const PAGES = '/pages_index/leave'
 
-/** Ending or revoking concerns the leave as a whole. */
+/** The word for what has changed: the extension or, if the whole leave was ended or revoked, the leave. */
 const kindOf = ({ extension, status }: Leave) => (extension && status < STATUS.revoked ? '续假' : '请假')
 
 function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string, task = '') {
@@ -37,7 +37,7 @@ function write(call: Call, leave: Leave, receivers: Member[], page: string, news
   )
 }
 
-/** For a message that waits for its receivers' answer. */
+/** Sends a message that asks its receivers for a decision. */
 function ask(call: Call, leave: Leave, receivers: Member[], page: 'approval' | 'ccer', news: string) {
   write(call, leave, receivers, page, news, taskOf(leave))
 }
@@ -51,7 +51,7 @@ export function askNextApprover(call: Call, leave: Leave) {
   if (next) ask(call, leave, membersOf(call.school, [next]), 'approval', '等待您审批')
 }
 
-/** Only approved leaves notify the gate. */
+/** The readers to notify. The gate is only notified about approved leaves. */
 function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Member[] {
   return membersOf(school, entries).filter((reader) => wasApproved(leave) || !isGateKeeper(reader))
 }
@@ -60,7 +60,7 @@ export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
   ask(call, leave, readersInTheKnow(call, leave, entries), 'ccer', '抄送给您')
 }
 
-/** For a refusal or a revocation: everybody who was asked hears of it, each once. */
+/** Tells everybody who was asked about a refusal or revocation, once each. */
 export function tellEverybody(call: Call, leave: Leave, news: string) {
   const { school } = call
   const stages = leave.status === STATUS.revoked ? [leave, stageOf(leave)] : [stageOf(leave)]
@@ -78,7 +78,7 @@ export function tellEverybody(call: Call, leave: Leave, news: string) {
   }
 }
 
-/** Makes the open lists of everybody else who sees the leave load again. The caller's page changes its own row. */
+/** Makes other people's open lists refresh. The caller's page updates its own row. */
 export function refreshLists(call: Call, leave: Leave) {
   const { school, member } = call
   const stage = stageOf(leave)
@@ -94,7 +94,7 @@ export function refreshLists(call: Call, leave: Leave) {
   settleTask(call, taskOf(leave), isAwaited)
 }
 
-/** Closes the stage after a refusal or when nobody is left to ask. */
+/** Ends the decision if somebody has refused, or if all have approved. */
 export function settle(call: Call, leave: Leave) {
   const stage = stageOf(leave)
   if (stage.approver.some(({ result }) => result < 0)) {
@@ -111,20 +111,20 @@ export function settle(call: Call, leave: Leave) {
   }
 }
 
-/** Starts a new application or extension. */
+/** Starts the approval of a new application or extension. */
 export function begin(call: Call, leave: Leave) {
   tellReaders(call, leave, stageOf(leave).ccer)
   settle(call, leave)
   askNextApprover(call, leave)
 }
 
-/** What people agree to. */
+/** The facts on which approvers decide. */
 function termsOf(leave: Leave): string {
   const { duration, durationno, reason } = stageOf(leave)
   return [leave.start_time, leave.location, duration, durationno, reason].join('\n')
 }
 
-/** Makes an edit. When it changes the terms, whoever had answered is asked again; the editor's own answer stands. */
+/** Changes a leave. If that affects the decision, people who have answered are asked again, except the caller. */
 export function changeTerms(call: Call, leave: Leave, change: () => void) {
   const terms = termsOf(leave)
   change()
@@ -133,7 +133,7 @@ export function changeTerms(call: Call, leave: Leave, change: () => void) {
   const next = nextApprover(stage)
   const isOutdated = (entry: Entry) => entry.result !== 0 && !entryOf([entry], call.member)
   const readers = stage.ccer.filter(isOutdated)
-  // An answer to the extension counted for the leave itself, too.
+  // An answer to the extension was also stored for the leave itself.
   const copies = leave.ccer.filter(({ id, shendate }) =>
     readers.some((reader) => reader.id === id && reader.shendate === shendate),
   )
@@ -145,6 +145,6 @@ export function changeTerms(call: Call, leave: Leave, change: () => void) {
   tellReaders(call, leave, readers)
   if (nextApprover(stage) === next) return
   askNextApprover(call, leave)
-  // It is no longer the turn of the one who was asked before.
+  // Somebody else may have been asked before, whose turn it no longer is.
   if (next) announce(call, membersOf(call.school, [next]), { type: 'Leave', action: 'approve' })
 }

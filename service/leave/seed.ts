@@ -14,7 +14,7 @@ import type { Member, School } from '../core/index.ts'
 import { STATUS, STUDENT_LEAVE, TYPE_GROUPS } from './leaves.ts'
 import type { Entry, Leave, Stage } from './leaves.ts'
 
-/** A leave in brief. `results` are the approvers' answers so far, `read` the readers'. */
+/** A leave in short form. `results` are the approvers' answers so far, `read` those of the readers. */
 interface Story extends Partial<Leave> {
   type: string
   start_time: number
@@ -46,7 +46,7 @@ function gateOf(school: School): Entry {
   return entry(mem_id, `门卫${name}`)
 }
 
-/** Asked for by the first guardian, unless somebody else is named. */
+/** The people involved in a student's leave. The first guardian applies for it, unless another is given. */
 function studentParties(school: School, person: Member, asker?: Member): Parties {
   const { header, depart_id } = school.classes.find(({ id }) => id === person.classes[0].class_id)!
   const [guardian] = guardiansOf(school, [person])
@@ -106,7 +106,7 @@ function leaveOf(now: number, { person, asker, ...parties }: Parties, story: Sto
 const APPROVED = { status: STATUS.approved, results: [1, 1] }
 const ENDED = { status: STATUS.ended, results: [1, 1], read: [1, 1] }
 
-/** The time `hours` into the day that lies `days` from today. */
+/** Returns a time, given in days from today and hours of that day. */
 const dayFrom =
   (now: number) =>
   (days: number, hours = 8) =>
@@ -300,7 +300,7 @@ function staffLeaves(school: School, now: number) {
   return stories.map(([parties, story]) => leaveOf(now, parties, story))
 }
 
-/** The dormitory keeper reads along. */
+/** A leave that the dormitory keeper receives a copy of. */
 function boarderLeave(school: School, now: number) {
   const boarder = studentsOf(school, named(school, 'student').classes[0].class_id)[7]
   const parties = studentParties(school, boarder)

@@ -38,7 +38,7 @@ export const courseLecturer: Family = {
     return pageOf(rows, params)
   },
 
-  // `id` is an author's id, or the caller's own member code.
+  // `id` is an author's id or the caller's own member code.
   'GET /Course.Lecturer/view': alsoForGuests(({ params, member, school }) => {
     const viewer = ownAuthor(school, member)
     return profile(school, params.id === member.uniquecode ? viewer : authorOf(school, params.id), viewer)

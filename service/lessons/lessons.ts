@@ -63,7 +63,7 @@ function isFoundBy(school: School, lesson: Lesson, words: string): boolean {
   return searched.toLowerCase().includes(words.toLowerCase())
 }
 
-/** What an author may set; the review state isn't among it. */
+/** The fields that an author can set, which don't include the state of the review. */
 function contentOf(params: Fields) {
   const content = {
     video: text(params.video),
@@ -80,7 +80,7 @@ function contentOf(params: Fields) {
   return content
 }
 
-/** A rejected lesson needs an appeal, and a draft isn't reviewed. */
+/** Submits a lesson for review. Rejected lessons need an appeal, and drafts can't be reviewed. */
 function submit(school: School, lesson: Lesson): Done {
   const isWaiting = lesson.status === LESSON.inReview || lesson.status === LESSON.appealed
   lesson.review_time = 0
@@ -119,7 +119,7 @@ export const courseLesson: Family = {
     ),
   ),
 
-  // With `lectureid` an author's live lessons; without, all of the caller's own.
+  // With `lectureid`, an author's published lessons; without, all of the caller's own.
   'GET /Course.Lesson/lessonlist': alsoForGuests((call) => {
     const author = whole(call.params.lectureid)
     const album = text(call.params.groupname)

@@ -5,17 +5,17 @@ import type { Author, Lesson, LessonTables } from './tables.ts'
 
 const SUN = '/uploads/video/sun.mp4'
 const PENDULUM = '/uploads/video/pendulum.mp4'
-/** No screenshot is made of this format. */
+/** A video without a cover, as the service doesn't create covers for this format. */
 const TRIANGLE = '/uploads/video/triangle.webm'
 
 interface Course {
   subject_id: number
   label: string
   color: string
-  /** what its lessons show */
+  /** the subject of the lessons' videos */
   film: string
   profile: Partial<Author>
-  /** Each is "title：what it teaches", by album. */
+  /** The lessons by album, each as "title：description". */
   albums: Record<string, string[]>
 }
 
@@ -104,7 +104,7 @@ const PHYSICS: Course = {
   },
 }
 
-/** The states that the class teacher's other lessons are in. */
+/** The states of the class teacher's unpublished lessons. */
 const UNFINISHED: [string, Partial<Lesson>][] = [
   ['陋室铭：托物言志怎么读', { draft: 0, status: LESSON.inReview }],
   ['爱莲说：衬托手法', { status: LESSON.inReview }],
@@ -163,7 +163,7 @@ export function seedLessons(school: School): LessonTables {
     author: { ...newAuthor(index + 1, member), status: AUTHOR.active, ...course.profile },
   }))
 
-  // The authors take turns, so that the feed mixes their subjects.
+  // Alternate between the authors, so that the list mixes their subjects.
   const live = teaching
     .flatMap(({ author, course }) =>
       Object.entries(course.albums)
@@ -208,7 +208,7 @@ function seedViewers(school: School, lessons: Lesson[]) {
     classmates.slice(0, looknum / 20).map((classmate) => ({ lesson_id: id, memcode: classmate })),
   )
   return {
-    // A favourite's own id is another lesson's id, as on a real service.
+    // A favourite's id is also the id of some other lesson, as on a real service.
     favourites: [...own, ...others].map((favourite, index) => ({ id: index + 1, ...favourite })),
     looks: [10, 6, 7, 15].map((lesson_id, index) => ({
       id: index + 1,

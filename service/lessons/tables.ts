@@ -10,7 +10,7 @@ interface Reviewed {
   status: number
   reason: string
   appeal: string
-  /** When the pending review is granted; 0 without one. */
+  /** When the pending review will be approved; 0 if there is none. */
   review_time: number
 }
 
@@ -22,7 +22,7 @@ export interface Author extends Reviewed {
   background: string
   note: string
   label: string
-  /** The ids of the followed authors, as a comma list. */
+  /** The ids of followed authors, as a comma list. */
   focus: string
 }
 
@@ -35,20 +35,20 @@ export interface Lesson extends Reviewed {
   subject_id: number
   label: string
   groupname: string
-  /** 1 is submitted for publication, 0 a draft. */
+  /** 1 for submitted for publication, 0 for draft. */
   draft: number
   topstatus: number
   looknum: number
 }
 
-/** A member's favourite or watch record of a lesson. */
+/** A member's favourite or watch record. */
 export interface Mark {
   id: number
   lesson_id: number
   memcode: string
 }
 
-/** Lessons, marks and search texts stand newest first. */
+/** The tables. Lessons, favourites, watch records and search texts are sorted from newest to oldest. */
 export interface LessonTables {
   authors: Author[]
   lessons: Lesson[]
@@ -63,7 +63,7 @@ export function startReview(school: School, row: Reviewed) {
   row.review_time = school.clock.now() + REVIEW_TIME
 }
 
-/** The tables, after granting the reviews that are due. The demo school has no reviewer. */
+/** Returns the tables, after approving the reviews that are due, since the demo school has no reviewer. */
 export function tablesOf(school: School): LessonTables {
   const grant = (rows: Reviewed[], status: number) => {
     for (const row of rows) {
@@ -81,7 +81,9 @@ export function newAuthor(id: number, { uniquecode, name, avatar }: Member): Aut
   return { id, memcode: uniquecode, ...profile, focus: '', ...UNREVIEWED }
 }
 
-/** Everybody has an author record, since it holds their follows. Only that of staff is reviewed. */
+/**
+ * The member's author record. Everybody has one, as it contains the authors they follow, but only staff are reviewed.
+ */
 export function ownAuthor(school: School, member: Member): Author {
   const { authors } = tablesOf(school)
   const known = authors.find(({ memcode }) => memcode === member.uniquecode)
@@ -98,7 +100,7 @@ export function markOf<Row extends Mark>(marks: Row[], lessonid: number, member?
   return marks.find(({ lesson_id, memcode }) => lesson_id === lessonid && memcode === member?.uniquecode)
 }
 
-/** What everybody may watch: the published, approved lessons of active authors. */
+/** The lessons that everybody can watch: published and approved ones of active authors. */
 export function liveLessons(school: School): Lesson[] {
   const { authors, lessons } = tablesOf(school)
   const active = new Set(authors.filter(({ status }) => status === AUTHOR.active).map(({ id }) => id))
@@ -111,7 +113,7 @@ export function collectnumOf(school: School, lesson: Lesson): number {
   return school.lessons.favourites.filter(({ lesson_id }) => lesson_id === lesson.id).length
 }
 
-/** A lesson as every list shows it to this viewer. */
+/** A lesson as a list shows it to this member. */
 export function lessonRow(school: School, lesson: Lesson, member?: Member) {
   const { authors, favourites, looks } = school.lessons
   const { nick, avatar, memcode } = authors.find(({ id }) => id === lesson.lectureid)!
@@ -130,7 +132,7 @@ export function lessonRow(school: School, lesson: Lesson, member?: Member) {
   }
 }
 
-/** Opens a reading operation to guests, who may browse the lessons. */
+/** Lets guests call an operation, too, as they can browse the lessons. */
 export function alsoForGuests(operation: (call: Call) => unknown): Operation {
   return { anyone: ({ member, ...call }) => operation({ ...call, member: member ?? refuse('请先登录') }) }
 }

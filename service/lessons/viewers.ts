@@ -1,4 +1,4 @@
-// What the service keeps for each viewer: favourites, watch records and search texts.
+// Data stored for each viewer: favourites, watch records and search texts.
 import { Done, found, list, mine, nextId, pageOf, refuse, removeRow, text, whole } from '../core/index.ts'
 import type { Call, Family, Member, School } from '../core/index.ts'
 import { alsoForGuests, lessonRow, liveLessons, markOf, ownAuthor, type Mark } from './tables.ts'
@@ -19,7 +19,7 @@ export function rememberSearch(school: School, member: Member, searchtxt: string
   moveToFront(searches, known ?? { id: nextId(school), memcode: member.uniquecode, searchtxt })
 }
 
-/** A row carries the mark's own `id`, and the lesson's in `lesson_id`. */
+/** A page of favourites or watch records. A row's `id` is its own, and `lesson_id` the lesson's. */
 function markPage({ school, member, params }: Call, marks: Mark[]) {
   const live = liveLessons(school)
   const rows = ownRows(marks, member).flatMap(({ id, lesson_id }) => {
@@ -35,7 +35,7 @@ function removeMarks({ params, member }: Call, marks: Mark[]): number {
   return doomed.length
 }
 
-/** One record a member and lesson, whatever id is sent: the history entry may have been deleted meanwhile. */
+/** Saves how far a lesson was watched, with one record for each member and lesson. The sent id may be a deleted one. */
 function saveLook(call: Call): number {
   const { school, member, params } = call
   const lesson = watchable(call)
@@ -81,7 +81,7 @@ export const viewerRecords: Family = {
     pageOf(ownRows(school.lessons.searches, member), params),
   ),
 
-  // `ids` is "all", an entry's id, or its text.
+  // `ids` is "all", the id of an entry, or its text.
   'POST /Course.LessonSearch/delete': ({ school, member, params }) => {
     const { searches } = school.lessons
     const own = ownRows(searches, member)

@@ -1,11 +1,11 @@
-// A parent's suggestion about a class's day is a letter, so that the school finds and answers it with the others.
+// Parents' suggestions about a class's day are stored as letters in the mailbox, so that the school can answer them.
 import { Done } from '../core/index.ts'
 import type { Call } from '../core/index.ts'
 import type { Suggestion } from './letters.ts'
 import { announceChange, write } from './operations.ts'
 
 const SUGGESTION = 1
-/** What the writer may have added in the mailbox's own form. */
+/** Files that the writer may have added in the mailbox's form. */
 const FILES = /<p><(img|video|audio|a) .*?<\/p>/g
 const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' }
 const ANONYMOUS = '已匿名送到家校信箱'
@@ -30,13 +30,13 @@ export const wordsOf = ({ content }: Suggestion) =>
         .trimEnd(),
     )
 
-/** The caller's latest. */
+/** The caller's latest letter about this day. */
 export const letterAbout = ({ school, member }: Call, about: string) =>
   school.mailbox.letters.find((letter) => letter.about === about && letter.memcode === member.uniquecode)
 
 /**
- * Until the letter is answered, a further suggestion about the same day changes its words. The parent had no say in
- * whether it is anonymous, so the reply tells; in the mailbox this can be changed.
+ * Stores a suggestion. If there is already one about the same day without a reply, its text is replaced. The app
+ * doesn't ask whether it should be anonymous, so the reply tells; it can be changed in the mailbox.
  */
 export function suggest(call: Call, about: string, title: string, words: string) {
   const content = toHtml(words)
@@ -47,6 +47,6 @@ export function suggest(call: Call, about: string, title: string, words: string)
   }
   former.content = content + (former.content.match(FILES) ?? []).join('')
   announceChange(call, former, 'update')
-  // Also when the first reply got lost.
+  // Also say so now, in case the first reply got lost.
   return new Done(former.anonymous ? '修改成功' : ANONYMOUS, former.id)
 }

@@ -7,23 +7,23 @@ const ANSWERER = 2
 export interface Suggestion {
   id: number
   school_id: number
-  /** the writer */
+  /** the writer's code */
   memcode: string
   title: string
   /** 1 suggestion, 2 praise, 3 question, 4 complaint */
   type: number
   /** 0 anonymous, 1 public */
   anonymous: number
-  /** HTML, pictures included */
+  /** HTML, including pictures */
   content: string
   create_time: number
-  /** the reply, who gave it and when */
+  /** the reply, its author and its time */
   receipt: string
   receipter: string
   receipt_time: number
-  /** stars; 0 until rated */
+  /** the rating in stars; 0 until it is rated */
   satisfaction: number
-  /** names the class's day that a parent suggests something for */
+  /** for a parent's suggestion: identifies the class and the day */
   about?: string
 }
 

@@ -98,7 +98,7 @@ export function write(call: Call, writing: Writing) {
   return new Done('提交成功', letterView(school, letter))
 }
 
-/** The app tells a change from a new letter by the missing `data`. */
+/** Changes a letter. The reply has no `data`, by which the app recognises that it isn't a new one. */
 function change(call: Call) {
   const letter = ownLetter(call, call.params.id)
   if (letter.receipt) refuse('已经回复，不可修改')
@@ -127,7 +127,7 @@ const visibleLetter = (call: Call, id: unknown) => found(visibleLetters(call), i
 const ownLetter = (call: Call, id: unknown) =>
   mine(visibleLetter(call, id), 'memcode', call.member, '只能操作自己的来信')
 
-/** Without the caller, as is `writerOf`: their own list has the reply. */
+/** The people who answer letters, except the caller, whose own list has the reply. */
 const answerers = ({ school, member }: Call) =>
   staffOf(school, member.school_id).filter((other) => other !== member && mayAnswer(other))
 
@@ -136,7 +136,7 @@ function writerOf({ school, member }: Call, { memcode }: Suggestion) {
   return writer && writer !== member ? [writer] : []
 }
 
-/** Never with a sender, who could read in the sent messages which letter is whose. */
+/** A message about a letter. It has no sender, whose list of sent messages would reveal who wrote which letter. */
 const messageOf = ({ id }: Suggestion, content: string) => ({
   send: '',
   title: '家校信箱',

@@ -14,7 +14,7 @@ import {
 import type { Family } from '../core/index.ts'
 
 const HANDLED = 1
-/** In ms. */
+/** In ms. How long after the reply the notice is sent. */
 const AFTER_REPLY = 300
 
 export const message: Family = {
@@ -36,7 +36,7 @@ export const message: Family = {
     })
     const content = text(params.remark)
     if (!content || !receivers.length) refuse('消息内容或接收人为空')
-    // A title of the writer's own could pass for the school's.
+    // Use a fixed title, since one chosen by the sender could look like the school's.
     notify(call, receivers, { title: `${member.name}的消息`, content })
   },
 
@@ -50,7 +50,8 @@ export const message: Family = {
       const marks = isDeleted ? letter.deleter : letter.reader
       if (!marks.includes(member.uniquecode)) marks.push(member.uniquecode)
     }
-    // The app takes them out of its list once it has the reply, and reads the list again on this notice.
+    // The app removes the messages when it gets the reply. This notice makes it reload those that still need a
+    // decision.
     if (undecided.length) setTimeout(() => announce(call, [member], { type: 'Message' }), AFTER_REPLY)
   },
 

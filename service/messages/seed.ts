@@ -2,14 +2,14 @@ import { entryId, fileLetter, hoursAgo, list, named } from '../core/index.ts'
 import type { Letter, School } from '../core/index.ts'
 import { taskOf } from '../leave/leaves.ts'
 
-/** What a message says about the record that it is about, and when that was made. */
+/** Links a message to the record that it is about, and gives that record's time. */
 type About = (school: School) => Pick<Letter, 'query' | 'task'> & { create_time: number }
 
 type Draft = [title: string, content: string, address?: string, more?: Letter['query'] | About]
 
 const leaveOf = ({ leave }: School, wanted: string) => leave.leaves.find(({ reason }) => reason === wanted)!
 
-/** For the approver. */
+/** A message to an approver. */
 const askedLeave =
   (reason: string): About =>
   (school) => {
@@ -17,7 +17,7 @@ const askedLeave =
     return { query: { msgid: leave.id }, task: taskOf(leave), create_time: leave.create_time }
   }
 
-/** For the family. */
+/** A message to a family. */
 const ownLeave =
   (reason: string): About =>
   (school) => {
@@ -25,7 +25,7 @@ const ownLeave =
     return { query: { leaveclass, msgid: id }, create_time }
   }
 
-/** For the reporter. */
+/** A message to somebody who has reported a repair. */
 const ownRepair =
   (place: string): About =>
   ({ repair }) => {
@@ -33,7 +33,7 @@ const ownRepair =
     return { query: { msgid: id, act: 'updateRepair' }, create_time }
   }
 
-/** By account; the newest first. */
+/** Messages by account, newest first. */
 const PENDING: Record<string, Draft[]> = {
   teacher: [
     [
@@ -117,7 +117,7 @@ const HANDLED: Record<string, Draft[]> = {
   ],
 }
 
-/** For everybody in the department of a person. */
+/** Messages to everybody in a person's department. */
 const FOR_DEPARTMENT: Record<string, Draft> = {
   leader: ['科室通知', '请各位同事在周四前核对本学期的听课记录。'],
 }

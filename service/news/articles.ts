@@ -1,4 +1,4 @@
-// What the school's boards and the bureau's notices have in common.
+// Shared by the school's boards and the bureaus' notices.
 import {
   announce,
   calendar,
@@ -22,7 +22,7 @@ export const SCOPE = { bureau: 0, leaders: 1, staff: 2 }
 const isEmployee = (member?: Member): member is Member =>
   Boolean(member && !member.guest && isStaff(member) && member.school_id)
 
-/** Staff of the school itself; a bureau looks into those below it. */
+/** Whether a member works at the school, or at a bureau above it. */
 export function isInsider(school: School, member: Member | undefined, school_id: number): boolean {
   if (!isEmployee(member)) return false
   return (
@@ -68,7 +68,7 @@ function isFound({ title, create_time }: Article, params: Fields): boolean {
   return title.includes(text(params.title))
 }
 
-/** One page of what the search finds, the newest first. */
+/** A page of the articles that match the search, newest first. */
 export function latest<Row extends Article>(articles: Row[], params: Fields) {
   const found = articles.filter((article) => isFound(article, params))
   return pageOf(
@@ -77,7 +77,7 @@ export function latest<Row extends Article>(articles: Row[], params: Fields) {
   )
 }
 
-/** What every editor sends. An update without `attach` leaves the files alone. */
+/** The fields that every editor sends. An update without `attach` doesn't change the files. */
 export function writtenFields(params: Fields) {
   return {
     title: text(params.title).trim() || refuse('标题不可为空'),
@@ -86,7 +86,7 @@ export function writtenFields(params: Fields) {
   }
 }
 
-/** Author and time come from the token and the clock, whatever the request says. */
+/** An empty article. Author and time come from the token and the clock, not from the request. */
 export function blankArticle({ member, school }: Call, id: number) {
   const { school_id, mem_id, uniquecode: mem_code, level = 0 } = member
   const unset = { attach: '', departname: '', type_id: 0, upfrom: 0, open: false }

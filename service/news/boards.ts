@@ -15,11 +15,11 @@ import { GROUPS, MENUS } from './tables.ts'
 import type { Article, NewsTables } from './tables.ts'
 
 interface Board {
-  /** In its paths, its permission node and its server notices. */
+  /** The name used in its paths, permission and notices. */
   name: 'Notice' | 'Check' | 'Circle' | 'Safety'
   table: Exclude<keyof NewsTables, 'bureauNotices'>
   menu: number
-  /** Families and visitors read what is written here. */
+  /** Whether families and visitors can read it. */
   isPublic: boolean
 }
 
@@ -33,7 +33,7 @@ const BOARDS: Board[] = [
 const mayRead = (school: School, member: Member | undefined, { open, school_id }: Article) =>
   open || isInsider(school, member, school_id)
 
-/** A school finds its bureaus' notices among its own. */
+/** Notices of the bureaus above, which a school sees among its own. */
 function fromAbove({ name }: Board, { school, member }: OpenCall): Article[] {
   return name === 'Notice'
     ? school.news.bureauNotices.filter((notice) => isInScope(school, member, notice))

@@ -12,7 +12,7 @@ import {
 import type { BureauNotice } from './tables.ts'
 
 export const electronicBureauNotice: Family = {
-  // A district's bureau also reads what the city's bureau tells those below it.
+  // A district's bureau also sees the notices that the city's bureau has sent to the units below.
   'GET /Electronic.BureauNotice/index': (call) => {
     const { params, school, member } = call
     if (!member.level) refuse('没有权限查看')

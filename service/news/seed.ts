@@ -6,10 +6,10 @@ import type { Article, NewsTables } from './tables.ts'
 interface Draft {
   title: string
   text: string
-  /** Days ago, or the month of which it is from. */
+  /** How many days ago it was written, or in which month. */
   age: number | 'october' | 'november'
   from?: string
-  /** The name of one of `TYPES`; without it, the first of its menu. */
+  /** The name of its type in `TYPES`. By default, it is the first one of its menu. */
   type?: string
   attach?: string
   picture?: string
@@ -82,7 +82,7 @@ const NOTICES: Draft[] = [
   },
 ]
 
-/** One about every week, counting back. */
+/** Older notices, about one a week, going back in time. */
 const OLDER_NOTICES: Omit<Draft, 'age'>[] = [
   {
     title: '英语周活动安排',
@@ -138,7 +138,7 @@ const OLDER_NOTICES: Omit<Draft, 'age'>[] = [
   { title: '作息时间调整', text: '下午第一节课提前十分钟，放学时间不变。', open: true },
 ]
 
-/** This month's, and those of the months before. */
+/** The school calendars of this and earlier months. */
 const CALENDARS = [
   '第一周集体备课，第二周教学开放日，第三周体质测试，第四周单元检测与家长会。',
   '第一周教研组听课，第二周法治讲座，第三周作业抽查，第四周班主任例会。',
@@ -227,7 +227,7 @@ const CITY_NOTICES: (Draft & { depart: number; scope: number })[] = [
   },
 ]
 
-/** Each remaining department has written to its colleagues. */
+/** Notices from each of the other departments to their colleagues. */
 const IN_HOUSE: [depart: number, from: string, title: string, text: string][] = [
   [55, '职成教育科', '职业学校技能比赛报名汇总', '共十二个项目、八十六名选手，名单已交赛务组。'],
   [56, '学前教育科', '幼儿园年检材料收齐情况', '还差两所，请联系人本周内补齐。'],
@@ -298,7 +298,7 @@ const POSTS: Draft[] = [
   },
 ]
 
-/** The last 15th of that month. */
+/** The most recent 15th of that month. */
 function midMonth(month: number, now: number): number {
   const { year } = calendar(now)
   const thisYear = timeAt(year, month, 15, 9)

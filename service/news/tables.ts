@@ -5,24 +5,24 @@ export interface Article {
   title: string
   /** HTML */
   content: string
-  /** "url,name" items joined by "|" */
+  /** files as "url,name", joined by "|" */
   attach: string
   create_time: number
   departname: string
-  /** 0 the school's own, 1 of the city's bureau, 2 of the district's */
+  /** 0 for the school, 1 for the city's bureau, 2 for the district's */
   level: number
   mem_id: number
   mem_code: string
-  /** Ids of `school.datatypes`, 0 for none: its type, and the authority that it comes from. */
+  /** The ids of its type and of the authority it comes from, in `school.datatypes`; 0 for none. */
   type_id: number
   upfrom: number
-  /** Everybody may read it, people who aren't signed in too. */
+  /** Whether everybody can read it, even without signing in. */
   open: boolean
 }
 
 export interface BureauNotice extends Article {
   depart: number
-  /** 0 the bureau itself, 1 also the leaders of the units below, 2 all their staff */
+  /** who can read it: 0 the bureau itself, 1 also the heads of the units below, 2 all their staff */
   scope: number
 }
 
@@ -36,5 +36,5 @@ export interface NewsTables {
 
 export const MENUS = { notice: 843, check: 839, circle: 862, safety: 855 }
 
-/** What a `typegroup` of the notices' menu holds. */
+/** The values of `typegroup` in the notices' menu. */
 export const GROUPS = { types: 0, calendar: 1, sources: 2 }

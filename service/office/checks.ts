@@ -17,21 +17,23 @@ export function requireStaff(member: Member) {
 
 export const required = (value: unknown, name: string) => text(value).trim() || refuse(`${name}不能为空`)
 
-/** The first and the last day of a notice or a topic. */
+/** Reads the first and last day of a notice or topic. */
 export function period(first: unknown, last: unknown): [start: number, end: number] {
   const [start, end] = [moment(first), moment(last)]
   if (!start || !end) refuse('开始或结束时间不能为空')
   return start <= end ? [start, end] : refuse('开始时间不能晚于结束时间')
 }
 
-/** Class ids from a request; all must be classes of the caller's school, or of a teacher from outside. */
+/** Reads class ids from a request. They must belong to the caller's school, or to classes taught as a guest. */
 export function schoolClassIds({ school, member }: Call, value: unknown): string {
   const ids = list(value)
   const known = member.school_id ? ofMySchool(school.classes, member) : classesOf(school, member)
   return ids.every((id) => known.some((one) => String(one.id) === id)) ? ids.join() : refuse('班级不存在')
 }
 
-/** Staff read everything; students and parents what names one of their classes, else grades, else nobody. */
+/**
+ * Whether a record is for the caller. Staff see everything; students and parents what is for their classes or grades.
+ */
 export function isAddressed({ school, member }: Call, gradeids: string, classids: string): boolean {
   if (isStaff(member) || !(gradeids || classids)) return true
   return classesOf(school, member).some(({ id, grade_id }) =>
@@ -41,7 +43,7 @@ export function isAddressed({ school, member }: Call, gradeids: string, classids
 
 type Scheduled = { gradeids: string; classids: string; starttime: number; endtime: number }
 
-/** The classroom's day asks with `date`, `classid` and `gradeid`; without a date everything passes. */
+/** Whether a record belongs to the requested day and class. Without a date, all records do. */
 export function isOnClassDay(params: Fields, { gradeids, classids, starttime, endtime }: Scheduled): boolean {
   const day = moment(params.date)
   if (!day) return true

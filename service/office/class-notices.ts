@@ -27,9 +27,9 @@ const NOT_FOUND = '通知不存在'
 export const electronicClassNotice: Family = {
   'GET /Electronic.ClassNotice/index': (call) => {
     const { params, member } = call
-    // Who is in no school finds the own notices alone, and the app then asks for one type without offering a choice.
+    // The app requests a single type for people without a school, who only see their own notices. Show all types.
     const types = member.school_id || member.applied_id ? params.type : ''
-    // A class's day shows no drafts, not even to their author.
+    // Drafts aren't shown in a class's day, not even to their author.
     const notices = visibleNotices(call).filter(
       (notice) => (notice.status || !params.date) && isOnClassDay(params, notice),
     )
@@ -75,7 +75,7 @@ export const electronicClassNotice: Family = {
   },
 }
 
-/** One's own notices, and the published ones that concern the caller. */
+/** The caller's own notices, and published ones that are for the caller. */
 function visibleNotices(call: Call): ClassNotice[] {
   return ofMySchool(call.school.office.classNotices, call.member).filter(
     ({ memcode, status, gradeids, classids }) =>
@@ -97,7 +97,7 @@ function noticeFields(call: Call) {
   return { ...scope(call), level, title, content: text(params.content), starttime, endtime }
 }
 
-/** The form also sends what was chosen for another type; only the type's own scope is kept. */
+/** Whom a notice is for. The form also sends choices for other types, which are ignored. */
 function scope(call: Call) {
   const { params, member } = call
   const type = whole(params.type)

@@ -28,7 +28,7 @@ export const electronicJob: Family = {
     return { job: jobOf(school, owner.mem_id, moment(params.datestart) || refuse(NO_WEEK)) ?? '' }
   },
 
-  // The days are saved one by one, so the request's copy of them is ignored.
+  // Each day is saved separately, so ignore the copy of all days in the request.
   'POST /Electronic.Job/add': (call) => {
     const { params } = call
     return new Done(
@@ -50,13 +50,13 @@ export const electronicJob: Family = {
   },
 }
 
-/** Weeks are told apart by their Monday: the week of New Year has two numbers. */
+/** The log of a week, identified by its Monday, since the week of New Year has two numbers. */
 function jobOf(school: School, mem_id: number, day: number): Job | undefined {
   const monday = dateText(mondayOf(day))
   return school.office.jobs.find((job) => job.mem_id === mem_id && job.datestart === monday)
 }
 
-/** An empty log for the week of that day, numbered and named after its Monday. */
+/** An empty log for the week that contains this day, named after its Monday. */
 export function blankWeek(school: School, member: Call['member'], day: number): Job {
   const monday = mondayOf(day)
   const { year } = calendar(monday)
@@ -77,7 +77,7 @@ export function blankWeek(school: School, member: Call['member'], day: number): 
 }
 
 function saveWeek({ params, member, school }: Call, day: number, plan: unknown): Job {
-  // Also before a school has taken the teacher on: nobody else reads it.
+  // New teachers can write one before a school has accepted them: nobody else can read it.
   if (!isStaff(member)) refuse('仅限教职工')
   const blank = blankWeek(school, member, day)
   const job = jobOf(school, member.mem_id, day) ?? blank

@@ -34,7 +34,7 @@ const UNIT = 2
 export const coursePlan: Family = {
   'GET /Course.Plan/index': (call) => {
     const { params, member, school } = call
-    // The personal space sends `memcode`; other lists may name a teacher of the class.
+    // The personal space sends `memcode`. Other lists may contain a teacher of the class.
     const author = params.memcode ? member.mem_id : params.memid
     const plans = visiblePlans(call).filter(({ mem_id }) => passes(author, mem_id))
     const rows = plans.filter((plan) => matches(plan, params)).sort((a, b) => b.update_time - a.update_time)
@@ -90,7 +90,7 @@ export const coursePlan: Family = {
   },
 }
 
-/** One's own chapters, and those that their authors have switched on. */
+/** The caller's own chapters, and those that others have made visible. */
 export function visiblePlans({ member, school }: Call): Plan[] {
   return ofMySchool(school.office.plans, member).filter(
     ({ mem_id, status }) => status || mem_id === member.mem_id,
@@ -137,7 +137,7 @@ const textbookOf = (params: Fields) => ({
   semester: Number(whole(params.semester) === 1),
 })
 
-/** For a unit plan, each unit once. */
+/** The lessons of a textbook or, for a unit plan, its units. */
 function titleChoices(params: Fields) {
   const chapters = chaptersOf(textbookOf(params))
   if (whole(params.type) !== UNIT) return chapters
@@ -170,7 +170,7 @@ export function planFields(params: Fields) {
   }
 }
 
-/** A typed title stands alone when it holds a blank or the chapter's own title. */
+/** A chapter's name. The typed title is used alone if it contains a blank or the chapter's own title. */
 function planName(heading: string, typed: string): string {
   if (!heading && !typed) refuse('章节或标题为空')
   return typed.includes(' ') || typed.includes(heading) ? typed : `${heading} ${typed}`.trim()

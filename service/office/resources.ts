@@ -23,7 +23,7 @@ import { isAddressed, isOnClassDay, required, requireStaff, schoolClassIds } fro
 import { gradeAndSubject, KEYWORDS, ownPlan, visiblePlans } from './plans.ts'
 import type { Resource } from './tables.ts'
 
-/** The field of each kind of content, by its code. */
+/** The field for each kind of content, by its number. */
 const KINDS = { 0: 'doc', 1: 'image', 2: 'audio', 3: 'video', 4: 'file', 6: 'web' } as const
 const NOT_FOUND = '资源不存在'
 
@@ -71,7 +71,7 @@ export const coursePlanRes: Family = {
     return new Done('删除成功', resource.id)
   },
 
-  // The study pages report the videos of their courses here too.
+  // The study pages also report views of their courses' videos here.
   'POST /Course.PlanRes/look': (call) => {
     const viewed = found([...visibleResources(call), ...courseEntries(call)], call.params.id, NOT_FOUND)
     viewed.looks = (viewed.looks ?? 0) + 1
@@ -79,7 +79,7 @@ export const coursePlanRes: Family = {
   },
 }
 
-/** One's own resources, and those meant for the caller unless their chapter is switched off. */
+/** The caller's own resources, and those for the caller, unless their chapter is visible and lists them. */
 function visibleResources(call: Call): Resource[] {
   const open = [0, ...visiblePlans(call).map(({ id }) => id)]
   return ofMySchool(call.school.office.resources, call.member).filter(
@@ -87,7 +87,7 @@ function visibleResources(call: Call): Resource[] {
   )
 }
 
-/** A bureau has no resources of its own: it reads those that its schools filed as evidence. */
+/** The resources that the caller can read. A bureau has none itself, but can read those submitted as evidence. */
 function readableResources(call: Call): Resource[] {
   if (!call.member.level) return visibleResources(call)
   const filed = readableEvidence(call).flatMap(({ planres_ids }) => planres_ids)
@@ -150,7 +150,7 @@ function resourceFields(call: Call) {
   }
 }
 
-/** Only the chosen kinds keep their content. */
+/** The content of a resource. Kinds that aren't selected are dropped. */
 function contents(params: Fields) {
   const chosen = list(text(params.type) || '0').filter((code) => Object.hasOwn(KINDS, code))
   const fields = {

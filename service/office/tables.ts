@@ -1,4 +1,4 @@
-// The teaching office's records. Times are seconds; `…ids` are comma lists.
+// The tables of the teaching office. Times are in seconds; fields ending in `ids` are comma lists.
 import type { Task, TaskManager } from './tasks/tree.ts'
 
 /** An article of the school checklist. */
@@ -25,7 +25,7 @@ export interface Job {
   title: string
   summary: string
   content: string
-  /** one entry a weekday; `week` 1 is Monday */
+  /** an entry for each weekday; `week` is 1 for Monday */
   sub: { id: number; week: number; content: string }[]
   update_time: number
 }
@@ -41,10 +41,10 @@ export interface ClassNotice {
   gradeids: string
   classids: string
   content: string
-  /** the starts of the first and the last day */
+  /** the start of the first day, and of the last day */
   starttime: number
   endtime: number
-  /** 1 published */
+  /** 1 if it is published */
   status: number
   create_time: number
 }
@@ -63,9 +63,9 @@ export interface Topic {
   question: string
   answer: string
   analysis: string
-  /** a recitation's memory test */
+  /** the memory test for a recitation */
   reading: string
-  /** the starts of the first and the last day */
+  /** the start of the first day, and of the last day */
   date: number
   end_time: number
   create_time: number
@@ -85,7 +85,7 @@ export interface Plan {
   version_id: number
   title_id: number
   titlename: string
-  /** 1: others may read it */
+  /** 1 if others can read it */
   status: number
   rate: number
   update_time: number
@@ -115,18 +115,18 @@ export interface Resource {
   video: string
   file: string
   web: string
-  /** of the kind 5, which no form writes */
+  /** for kind 5, which no form can create */
   quote?: string
-  /** the starts of the first and the last day; 0 for none */
+  /** the start of the first day, and of the last day; 0 for none */
   starttime: number
   endtime: number
-  /** 1: a flipped-classroom video, whose views are counted in `looks` */
+  /** 1 for a flipped-classroom video, whose views are counted in `looks` */
   fliped: number
   looks: number
   create_time: number
 }
 
-/** Lists hold the newest first. */
+/** The tables. Lists are sorted from newest to oldest. */
 export interface OfficeTables {
   tasks: Task[]
   taskManagers: TaskManager[]

@@ -4,7 +4,7 @@ interface Textbook {
   semester: number
 }
 
-/** Units with their lessons, by "grade-subject-volume". */
+/** The units and lessons of each textbook, by "grade-subject-volume". */
 const CONTENTS: Record<string, Record<string, string[]>> = {
   '8-1-0': {
     第一单元: ['春', '济南的冬天', '古代诗歌四首'],
@@ -18,7 +18,9 @@ const CONTENTS: Record<string, Record<string, string[]>> = {
 const LESSONS = ['第1课', '第2课', '单元复习']
 const USUAL_CONTENTS = { 第一单元: LESSONS, 第二单元: LESSONS, 第三单元: LESSONS }
 
-/** The lessons of a volume. An id's digits are grade, subject, volume, unit and lesson, so no two books share one. */
+/**
+ * The lessons of a textbook. The digits of their ids are grade, subject, volume, unit and lesson, so they are unique.
+ */
 export function chaptersOf({ grade_id, subject_id, semester }: Textbook) {
   const book = (grade_id * 100 + subject_id) * 10 + semester
   const contents = CONTENTS[`${grade_id}-${subject_id}-${semester}`] ?? USUAL_CONTENTS

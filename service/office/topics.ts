@@ -40,7 +40,7 @@ export const courseToday: Family = {
     return { rows: pageOf(rows, params).rows.map(topicRow), types: TOPIC_TYPES }
   },
 
-  // Unlike a list row, it names grades and subject by their texts.
+  // Unlike in the list, grades and subject are returned as texts.
   'GET /Course.Today/view': (call) => {
     const topic = foundInMySchool(visibleTopics(call), call.params.id, call.member, NOT_FOUND)
     const grades = GRADES.filter(({ value }) => list(topic.grade_id).includes(String(value)))

@@ -1,4 +1,4 @@
-// Who may see and change a collection or a bill, and who is notified of a change.
+// Decides who can see and change payments, and who is notified of changes.
 import {
   announce,
   childrenOf,
@@ -22,7 +22,7 @@ export const headsClass = (school: School, member: Member, classid: number): boo
 export const manages = (school: School, member: Member, { memcode, classids }: Collection): boolean =>
   memcode === member.uniquecode || classids.some((id) => headsClass(school, member, id))
 
-/** A student's own bills, or those of a parent's children. */
+/** The bills of a student, or of a parent's children. */
 export function ownBills(school: School, member: Member): Bill[] {
   const codes = [member, ...childrenOf(school, member)].map(({ uniquecode }) => uniquecode)
   return school.pay.bills.filter(({ memcode }) => codes.includes(memcode))
@@ -58,7 +58,9 @@ export function familiesOf(school: School, bills: Bill[]): Member[] {
 export const taskOf = ({ id }: Bill) => `bill ${id}`
 export const collectingTask = ({ collection_id }: Collection) => `collection ${collection_id}`
 
-/** Stays pending until its teacher has stopped or completed the collection, as no tile leads there. */
+/**
+ * The message about a collection to its teacher. It stays pending until the collection ends: no tile opens that page.
+ */
 export const collectingLetter = (collection: Collection): Letter => ({
   title: '收款通知',
   content: `“${collection.collection_name}”已开始收款`,
@@ -66,7 +68,7 @@ export const collectingLetter = (collection: Collection): Letter => ({
   task: collectingTask(collection),
 })
 
-/** Pending for a head teacher who hasn't raised a fee yet. */
+/** Identifies the message to head teachers who haven't created a collection yet. */
 export const FIRST_FEE = 'first fee'
 
 export const billLetter = (school: School, bill: Bill, { collection_name }: Collection): Letter => ({
@@ -76,7 +78,7 @@ export const billLetter = (school: School, bill: Bill, { collection_name }: Coll
   task: taskOf(bill),
 })
 
-/** Takes the place of the first message about a bill that the family has said to pay by hand. */
+/** Tells a family that wanted to pay in cash about a changed bill, replacing the first message. */
 export function tellOfChange(call: Call, bill: Bill, collection: Collection) {
   const letter = billLetter(call.school, bill, collection)
   settleTask(call, taskOf(bill), () => false)
@@ -84,7 +86,7 @@ export function tellOfChange(call: Call, bill: Bill, collection: Collection) {
   notify(call, familiesOf(call.school, [bill]), { ...letter, content })
 }
 
-/** Without telling the member who acts: the words would cover the answer, such as "参与成功". */
+/** Notifies people, except the caller, who would otherwise see a toast over the reply, such as "参与成功". */
 export function inform(call: OpenCall, receivers: Member[], letter: Letter) {
   const own = receivers.find(({ uniquecode }) => uniquecode === call.member?.uniquecode)
   if (own) fileLetter(call.school, own.uniquecode, { send: own.uniquecode, ...letter })
@@ -95,7 +97,7 @@ export function inform(call: OpenCall, receivers: Member[], letter: Letter) {
   )
 }
 
-/** Whoever has an open collection to look after keeps a pending message that leads to the payments. */
+/** Makes sure that members with an open collection have a pending message that opens the payments. */
 function keepLed(school: School, member: Member) {
   const isLed = school.notices.some(
     ({ receive, task, url }) => receive === member.uniquecode && task && url === PAY_HOME,
@@ -109,8 +111,8 @@ function keepLed(school: School, member: Member) {
 }
 
 /**
- * Refreshes the open pages of those who manage the collection and of the families of these bills. A family is told of
- * a bill whenever it can be paid anew: issued, resumed, or without its mark.
+ * Makes the open pages of the collection's managers and of these families refresh. A family also gets a message
+ * whenever a bill can be paid again: when it is created or resumed, or when the teacher's mark is removed.
  */
 export function announceChange(
   call: OpenCall,

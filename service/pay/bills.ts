@@ -30,7 +30,7 @@ function chosenItems({ goods: prices, goodmin }: Collection, sent: unknown) {
   return { goods, pay_amount: exact(costOf(goods, prices), '金额过大') }
 }
 
-/** Only a free amount is the payer's to name. */
+/** The amount to pay. The payer can only choose it if the collection leaves it open. */
 function dueOf(collection: Collection, bill: Bill, params: Fields) {
   if (collection.type === TYPE.items) return chosenItems(collection, params.goods)
   const isFree = collection.type === TYPE.free
@@ -60,7 +60,7 @@ export const bills: Family = {
       .filter(
         ({ bill, collection }) =>
           (isUnpaid(bill) && collection.status === STATUS.open) === wantsDue &&
-          // A deleted bill is back once it can be paid again, or has been.
+          // Show a hidden bill again if it can be paid, or if it was paid.
           !(bill.isHidden && isUnpaid(bill) && whyUnpayable(school, collection, bill)) &&
           passes(params.classid, bill.classid) &&
           collection.collection_name.includes(text(params.order_name)),
@@ -169,7 +169,7 @@ export const bills: Family = {
     const { bill, collection } = managedBill(call)
     if (collection.status === STATUS.completed) refuse('收款已完成')
     const restored = { ...(bill.beforeMark ?? refuse('该账单没有标记')), beforeMark: undefined }
-    // The price may have been edited while the bill counted as settled.
+    // The price may have changed while the bill was marked as paid.
     if (isUnpaid(restored)) reprice(restored, collection)
     return change(call, collection, bill, restored, '撤销成功')
   },

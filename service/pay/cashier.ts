@@ -1,4 +1,4 @@
-// Stands in for a payment provider's page. Whoever has its address may pay; no money moves.
+// Replaces a payment provider's page. Everybody with its address can pay; no real money is involved.
 import { randomUUID } from 'node:crypto'
 import { escapeMarkup, text } from '../core/index.ts'
 import type { OpenCall, Pages } from '../core/index.ts'
@@ -25,13 +25,13 @@ export function openCashier({ school, origin }: OpenCall, order: Order): string 
   return `${origin}/cashier?order=${secret}`
 }
 
-/** The teacher may edit the prices while a cashier page is open. */
+/** Whether an order is still valid: the teacher may change the prices while its page is open. */
 function isCurrent(order: Order, { type, goods }: Collection, bill: Bill): boolean {
   if (type === TYPE.free) return true
   return order.pay_amount === (type === TYPE.items ? costOf(order.goods, goods) : bill.pay_amount)
 }
 
-/** A page that needs an order which can still be paid; otherwise it says why not. */
+/** Shows a page for an order that can still be paid. Otherwise, the page says why it can't. */
 function withOrder(show: (call: OpenCall, order: Order, collection: Collection, bill: Bill) => string) {
   return (call: OpenCall) => {
     const { orders, bills, collections } = call.school.pay

@@ -44,7 +44,7 @@ function update(call: Call) {
   const debts = debtsOf(call, collection.type, terms.pay_amount)
   const before = billsOf(school, collection)
   const debtOf = (bill: Bill) => debts.find(({ memcode }) => memcode === bill.memcode)
-  // The form lists only the editor's own classes, so it says nothing about the others.
+  // The form only contains the editor's own classes, so leave the others unchanged.
   const dropped = before.filter(
     (bill) => isUnpaid(bill) && !debtOf(bill) && headsClass(school, member, bill.classid),
   )
@@ -55,7 +55,7 @@ function update(call: Call) {
   for (const bill of billsOf(school, collection).filter(isUnpaid)) {
     const { offlinecode, pay_amount } = bill
     reprice(bill, collection, debtOf(bill))
-    // The family has the old sum in mind, or in its hand.
+    // The family still knows the old amount, and may have it ready in cash.
     if (offlinecode && bill.pay_amount !== pay_amount) tellOfChange(call, bill, collection)
   }
   issueBills(

@@ -78,7 +78,7 @@ test('the message about a fee stays pending for the family until it is paid', as
   const [letter] = await pending('parent')
   await demo.as('parent').post('/Message/update', { id: letter.id, reader: 'any' })
   expect(await pending('parent')).toHaveLength(1)
-  // Whatever makes the bill payable again brings the message back.
+  // The message returns whenever the bill can be paid again.
   for (const action of ['otherPay', 'otherDel']) {
     await bill('teacher', action, { id })
     expect(await pending('parent'), action).toHaveLength(action === 'otherDel' ? 1 : 0)
@@ -129,7 +129,7 @@ test('everybody who can raise a fee or has one to pay is led to the payments unt
 
 test('whoever still has an open fee to look after, or a bill to pay, is led there when another is settled', async () => {
   const { school } = demo
-  // Another teacher heads the class, too, and has raised no fee.
+  // Another teacher is also a head of this class, and hasn't created a collection.
   const colleague = demo.member('colleague')
   school.classes.find(({ id }) => id === classid())!.headers.push(colleague.mem_id)
   const contents = async (account: string): Promise<string[]> =>
@@ -200,7 +200,7 @@ test('items are priced by the service, and an offline payment waits for the mark
   for (const goods of [{ 书本: 1 }, { 书本: 3, 校服: -1 }, { toString: 2 }])
     expect((await bill('parent', 'pay', { id, goods, offlinepay: 1 })).status).toBe(400)
   await bill('parent', 'pay', { id, goods: '{"书本":1,"校服":1}', pay_amount: 1, offlinepay: 1 })
-  // The other parent sees that, and by whom, and may pay online all the same.
+  // The other parent sees this and who did it, but can still pay online.
   const pledged = { order_status: 1001, pay_amount: 30, offlinepay: 1, pay_name: demo.member('parent').name }
   expect(await own(collection_id)).toMatchObject(pledged)
   await bill('teacher', 'otherPay', { id })
@@ -211,7 +211,7 @@ test('items are priced by the service, and an offline payment waits for the mark
   const edit = (goods: object) => collection('teacher', 'update', form({ collection_id, type: 3, goods }))
   await edit({ 书本: 10, 校服: 20, 文具: 10 })
   expect(await letters()).toEqual([expect.stringContaining('新的账单')])
-  // The family has to choose again, and learns why.
+  // The family has to choose again, and is told why.
   await edit({ 文具: 10 })
   expect(await own(collection_id)).toMatchObject({ pay_amount: 0, offlinepay: 0, pay_name: '' })
   expect(await letters()).toEqual([expect.stringContaining('项目或单价有变更')])

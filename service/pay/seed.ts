@@ -19,11 +19,11 @@ type Fate = 'unpaid' | 'paid' | 'marked' | 'refunding' | 'refunded' | 'declined'
 interface Draft extends Partial<Collection> {
   collection_name: string
   daysAgo: number
-  /** The deadline, in days from now. */
+  /** The deadline in days from now. */
   daysLeft?: number
-  /** Of the first bills, beginning with the demo student's. */
+  /** The states of the first bills, beginning with the demo student's. */
   fates: Fate[]
-  /** Of all further bills. */
+  /** The state of all other bills. */
   rest?: Fate
 }
 
@@ -115,7 +115,7 @@ function collectionFrom(
   }
 }
 
-/** What the payer chose, where the collection leaves a choice. */
+/** The payer's choices, if the collection has any. */
 function choiceIn({ type, goods: prices }: Collection, at: number): Partial<Bill> {
   if (type === TYPE.free) return { pay_amount: at * 2000 }
   if (type !== TYPE.items) return {}
@@ -163,7 +163,7 @@ function seedBill(school: School, collection: Collection, student: Member, at: n
   return { ...asked, order_status: ORDER.refunded, refund_status: REFUND.done, refunded: bill.pay_amount }
 }
 
-/** Everybody who can raise a fee, or has one to pay, finds the payments by a message. */
+/** Creates messages for everybody who can create a collection or has to pay one, to open the payments. */
 function seedLetters(school: School, { collections, bills }: PayTables) {
   for (const bill of bills) {
     const collection = collections.find(({ collection_id }) => collection_id === bill.collection_id)

@@ -1,4 +1,4 @@
-// All amounts are whole fen.
+// Amounts are in fen, as whole numbers.
 import { nextId } from '../core/index.ts'
 import type { School } from '../core/index.ts'
 
@@ -10,13 +10,13 @@ export const JOIN = { takesPart: 1, declined: 2 }
 
 export const PAY_HOME = '/pages_tool/pay/index'
 
-/** By item name: a collection's unit prices, or a bill's counts. */
+/** For a collection, the price of each item by name; for a bill, the quantities. */
 export type Goods = Record<string, number>
 
 export interface Collection {
   collection_id: number
   school_id: number
-  /** the raiser */
+  /** the teacher who created it */
   memcode: string
   type: number
   collection_name: string
@@ -26,7 +26,7 @@ export interface Collection {
   goodmin: number
   pay_amount: number
   classids: number[]
-  /** 0 without a deadline */
+  /** 0 if there is no deadline */
   endtime: number
   joinable: number
   remarkable: number
@@ -37,12 +37,12 @@ export interface Collection {
 export interface Bill {
   id: number
   collection_id: number
-  /** the student */
+  /** the student's code */
   memcode: string
   classid: number
-  /** who settled it: one of the family, or the teacher who marked it */
+  /** the code of whoever paid it, or of the teacher who marked it as paid */
   paycode: string
-  /** who registered that the family pays the teacher by hand */
+  /** the code of the family member who registered a payment in cash */
   offlinecode: string
   order_status: number
   refund_status: number
@@ -57,22 +57,22 @@ export interface Bill {
   refund_time: number
   create_time: number
   refund_remark: string
-  /** what was paid back; it stays when the bill is then settled by other means */
+  /** the amount that was refunded; kept even if the bill is paid in another way later */
   refunded: number
-  /** The family took it off its list. The school's books keep it. */
+  /** Whether the family has removed it from their list. The school still sees it. */
   isHidden?: boolean
-  /** What withdrawing a teacher's mark restores. */
+  /** The bill before a teacher marked it as paid, to restore it. */
   beforeMark?: Bill
 }
 
-/** What one cashier page offers to pay. */
+/** What a payment page is for. */
 export type Order = Pick<Bill, 'id' | 'paycode' | 'pay_amount' | 'goods' | 'remark'>
 
 export interface PayTables {
-  /** the newest first */
+  /** newest first */
   collections: Collection[]
   bills: Bill[]
-  /** by the secret in the cashier page's address */
+  /** by the secret in the payment page's address */
   orders: Map<string, Order>
 }
 
@@ -115,22 +115,22 @@ export function newBill(
   }
 }
 
-/** Brings an unpaid bill in line with its collection. Chosen items that are no longer offered go. */
+/** Updates an unpaid bill after its collection has changed. Chosen items that no longer exist are removed. */
 export function reprice(bill: Bill, { type, goods, pay_amount }: Collection, debt: Debt = bill) {
   bill.goods = Object.fromEntries(Object.entries(bill.goods).filter(([name]) => Object.hasOwn(goods, name)))
   if (type === TYPE.items) bill.pay_amount = costOf(bill.goods, goods)
   else bill.pay_amount = type === TYPE.perHead ? pay_amount : debt.pay_amount
-  // Nothing is left of what the family wanted to pay by hand.
+  // Nothing remains of what the family wanted to pay in cash.
   if (!Object.keys(bill.goods).length) bill.offlinecode = ''
 }
 
-/** Why a collection takes no money now; empty while it does. */
+/** Why a collection can't be paid now; '' if it can. */
 export function whyClosed(school: School, { status, endtime }: Collection): string {
   if (status !== STATUS.open) return '收款已停止'
   return endtime && endtime < school.clock.now() ? '已过截止时间，停止收款' : ''
 }
 
-/** Why the family can't pay a bill now; empty when it can. */
+/** Why the family can't pay a bill now; '' if they can. */
 export function whyUnpayable(school: School, collection: Collection, bill: Bill): string {
   if (!isUnpaid(bill)) return isPaid(bill) ? '该账单已支付' : '该账单已退款'
   return bill.joinable === JOIN.declined ? '已选择不参与' : whyClosed(school, collection)

@@ -1,11 +1,11 @@
-// Reads the form that raises or edits a collection.
+// Reads the form for creating or changing a collection.
 import { list, moment, record, records, refuse, studentsOf, text, whole } from '../core/index.ts'
 import type { Call, Fields } from '../core/index.ts'
 import { headsClass } from './access.ts'
 import { TYPE } from './tables.ts'
 import type { Debt, Goods } from './tables.ts'
 
-/** A whole number from 0, short enough for sums to stay exact; anything else is refused, never rounded. */
+/** Reads a whole number from 0, limited so that sums are exact. Other values are refused rather than rounded. */
 export const exact = (value: unknown, message: string): number =>
   /^\d{1,9}$/.test(text(value)) ? Number(value) : refuse(message)
 
@@ -33,7 +33,7 @@ export function termsOf(params: Fields, type: number) {
   }
 }
 
-/** Whom the form bills, and for how much. A code of somebody who isn't in the class bills nobody. */
+/** Who has to pay and how much. Codes of people who aren't in the class are ignored. */
 export function debtsOf({ params, school, member }: Call, type: number, perHead: number): Debt[] {
   const debts = records(params.mems).flatMap((entry) => {
     const classid = whole(entry.classid)
@@ -49,6 +49,6 @@ export function debtsOf({ params, school, member }: Call, type: number, perHead:
         pay_amount: type === TYPE.perPerson ? positive(amount, '金额不正确') : perHead,
       }))
   })
-  // A student of two chosen classes pays once.
+  // A student in two of the classes only pays once.
   return debts.filter((debt, at) => debts.findIndex(({ memcode }) => memcode === debt.memcode) === at)
 }

@@ -41,7 +41,7 @@ export function collectionHead(school: School, collection: Collection) {
   }
 }
 
-/** The sums cover all of `bills`; the counts go with the `listed` ones, since they head that list's tabs. */
+/** A collection with the totals of all `bills`. Its counts only include the `listed` ones, for that list's tabs. */
 export function collectionView(school: School, collection: Collection, bills: Bill[], listed = bills) {
   const joined = listed.filter(takesPart)
   const num = joined.filter(isPaid).length

@@ -78,7 +78,7 @@ export const logisticRepair: Family = {
     return new Done('报修成功', reportView(school, report))
   },
 
-  // The reporter changes an open report, or rates a finished one.
+  // The reporter can change an open report, or rate a finished one.
   'POST /Logistic.Repair/update': (call) => {
     const { params, school } = call
     const report = ownReport(call, params.id)
@@ -109,12 +109,12 @@ export const logisticRepair: Family = {
       sendMessage(call, [report.mem_id], title, report, 'updateRepair')
     }
     announceChange(call, report, 'updateRepair')
-    // The app tells by the missing status that the row has left its tab.
+    // The missing status tells the app that the row no longer belongs to its tab.
     return new Done('操作成功', { ...reportView(school, report), status: undefined })
   },
 }
 
-/** One's own reports. With `flag` "look" a worker also sees open reports and own orders, a dispatcher all. */
+/** The caller's own reports. With `flag` "look", workers also see open ones and their orders, and dispatchers all. */
 function visibleReports({ params, member, school }: Call): Report[] {
   const looks = params.flag === 'look' && isRepairStaff(school, member)
   const isWork = ({ status, repaierid }: Report) =>
@@ -130,7 +130,7 @@ function matches(row: ReturnType<typeof reportView>, params: Fields): boolean {
     passes(params.evaluate, row.evaluate) &&
     passes(params.mobile, row.mobile) &&
     row.repaier.includes(text(params.repaier)) &&
-    // The app sends a worker's name as `location`, too.
+    // The app also sends the name of a worker as `location`.
     [row.location, row.repaier].some((field) => field.includes(text(params.location)))
   )
 }
@@ -160,7 +160,9 @@ function rating(report: Report, params: Fields): Partial<Report> {
   return { evaluate, status: STATUS.rated, content: text(params.content) || report.content }
 }
 
-/** A report moves one step at most and never back, so a request from a stale list is refused. */
+/**
+ * The next state of a report. It only moves by one step, and never back, so requests from an outdated list are refused.
+ */
 function handling({ params, member, school }: Call, report: Report): Partial<Report> {
   const status = whole(params.status)
   const allowed = report.status < STATUS.repairing ? [STATUS.repairing] : [report.status, STATUS.repaired]
@@ -178,7 +180,7 @@ function handling({ params, member, school }: Call, report: Report): Partial<Rep
   }
 }
 
-/** `act` "add" opens the repair view, "updateRepair" the reporter's. The caller gets no message. */
+/** Notifies everybody except the caller. `act` chooses the page: "add" for staff, "updateRepair" for the reporter. */
 function sendMessage(call: Call, ids: number[], title: string, report: Report, act: string) {
   const receivers = ids
     .filter((id) => id !== call.member.mem_id)

@@ -7,27 +7,27 @@ const DISPATCHER = 10
 export interface Report {
   id: number
   school_id: number
-  /** the reporter */
+  /** the reporter's id */
   mem_id: number
   /** 0 to 6 */
   type: number
   location: string
-  /** HTML, pictures included */
+  /** HTML, including pictures */
   content: string
   status: number
-  /** the worker's `mem_id`; 0 without one */
+  /** the worker's `mem_id`; 0 if there is none */
   repaierid: number
   /** the worker's notes */
   info: string
-  /** stars; 0 until rated */
+  /** the rating in stars; 0 until it is rated */
   evaluate: number
   create_time: number
 }
 
 export interface RepairTables {
-  /** the newest first */
+  /** newest first */
   reports: Report[]
-  /** by `mem_id`, a comma list of the types that each handles */
+  /** by `mem_id`: the types of repair that a worker does, as a comma list */
   workers: Map<number, string>
 }
 
@@ -46,7 +46,7 @@ export function repairStaff(school: School, school_id: number): Member[] {
 
 const meminfo = (member?: Member) => (member ? member.name + member.mobile : '')
 
-/** The entries of `repairmem`. */
+/** The workers, in the form of the setting `repairmem`. */
 export function workerList(school: School, school_id: number) {
   return staffOf(school, school_id)
     .filter((member) => isWorker(school, member))

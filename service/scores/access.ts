@@ -20,11 +20,11 @@ export function readableClasses(call: Call): SchoolClass[] {
   )
 }
 
-/** A student, or a parent's children. */
+/** The students whose results the member can read: the member, or a parent's children. */
 const learnersOf = ({ school, member }: Call) =>
   [member, ...childrenOf(school, member)].map(({ uniquecode }) => uniquecode)
 
-/** Staff read whole classes, a parent the children's rows, a student the own. */
+/** Returns whether a member can read a result. Staff see whole classes, families only their own results. */
 export function resultFilter(call: Call): (exam: Exam, row: Result) => boolean {
   if (isStaff(call.member)) {
     const codes = readableClasses(call).map(({ fromid }) => fromid)
@@ -34,7 +34,7 @@ export function resultFilter(call: Call): (exam: Exam, row: Result) => boolean {
   return (_exam, { stucode }) => codes.includes(stucode)
 }
 
-/** A change of class or grade takes no exam away: these are the exam's classes with a result for the member. */
+/** Returns the classes of an exam for which the member has results, even if the student has changed class since. */
 export function classesWithResults(call: Call): (exam: Exam) => Exam['classes'] {
   const mayRead = resultFilter(call)
   return (exam) =>

@@ -1,14 +1,14 @@
-// Only scores are stored. Ranks, their changes and averages are computed from them for each request.
+// Only scores are stored. Ranks and averages are calculated for each request.
 import type { SchoolClass } from '../core/index.ts'
 
-/** Figures by subject key. */
+/** Values by subject. */
 export type BySubject<Value = number> = Record<string, Value>
 
 export interface Result {
   id: number
   stucode: string
   classcode: string
-  /** A subject that the student missed has no entry. */
+  /** Subjects that the student missed have no entry. */
   result: BySubject
 }
 
@@ -24,9 +24,9 @@ export interface Exam {
   year: string
   title: string
   examtime: number
-  /** Full marks, in the exam's order of subjects. */
+  /** The maximum scores, in the order of the exam's subjects. */
   info: BySubject
-  /** Those that sat it, under their names of that time: next year they are in another grade. */
+  /** The classes that took part, with their names at that time, since they move up each year. */
   classes: ExamClass[]
   results: Result[]
 }
@@ -53,7 +53,7 @@ const sum = (values: number[]) => values.reduce((all, value) => all + value, 0)
 const totalOf = ({ result }: Result) => sum(Object.values(result))
 const mean = (values: number[]) => (values.length ? Math.round((sum(values) / values.length) * 10) / 10 : 0)
 
-/** Leaves out the subjects without a figure. */
+/** Calculates a value for each subject, leaving out those without any. */
 function perSubject<Value>(
   subjects: BySubject,
   figure: (key: string) => Value | undefined,
@@ -66,10 +66,10 @@ function perSubject<Value>(
   return figures
 }
 
-/** Only then does the total compare with others. */
+/** Whether a student took part in all subjects, so that the total can be compared. */
 const satAll = ({ info }: Exam, { result }: Result) => Object.keys(info).every((key) => key in result)
 
-/** Equal scores share a rank. */
+/** A student's rank in each subject. Equal scores have the same rank. */
 function ranksIn(exam: Exam, own: Result) {
   const { results } = exam
   const classmates = results.filter(({ classcode }) => classcode === own.classcode)
@@ -87,7 +87,7 @@ function ranksIn(exam: Exam, own: Result) {
   }
 }
 
-/** A student's results in a grade's exams, in the order of `exams`. */
+/** A student's results in a grade's exams, in the same order as `exams`. */
 export function historyOf(exams: Exam[], stucode: string, grade_id: number) {
   return exams.flatMap((exam) => {
     const own = exam.grade_id === grade_id && exam.results.find((row) => row.stucode === stucode)
@@ -97,7 +97,7 @@ export function historyOf(exams: Exam[], stucode: string, grade_id: number) {
 
 const moved = (from?: number, to?: number) => (from && to ? from - to : undefined)
 
-/** `exams` are newest first. A student's first exam has no changes. */
+/** A result with ranks and their changes. `exams` are newest first; a student's first exam has no changes. */
 export function rankedRow(exams: Exam[], exam: Exam, own: Result) {
   const now = ranksIn(exam, own)
   const last = historyOf(exams, own.stucode, exam.grade_id).find((one) => one.exam.examtime < exam.examtime)
@@ -122,7 +122,7 @@ export const resultsOf = (exam: Exam, code: string) =>
 
 export const classesIn = ({ classes }: Exam) => classes.map(({ classcode }) => classcode)
 
-/** Of one class, or of the whole grade. Who missed a subject doesn't lower its average. */
+/** The average scores of a class or of the whole grade. Students who missed a subject don't count for it. */
 export function averages(exam: Exam, classcode?: string) {
   const rows = classcode ? resultsOf(exam, classcode) : exam.results
   return {
@@ -139,7 +139,7 @@ const counts = (changes: (number | undefined)[]) => ({
   backward: changes.filter((change = 0) => change < 0).length,
 })
 
-/** For each class, how many sat the exam and how many moved up or down in the school. */
+/** For each class, the number of students who took part, and how many improved or fell in rank. */
 export function gradeRows(exams: Exam[], exam: Exam) {
   return classesIn(exam).map((classcode) => {
     const rows = resultsOf(exam, classcode).map((own) => rankedRow(exams, exam, own))

@@ -35,7 +35,7 @@ export const electronicExamresult: Family = {
   'GET /Electronic.Examresult/classIndex': (call) => {
     const readable = classesWithResults(call)
     const own = classesOf(call.school, call.member).map(({ fromid }) => fromid)
-    // The app names the classes of today, and a family's former ones come with them.
+    // The app requests today's classes. For families, also include those that the student was in before.
     const isFormer = (code: string) => !isStaff(call.member) && !own.includes(code)
     const rows = examsOf(call).flatMap((exam) =>
       readable(exam)
@@ -116,7 +116,7 @@ export const electronicExamresult: Family = {
     }
   },
 
-  // This reply alone names its subjects in place of their keys.
+  // Unlike other replies, this one contains the subjects' names rather than their keys.
   'GET /Electronic.Examresult/stuDetail': (call) => {
     const { exam, own } = askedResult(call)
     const { result, subjectrank, subjectrank2, ...row } = rankedRow(examsOf(call), exam, own)
@@ -149,7 +149,7 @@ const examsOf = ({ school, member }: Call) => ofMySchool(school.scores.exams, me
 
 const examsOfYear = (call: Call) => examsOf(call).filter(({ year }) => passes(call.params.year, year))
 
-/** Two grades may sit theirs at the same time. */
+/** The requested exams. Two grades may have exams at the same time. */
 const askedExams = (call: Call) =>
   examsOfYear(call).filter(({ examtime }) => examtime === whole(call.params.examtime))
 
@@ -166,7 +166,7 @@ function examPage(rows: ReturnType<typeof examRow>[], params: Fields) {
   return { ...pageOf(wanted, params), yeares: years.map((year) => ({ value: year, text: year })) }
 }
 
-/** At least one, and all of them readable. Each is called as in the newest of the exams, or as today if it sat none. */
+/** The requested classes, which the caller must be allowed to read, with their names in the newest exam. */
 function askedClasses(call: Call, exams: Exam[]): Exam['classes'] {
   const readable = [...exams.flatMap(classesWithResults(call)), ...readableClasses(call).map(examClass)]
   const classes = list(call.params.classcode).map(
@@ -175,7 +175,7 @@ function askedClasses(call: Call, exams: Exam[]): Exam['classes'] {
   return classes.length ? classes : refuse('班级不存在')
 }
 
-/** Those of the grade in which the class was then, also where it missed one. */
+/** The exams of the grade that the class was in at the time, including those that it missed. */
 function examsOfClass({ school }: Call, exams: Exam[], code: string): Exam[] {
   const grade =
     exams.find((exam) => classesIn(exam).includes(code))?.grade_id ??

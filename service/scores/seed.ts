@@ -5,20 +5,20 @@ import type { BySubject, Exam } from './figures.ts'
 
 const [THIRD, SEVENTH, EIGHTH] = [4, 8, 9]
 const TITLES = ['入学摸底考试', '第一次月考', '单元综合检测', '期中考试', '第二次月考', '期末模拟考试']
-/** The positions in `TITLES` of the exam without English, and of the one that a class of the third grade missed. */
+/** Positions in `TITLES`: the exam without English, and the one that a class of the third grade missed. */
 const [SHORT, MISSED] = [2, 4]
 const WEEKLY_TESTS = 22
 
 const PRIMARY = { chinese: 100, maths: 100, english: 100, science: 50 }
 const JUNIOR = { chinese: 120, maths: 120, english: 120, ethics: 100, history: 100 }
 
-/** Between 0 and 1, and the same at every start. */
+/** A number between 0 and 1 that looks random, but is the same at every start. */
 function chance(...seeds: number[]): number {
   const wave = Math.sin(seeds.reduce((mixed, seed) => mixed * 31 + seed, 7)) * 10_000
   return wave - Math.floor(wave)
 }
 
-/** Mostly the student's own level, partly a liking for the subject, partly the day's form. */
+/** A student's scores. They depend on the student's level, on preferences for a subject, and slightly on the day. */
 function scoresOf({ mem_id }: Member, info: BySubject, round: number): BySubject {
   const share = (subject: number) =>
     0.56 + 0.24 * chance(mem_id) + 0.08 * chance(mem_id, subject) + 0.12 * chance(mem_id, subject, round)
@@ -27,13 +27,13 @@ function scoresOf({ mem_id }: Member, info: BySubject, round: number): BySubject
   )
 }
 
-/** The maths teacher of the first class also takes science in the second, whose maths a colleague has. */
+/** Makes the first class's maths teacher also teach science in the second class. */
 function addScienceTeacher(school: School, [first, second]: SchoolClass[]) {
   const teacher = teachersOf(school, first.id).find(({ subject_ids }) => subject_ids === '2')
   if (teacher) new Register(school, school.clock.now(), school.members).joinClass(teacher, second, 7, '科学')
 }
 
-/** Newest first. */
+/** The exams, newest first. */
 export function seedExams(school: School): Exam[] {
   const today = startOfDay(school.clock.now())
   const grade = (id: number) => school.classes.filter(({ grade_id }) => grade_id === id)
@@ -68,7 +68,7 @@ export function seedExams(school: School): Exam[] {
 
   addScienceTeacher(school, grade(THIRD))
   const seventh = series(SEVENTH, JUNIOR, 3)
-  // One student was ill on the day of the last history paper.
+  // One student missed the last history exam.
   delete seventh[TITLES.length - 1].results[4].result.history
   const weekly = Array.from({ length: WEEKLY_TESTS }, (_, round) =>
     exam(grade(EIGHTH), `第${round + 1}次随堂测验`, 6 + (WEEKLY_TESTS - round) * 4, {

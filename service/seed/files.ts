@@ -4,10 +4,10 @@ import type { Clock } from '../core/clock.ts'
 import { docxOf, pdfOf, wavOf } from '../core/documents.ts'
 import { Files } from '../core/files.ts'
 
-// Not found by `URL`: in a test's browser that is the page's, which knows no files.
+// Don't use the global `URL` here: in a test's browser environment, it can't be converted to a path.
 const FILMS = join(fileURLToPath(import.meta.url), '../films')
 
-/** One file of each kind, for any seed's attachments. More pictures are in `scenes.ts`, more films in `films/`. */
+/** A file of each kind, for attachments. More pictures are in `scenes.ts`, more videos in `films/`. */
 export const SAMPLES = {
   picture: '/uploads/image/scene/science.jpg',
   film: '/uploads/video/sun.mp4',

@@ -41,7 +41,7 @@ export {
 } from './units.ts'
 export type { Bureau, Department, SchoolClass, Unit } from './units.ts'
 
-/** A request to join a class. Once approved it moves into the member's `classes`. */
+/** An application to join a class. When it is approved, it moves to the member's `classes`. */
 export interface Registration {
   id: number
   uniquecode: string
@@ -53,7 +53,7 @@ export interface Registration {
   note: string
 }
 
-/** The tables that all subjects share. Ids are the same at every start; dates count back from today. */
+/** Creates the tables shared by all subjects. Ids are the same at every start; dates are relative to today. */
 export function seedCommon(clock: Clock) {
   const now = clock.now()
   const units = {
@@ -75,14 +75,14 @@ export function seedCommon(clock: Clock) {
     lastId: 10_000,
     ...units,
     members,
-    /** Digests of the passwords that people chose, by member code; see `isPassword`. */
+    /** Hashes of the passwords that people have chosen, by member code; see `isPassword`. */
     passwords: new Map<string, string>(),
     /** by token; see `openSession` */
     sessions: new Map<string, Session>(),
-    /** Keys of the external sign-ins, by platform. */
+    /** The keys of external sign-ins, by platform. */
     weixin: new Map([['test-weixin', named('teacher').uniquecode]]),
     apple: new Map([['test-apple', named('teacher').uniquecode]]),
-    /** Chat settings and screen layouts that people keep on the server, by member code. */
+    /** Settings of the chat and of other screens, by member code. */
     settings: new Map<string, Record<string, unknown>>(),
     duty: seedDuty(members, SCHOOL_ID),
     registrations: new Array<Registration>({
@@ -95,12 +95,12 @@ export function seedCommon(clock: Clock) {
       note: '',
     }),
     groups: seedGroups(demoSchool.uniquecode, SCHOOL_ID, named('admin')),
-    /** Written by the classes' operations alone. */
+    /** Only changed by the operations of `classes`. */
     semesters: seedSemesters(now),
-    /** A unit's settings and article types reach the app with the sign-in; a subject's seed adds its own. */
+    /** Settings and article types of each unit, which the app gets after signing in. Subjects can add their own. */
     unitSettings: seedUnitSettings(),
     datatypes: new Array<Datatype>(),
-    /** The message centre's entries: see `notify` and `fileLetter`. */
+    /** All system messages, see `notify` and `fileLetter`. */
     notices: new Array<SystemMessage>(),
   }
 }
@@ -118,7 +118,7 @@ export const WEEKDAYS = [
 ] as const
 const ON_DUTY = 3
 
-/** The caretaker heads every day's duty, with three teachers. */
+/** The members on duty for each day: the caretaker and three teachers. */
 function seedDuty(members: Member[], unit_id: number) {
   const staff = members.filter(
     (member) => member.role_id.split(',').includes('7') && member.school_id === unit_id,
@@ -133,12 +133,12 @@ function seedDuty(members: Member[], unit_id: number) {
 
 const pepper = randomBytes(32)
 
-/** Even in memory a password is kept only in a form that can be compared. */
+/** Hashes a password, as it should never be stored in plain text, not even in memory. */
 export function digest(password: string): string {
   return createHmac('sha256', pepper).update(password).digest('hex')
 }
 
-/** Whoever hasn't chosen a password has the demo's. */
+/** Checks a password. Members who haven't chosen one have the demo's. */
 export function isPassword(passwords: Map<string, string>, member: Member, password: string): boolean {
   return (passwords.get(member.uniquecode) ?? digest(PASSWORD)) === digest(password)
 }

@@ -5,20 +5,20 @@ import type { Member } from './register.ts'
 import { GRADES, schoolClass } from './units.ts'
 import type { SchoolClass } from './units.ts'
 
-/** How many a school has after it has grown. */
+/** The size of a school after `grow`. */
 export interface Size {
   classes: number
-  /** in each class that is added */
+  /** the students in each new class */
   pupils: number
   staff: number
-  /** between the head of the school and the staff */
+  /** the conversations between the head of the school and the staff */
   conversations: number
   messages: number
-  /** waiting for the head's word */
+  /** the leaves that the head of the school has to approve */
   leaves: number
 }
 
-/** A town's largest school, whose address book holds 12,000 people. */
+/** A very large school, with 12,000 people in the contact book. */
 export const LARGE: Size = {
   classes: 84,
   pupils: 48,
@@ -32,7 +32,7 @@ const FIRST_CLASS = 1001
 const FIRST_CLASS_NUMBER = 11
 const SUBJECTS_IN_CLASS = 8
 
-/** Makes the demo school as large as benchmarks need it. Those who were there stay who they are. */
+/** Enlarges the demo school for benchmarks. Existing people don't change. */
 export function grow(school: School, size: Size): School {
   const register = new Register(school, school.clock.now(), school.members)
   const staff = hire(register, size.staff)
@@ -50,7 +50,7 @@ function hire(register: Register, total: number): Member[] {
   )
 }
 
-/** With a head teacher and seven others. */
+/** Creates a class with a head teacher and seven other teachers. */
 function openClass(register: Register, school: School, staff: Member[], at: number) {
   const grades = GRADES.filter(({ stage }) => stage === 1 || stage === 2)
   const [{ year }] = school.classes
@@ -63,7 +63,7 @@ function openClass(register: Register, school: School, staff: Member[], at: numb
   }
 }
 
-/** Fills a class with pupils who have two guardians each. */
+/** Adds students to a class, each with two guardians. */
 function enrol(register: Register, to: SchoolClass, pupils: number) {
   while (to.stunum < pupils) {
     const family = register.members.length
@@ -73,7 +73,9 @@ function enrol(register: Register, to: SchoolClass, pupils: number) {
   }
 }
 
-/** The last word of each conversation is recent; the others are spread over the school's classes. */
+/**
+ * Creates messages. The last one in each conversation is recent; the others are distributed over the school's classes.
+ */
 function talk(school: School, partners: Member[], total: number) {
   const { messages } = school.chat
   const head = school.members.find(({ nick }) => nick === 'admin')!
@@ -98,7 +100,7 @@ function talk(school: School, partners: Member[], total: number) {
   }
 }
 
-/** Others have to answer before the head does. */
+/** Creates leaves for which it is the head's turn, after others have approved them. */
 function askForLeave(school: School, total: number) {
   const { leaves } = school.leave
   const chain = ['leader', 'admin'].map((account) => school.members.find(({ nick }) => nick === account)!)

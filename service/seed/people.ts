@@ -2,7 +2,7 @@ import { Register } from './register.ts'
 import type { Member, Name, Units } from './register.ts'
 import { BUREAU_ID, DISTRICT_ID, GRADES, LEVEL } from './units.ts'
 
-/** What the start command and the README show, all with the password below. */
+/** The accounts shown by the start command and in the README. All have the password below. */
 export const ACCOUNTS = [
   { account: 'teacher', who: '班主任，兼教另一个班' },
   { account: 'office', who: '行政人员，不带班' },
@@ -30,7 +30,7 @@ const ALL_NODES = [
   'course.timetable/gradetimetable',
 ]
 
-/** A custom chat group and its members' rank in it. */
+/** The id of a custom chat group, and its members' roles. */
 export const CLUB_ID = 9001
 const SHARED_MOBILE = '13800009999'
 
@@ -141,7 +141,7 @@ const TEACHING = [
   { depart_id: '8', subject_ids: '7', note: '体育' },
 ]
 
-/** Teaches 英语 in both classes of `teacher`, and has no other rights. */
+/** A teacher of English in both of `teacher`'s classes, without further rights. */
 const COLLEAGUE = 10
 
 function seedTeachers(register: Register) {
@@ -182,7 +182,7 @@ function seedFamilies(register: Register) {
   }
 }
 
-/** The other schools' heads, more of the bureau's people, and the odd cases that signing in knows. */
+/** Creates the heads of other schools, more people of the bureau, and special cases for signing in. */
 function seedNeighbours(register: Register, units: Units) {
   register.add('usr', { ...nameAt(201), nick: 'newcomer', school_id: 0, grade_ids: '8', subject_ids: '1' })
   register.add('usr', { ...nameAt(202), mobile: SHARED_MOBILE, depart_id: '8', role_id: '7' })
@@ -196,7 +196,9 @@ function seedNeighbours(register: Register, units: Units) {
   }
 }
 
-/** Four classes that `admin` manages: without students, without teachers, an ordinary one, and with two heads. */
+/**
+ * Creates four classes that `admin` manages: without students, without teachers, a normal one, and one with two heads.
+ */
 function seedOddClasses(register: Register, units: Units) {
   const admin = register.members.find(({ nick }) => nick === 'admin')!
   const sizes = [
@@ -228,7 +230,7 @@ function seedOddClasses(register: Register, units: Units) {
   })
 }
 
-/** The second head of 总务处, and always on duty. */
+/** Creates the second head of 总务处, who is always on duty. */
 function seedCaretaker(register: Register) {
   register.headDepartment(register.add('usr', { ...nameAt(33), nick: 'caretaker', depart_id: '4' }), 4)
 }
@@ -264,7 +266,7 @@ const SURNAMES = '陈c,林l,周z,沈s,许x,顾g,方f,叶y,苏s,陆l,宋s,唐t,�
   .split(',')
   .map((entry) => ({ name: entry.slice(0, 1), initials: entry.slice(1) }))
 
-/** Each with its initials and 1 for a man's, 2 for a woman's name. */
+/** Given names, each with its initials and 1 for a man's or 2 for a woman's name. */
 const GIVEN_NAMES = [
   ...['思远sy1', '静怡jy2', '浩然hr1', '雨桐yt2', '志明zm1', '晓琳xl2', '子谦zq1', '婉清wq2', '俊杰jj1'],
   ...['佳宁jn2', '文博wb1', '欣悦xy2', '一凡yf1', '诗涵sh2', '建国jg1', '若溪rx2', '天佑ty1', '梦瑶my2'],
@@ -275,7 +277,9 @@ const GIVEN_NAMES = [
   gender: entry.endsWith('1') ? (1 as const) : (2 as const),
 }))
 
-/** The two lists' lengths share no factor, so hundreds of people pass before a name comes again. */
+/**
+ * A name for a number. The two lists' lengths have no common factor, so hundreds of names come before one is repeated.
+ */
 export function nameAt(index: number, family = index): Name {
   const surname = SURNAMES[family % SURNAMES.length]!
   const given = GIVEN_NAMES[index % GIVEN_NAMES.length]!

@@ -4,7 +4,7 @@ import bureau from '../../src/kit/icons/bureau.json' with { type: 'json' }
 import { drawGuide, drawScreenshot } from './screens.ts'
 import { CAMPUS_VIEWS, drawScene } from './scenes.ts'
 
-// The demo's pictures are drawn here, each from its own address, so the same person has the same face every day.
+// Creates the demo's pictures as SVG. Each depends only on its address, so that people always have the same face.
 
 const SKIN = ['#f6d2b4', '#f0c39c', '#e8b48a', '#fadcc4']
 const HAIR = ['#2b2320', '#3d2c22', '#1e1b1a', '#54402f']
@@ -51,13 +51,13 @@ function face(name: string): string {
   )
 }
 
-/** The views of a school, "sch101-2", turn into its own scenes. */
+/** The picture of a school, such as "sch101-2", drawn as one of the scenes. */
 function campus(name: string): string | undefined {
   const [code = '', number = '1'] = name.split('-')
   return drawScene(CAMPUS_VIEWS[Number(number) - 1] ?? '', seedOf(code))
 }
 
-/** By the number of a department's picture; 0 stands for all others. */
+/** Drawings for departments, by the number of their picture; 0 is for all others. */
 const MATTERS = [
   basic['more-filled'],
   ...[app['icon-office'], bureau['icon-cadre'], app['icon-salary'], bureau['icon-teach'], app['icon-baoxiu']],
@@ -88,7 +88,7 @@ function department(name: string): string {
   )
 }
 
-/** A coloured tile with two rounded figures: groups, classes, logos. */
+/** A coloured tile with two figures, for groups, classes and logos. */
 function tile(name: string): string {
   const seed = seedOf(name)
   return svg(
@@ -120,7 +120,7 @@ const painters: Record<string, (name: string) => string | undefined> = {
   'image/group': tile,
 }
 
-/** The picture at an address, if the demo has one there. A video that was uploaded has a poster. */
+/** The picture for an address; undefined if there is none. Uploaded videos have a poster. */
 export function drawPicture(address: string, hasVideo: (name: string) => boolean): string | undefined {
   if (address === DEFAULT_BACKGROUND) return drawScene('openday', 0)
   if (address.startsWith(GUIDES)) return drawGuide(address.slice(GUIDES.length))

@@ -7,7 +7,7 @@ interface ClassMembership {
   fromid: string
   /** 5 head teacher, 7 teacher, 9 student */
   role: 5 | 7 | 9
-  /** the subject taught */
+  /** the subject that they teach */
   note: string
 }
 
@@ -19,20 +19,20 @@ interface GroupMembership {
 
 export interface Member {
   mem_id: number
-  /** "usr" staff, "stu" student, "par" parent, followed by digits; a student's has 16 characters */
+  /** "usr" for staff, "stu" for students or "par" for parents, followed by digits; a student's has 16 characters */
   uniquecode: string
   nick: string
   name: string
-  /** pinyin initials: they tell accounts apart that share a mobile number */
+  /** initials in pinyin, to distinguish accounts that share a mobile number */
   initials: string
   gender: 1 | 2
   mobile: string
   avatar: string
   /** the address of a personal photo, or empty */
   background: string
-  /** 0: not taken on by a school yet */
+  /** 0 until a school has accepted the member */
   school_id: number
-  /** the school that has yet to take on whoever registered for it */
+  /** the school that a new member has applied to */
   applied_id?: number
   schoolcode: string
   depart_id: string
@@ -40,7 +40,7 @@ export interface Member {
   role_name: string
   grade_ids: string
   subject_ids: string
-  /** bureau staff only: 1 city, 2 district */
+  /** for bureau staff: 1 city, 2 district */
   level?: number
   pushercode: string
   create_time: number
@@ -60,7 +60,7 @@ export interface Units {
   schools: Unit[]
   departments: Department[]
   classes: SchoolClass[]
-  /** The id that was given last: those of deleted accounts are never given again. */
+  /** The last id that was used. Ids of deleted accounts are never used again. */
   lastMember: number
 }
 
@@ -85,14 +85,14 @@ const POSITIONS: Record<string, string> = {
 
 export const FIRST_ID = 1001
 const STUDENT_CODE_BASE = 2_010_000_000_000
-/** The classes that `classAt` fills; those after them get their people one by one. */
+/** The number of classes that `classAt` fills. Later ones get their people individually. */
 const FILLED_CLASSES = 7
 const MOBILE_BASE = 13800001000
 const ACCOUNT_AGE = 400 * 86400
 
 /**
- * Takes people on in a fixed order, so that their codes are the same at every start.
- * A subject adds people of its own with `new Register(school, school.clock.now(), school.members)`.
+ * Creates people in a fixed order, so that their codes are the same at every start. Subjects can add their own people
+ * with `new Register(school, school.clock.now(), school.members)`.
  */
 export class Register {
   constructor(
@@ -147,7 +147,7 @@ export class Register {
     if (role !== 5) return
     schoolClass.headers.push(member.mem_id)
     schoolClass.headercodes.push(member.uniquecode)
-    // A second head teacher stands in the lists alone.
+    // A second head teacher is only added to the lists.
     if (schoolClass.header) return
     schoolClass.header = member.mem_id
     schoolClass.headercode = member.uniquecode
@@ -162,7 +162,7 @@ export class Register {
     department.headercode = [department.headercode, member.uniquecode].filter(Boolean).join(',')
   }
 
-  /** Round and round the school's classes. */
+  /** The school's classes in turn, starting again after the last. */
   classAt(index: number): SchoolClass {
     return this.units.classes[index % FILLED_CLASSES]!
   }

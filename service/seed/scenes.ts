@@ -1,4 +1,4 @@
-// School life as flat pictures of 750 × 400. Each is put together from a few figures and props.
+// Pictures of school life, 750 × 400, drawn from a few figures and objects.
 
 const WIDTH = 750
 const HEIGHT = 400
@@ -60,7 +60,7 @@ function building(x: number, y: number, width: number, roof: string): string {
   )
 }
 
-/** A child of 100 px standing on `y`; the arms hang, or go up. */
+/** A child with a height of 100 px, standing at `y`, with arms down or raised. */
 function child(x: number, y: number, look: number, arms: 'down' | 'up' = 'down'): string {
   const shirt = pick(SHIRTS, look)
   const skin = pick(SKIN, look)
@@ -200,10 +200,10 @@ const scenes: Record<string, (roof: string, sunAt: number) => string> = {
     balloon(690, 3),
 }
 
-/** The views on top of a school's home page, by their number. */
+/** The pictures at the top of a school's home page, by number. */
 export const CAMPUS_VIEWS = ['campus', 'track', 'library']
 
-/** The picture of that name; `seed` turns roofs and the sun, so that no two schools look alike. */
+/** The picture with this name. `seed` varies roofs and sun, so that schools look different. */
 export function drawScene(name: string, seed: number): string | undefined {
   const scene = Object.hasOwn(scenes, name) ? scenes[name] : undefined
   const body = scene?.(pick(SHIRTS, seed), seed % 2 ? 640 : 110)
@@ -213,5 +213,5 @@ export function drawScene(name: string, seed: number): string | undefined {
   )
 }
 
-/** The address of a scene's picture. */
+/** The address of a picture. */
 export const scene = (name: string) => `/uploads/image/scene/${name}.jpg`

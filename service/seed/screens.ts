@@ -1,4 +1,5 @@
-// Drawings of phone screens: the steps to the official account, and the screenshots of problem reports.
+// Drawings of phone screens, for the instructions on binding the official account, and for screenshots in problem
+// reports.
 import { encodeQR } from 'qr'
 
 const ACCOUNT = '维尔默教育科技'

@@ -4,16 +4,16 @@ import { BUREAU_ID, SCHOOL_ID } from './units.ts'
 export interface Semester {
   id: number
   school_id: number
-  /** "2025-2026" */
+  /** such as "2025-2026" */
   year: string
-  /** 0 the first, 1 the second */
+  /** 0 for the first, 1 for the second */
   semester: number
   starttime: number
   /** the start of the last day */
   endtime: number
 }
 
-/** The running semester and two past ones, the newest first. They leave no gap, so today is always in one. */
+/** The current semester and two past ones, newest first. There are no gaps, so today always belongs to one. */
 export function seedSemesters(now: number): Semester[] {
   const { year, month } = calendar(now)
   const firstMonth = month - ((month + 4) % 6)

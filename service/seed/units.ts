@@ -1,17 +1,17 @@
-// The bureaus, schools, departments and classes of the demo, and the word lists that all of them share.
+// The demo's bureaus, schools, departments and classes, and the lists of terms that they share.
 
 export interface Unit {
   id: number
   uniquecode: string
   name: string
   logo: string
-  /** JSON text of a list of {url}: the pictures on top of the home page. */
+  /** The pictures at the top of the home page, as JSON: a list of {url}. */
   background: string
   address: string
   tel: string
   /** Comma list of school stages. */
   stage: string
-  /** The bureau above; 0 for none. */
+  /** The id of the bureau above; 0 for none. */
   bureau: number
 }
 
@@ -42,11 +42,11 @@ export interface SchoolClass {
   /** the same as `username` */
   classname: string
   stage: number
-  /** the school year: "2025-2026" */
+  /** the school year, such as "2025-2026" */
   year: string
   /** 1 in person, 2 online */
   type: number
-  /** 1 in use, -1 awaits the school's approval, 0 disabled */
+  /** 1 active, -1 waiting for the school's approval, 0 disabled */
   status: number
   depart_id: number
   /** the head teacher's id; 0 for none */
@@ -67,7 +67,7 @@ const STAGES = { kindergarten: 0, primary: 1, junior: 2, senior: 3 }
 export const SCHOOL_ID = 101
 export const BUREAU_ID = 1
 export const DISTRICT_ID = 2
-/** Of a bureau, its people and their notices; a school has 0. */
+/** The level of a bureau, its people and its notices. Schools have 0. */
 export const LEVEL = { district: 1, city: 2 }
 
 function unit(id: number, uniquecode: string, name: string, stage: string, bureau: number): Unit {
@@ -108,7 +108,7 @@ export function seedSchools(): Unit[] {
   ]
 }
 
-/** Name, number of its picture and, for a part of a larger department, that department's name. */
+/** A department's name, the number of its picture and, if it belongs to another department, that one's name. */
 const SCHOOL_DEPARTMENTS: [string, number, string?][] = [
   ['校长室', 1],
   ['教务处', 4, '校长室'],
@@ -126,7 +126,7 @@ const BUREAU_DEPARTMENTS = [
   ['办公室', '人事科', '计财科', '基础教育科', '职成教育科', '学前教育科', '督导室', '安全科', '体卫艺科'],
   ['教研室', '招生办', '电教中心', '审计科', '法规科', '党建办', '工会', '资助中心', '信访室'],
 ].flat()
-/** The rest never got a picture. */
+/** How many departments have a picture. */
 const WITH_PICTURE = 12
 
 const DISTRICT_DEPARTMENTS: [string, number][] = [
@@ -160,10 +160,10 @@ export function seedDepartments(): Department[] {
 
 const MORAL_EDUCATION_OFFICE = 3
 
-/** A class's code has 16 characters, or the scanner refuses it. */
+/** The code of a class. It must have 16 characters, or the scanner refuses it. */
 export const classCode = (id: number) => `cls${1_010_000_000_000 + id}`
 
-/** Grade, class number, motto. The heads are filled in with the people. */
+/** Grade, number and motto of each class. Its head teachers are added with the people. */
 const CLASSES: [number, number, string][] = [
   [4, 1, '每天进步一点点'],
   [4, 2, '友爱互助'],
@@ -264,7 +264,7 @@ const DICTIONARY_GROUPS: Record<string, string[]> = {
   今日评论类型: ['今日评论'],
 }
 
-/** People read an entry's `dataalias` where it has one. */
+/** The dictionary. If an entry has a `dataalias`, that is shown to users. */
 export const DICTIONARY = Object.entries(DICTIONARY_GROUPS)
   .flatMap(([datagroup, values]) => values.map((datavalue) => ({ datagroup, datavalue, dataalias: '' })))
   .map((entry, at) => ({ id: at + 1, ...entry }))
@@ -276,7 +276,7 @@ export function entryId(group: string, value: string): number {
   return entry.id
 }
 
-/** A type of article in one menu of the school's news. */
+/** A type of article, in one of the menus of the school's news. */
 export interface Datatype {
   id: number
   type: string
@@ -296,5 +296,5 @@ export function seedUnitSettings(): UnitSetting[] {
   return Object.entries(settings).map(([name, data]) => ({ school_id: SCHOOL_ID, name, data, dataes: [] }))
 }
 
-/** The largest uploads, in megabytes. */
+/** The maximum size of uploads, in megabytes. */
 export const UPLOAD_LIMITS = { img_size: 50, audio_size: 50, video_size: 300, file_size: 300 }

@@ -24,7 +24,7 @@ const PAY = {
 
 const HOLIDAYS: Record<number, string | undefined> = { 1: '元旦', 4: '清明节', 5: '劳动节', 10: '国庆节' }
 
-/** The first Monday from this day on, so that a leave falls on a working day. */
+/** The first Monday from this day on, so that a leave is on working days. */
 function mondayFrom(time: number): number {
   return time + ((8 - calendar(time).weekday) % 7) * DAY
 }

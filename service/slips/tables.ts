@@ -2,31 +2,31 @@ export const STATUS = { pending: 0, confirmed: 1, disputed: 2 }
 
 export interface Slip {
   id: number
-  /** the owner */
+  /** the owner's code */
   memcode: string
-  /** "2026-03" */
+  /** such as "2026-03" */
   yearmonth: string
   status: number
 }
 
-/** Amounts are yuan. */
+/** A payslip. Amounts are in yuan. */
 export interface Payslip extends Slip {
   detail: Record<string, number>
   deduct: Record<string, number>
-  /** the labels of both kinds of item */
+  /** the labels of the items */
   field: Record<string, string>
   attendance: number
   attendancestr: string
   noteSalary: string
 }
 
-/** A day's leave as the office entered it when it closed the month. */
+/** A day on leave, as entered by the office at the end of the month. */
 export interface Absence {
   leavetypetext: string
   reason: string
   days: number
   start_time: number
-  /** 0 when the return was never reported */
+  /** 0 if the person's return wasn't reported */
   back_time: number
   approver: { name: string }[]
 }
@@ -37,7 +37,7 @@ export interface AttendanceSlip extends Slip {
   absences: Absence[]
 }
 
-/** The newest month first. */
+/** The tables, sorted from the newest to the oldest month. */
 export interface SlipTables {
   payslips: Payslip[]
   attendance: AttendanceSlip[]

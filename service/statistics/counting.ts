@@ -12,20 +12,20 @@ import type { Call } from '../core/index.ts'
 
 const endOfDay = (time: number) => startOfDay(time) + DAY
 
-/** From the first second that counts up to the first that doesn't. */
+/** The requested period: its first second, and the first second after it. */
 function windowOf({ params, member, school }: Call): [start: number, end: number] {
   if (params.timeflag === 'enroll') {
     const [round] = ofMySchool(school.classTools.enrollWindows, member)
     return round ? [round.enrollstart, endOfDay(round.enrollend)] : refuse('未设置报名时间')
   }
   const [start, end] = [moment(params.time_start), moment(params.time_end)]
-  // Times come in whole minutes, and a semester's end is the start of its last day.
+  // Times are in whole minutes. The end of a semester is given as the start of its last day.
   if (start && end) return [start, end === startOfDay(end) ? endOfDay(end) : end + MINUTE]
   const { starttime, endtime } = currentSemester(school, member.school_id) ?? refuse('未设置学期时间')
   return [starttime, endOfDay(endtime)]
 }
 
-/** The rows of the caller's school from the time that the request asks for. Only staff may count. */
+/** The rows of the caller's school in the requested period. Only for staff. */
 export function inWindow<Row extends { school_id: number; create_time: number }>(
   call: Call,
   rows: Row[],
@@ -35,7 +35,7 @@ export function inWindow<Row extends { school_id: number; create_time: number }>
   return ofMySchool(rows, call.member).filter(({ create_time }) => start <= create_time && create_time < end)
 }
 
-/** Equal records become one, with their number as `total`. */
+/** Merges equal records, with their number as `total`. */
 export function tally<Row extends object>(records: Row[]): (Row & { total: number })[] {
   const groups = new Map<string, Row & { total: number }>()
   for (const record of records) {

@@ -26,7 +26,7 @@ export const counts: Family = {
     return { notice: notices.length - schedule, schedule, check, circle, safety: records }
   },
 
-  // By type the reporters are counted, by status the types.
+  // Grouped by type, it counts reporters; grouped by status, it counts types.
   'GET /Logistic.Repair/stat': (call) =>
     tally(
       inWindow(call, call.school.repair.reports).map(({ type, status, mem_id }) => ({
@@ -35,7 +35,7 @@ export const counts: Family = {
       })),
     ),
 
-  // A letter whose writer is hidden (`anonymous` 0) names nobody here either.
+  // Anonymous letters (`anonymous` 0) are counted without their writer's name.
   'GET /Electronic.Suggest/stat': (call) =>
     tally(
       inWindow(call, call.school.mailbox.letters).map(({ type, anonymous, memcode }) => ({
@@ -80,7 +80,8 @@ export const counts: Family = {
     }
   },
 
-  // The app knows a topic's type by its dictionary entry, and has no choice of stage here: all grades count.
+  // The app finds a topic's type by its dictionary entry. There is no choice of school stage, so all grades are
+  // counted.
   'GET /Course.Today/stat': (call) =>
     tally(
       inWindow(call, call.school.office.topics)
@@ -102,7 +103,7 @@ const bySubject = (resources: Resource[]) =>
     resources.map(({ subject_id }) => ({ subjectid: subject_id, subjectname: textOf(SUBJECTS, subject_id) })),
   ).sort((a, b) => a.subjectid - b.subjectid)
 
-/** A resource is used once a class has had it on its day, or has watched it. */
+/** Counts a teacher's resources. One counts as used once it was shown on a class's day, or watched by a class. */
 function teacherRow({ school }: Call, mem_id: number, resources: Resource[]) {
   const own = resources.filter((resource) => resource.mem_id === mem_id)
   const idsOf = (field: 'grade_id' | 'subject_id') =>

@@ -21,7 +21,7 @@ type Draft = Omit<Entry, 'id'>
 
 const FILM = '/uploads/video/pendulum.mp4'
 const DAMAGED = '/uploads/file/spring-slides.pptx'
-/** Never stored, like a file that was lost in a move. */
+/** The address of a missing file, to show how the app handles it. */
 const LOST = '/uploads/file/spring-marks.xlsx'
 
 const SPRING: Draft[] = [
@@ -53,7 +53,7 @@ const usualEntries = (title: string): Draft[] => [
   { reskey: 2, describtion: '教学设计', file: `${SAMPLES.office},${title}教案` },
 ]
 
-/** Grade, subject, module, and its lessons. */
+/** Grade, subject, module and its lessons. */
 const MODULES: [number, number, string, string][] = [
   [8, 1, '四季美景', '济南的冬天,雨的四季,古代诗歌四首'],
   [8, 1, '至爱亲情', '秋天的怀念,散步,散文诗二首'],
@@ -69,7 +69,7 @@ const MODULES: [number, number, string, string][] = [
   [1, 1, '语言活动', '小兔乖乖,认识我自己'],
 ]
 
-/** The stars that earlier readers gave; the courses take turns. */
+/** Ratings by earlier readers, assigned to the courses in turn. */
 const PAST_STARS = [
   [5, 4, 4],
   [5, 5, 4, 5, 4],
@@ -83,7 +83,7 @@ export function seedCourses(school: School): Course[] {
     (nick) => named(school, nick).name,
   )
   const staff = staffOf(school, SCHOOL_ID)
-  /** One of those who teach the subject, a different one for each turn. */
+  /** One of the teachers of a subject, a different one for each turn. */
   const teacherOf = (subject_id: number, turn: number) => {
     const names = staff
       .filter(({ subject_ids }) => list(subject_ids).includes(`${subject_id}`))

@@ -26,7 +26,7 @@ const KEYWORDS = {
   test: ['试题', 5],
 }
 
-/** Visitors look around in the demo school. */
+/** The caller's school. Visitors see the demo school. */
 const schoolOf = ({ member }: OpenCall) => member?.school_id ?? SCHOOL_ID
 
 function openCourses(call: OpenCall): Course[] {
@@ -37,11 +37,11 @@ function openCourses(call: OpenCall): Course[] {
 
 const courseOf = (call: OpenCall) => found(openCourses(call), call.params.id, '资源不存在')
 
-/** 0 unless the course is a favourite of the token's owner. */
+/** When the caller marked a course as a favourite; 0 if they didn't. */
 const collectTime = ({ collectors }: Course, { member }: OpenCall) =>
   collectors[member?.uniquecode ?? ''] ?? 0
 
-/** The entries of all courses that the caller may open. */
+/** The entries of all courses that the caller can open. */
 export const courseEntries = (call: OpenCall) => openCourses(call).flatMap(({ list }) => list)
 
 function matches(course: Course, params: Fields): boolean {
@@ -64,7 +64,7 @@ function courseRow(school: School, course: Course) {
   }
 }
 
-/** One row a lesson, with its teachers' versions in `sub`. */
+/** A row for each lesson, with the versions of different teachers in `sub`. */
 function groupsOf(school: School, courses: Course[]) {
   const rows = courses.map((course) => courseRow(school, course))
   return [...new Set(rows.map(({ title }) => title))].map((title) => {
@@ -132,7 +132,7 @@ export const schoolCourses: Family = {
   'POST /Course.Plan/addPraise': (call) => addPraise(courseOf(call), call),
   'POST /Course.Plan/addLevel': (call) => addLevel(courseOf(call), call),
 
-  // The app reads every status but 200 as "no favourite any more".
+  // For the app, every status except 200 means that the course is no longer a favourite.
   'POST /Course.Plan/addCollect': (call) => {
     const { collectors } = courseOf(call)
     const { uniquecode } = call.member

@@ -5,7 +5,7 @@ import { PAPER_TYPES, type Paper } from './papers.ts'
 const YEARS = 12
 const PROVINCES = ['安徽省', '黑龙江省', '江苏省', '内蒙古自治区', '浙江省']
 
-/** One paper a year in each of the three main subjects, the newest first. */
+/** Exam papers: one a year for each of the three main subjects, newest first. */
 export function seedPapers(school: School): Paper[] {
   const lastYear = Number.parseInt(termAt(school.clock.now()).year) - 1
 

@@ -9,7 +9,7 @@ export interface Paper {
   type: number
   province: string
   year: string
-  /** "url,name" items joined by "|" */
+  /** files as "url,name", joined by "|" */
   paperfile: string
   answerfile: string
 }
@@ -22,7 +22,7 @@ const valuesOf = <Field extends keyof Paper>(papers: Paper[], field: Field) => [
   ...new Set(papers.map((paper) => paper[field])),
 ]
 
-/** Only choices that some paper has. */
+/** The choices for filtering, limited to those that some paper has. */
 function filtersOf(papers: Paper[]) {
   return {
     types: PAPER_TYPES.filter(({ value }) => valuesOf(papers, 'type').includes(value)),

@@ -1,23 +1,23 @@
-// Courses and library titles, and the reactions that both take.
+// Courses and library titles, and the likes and ratings that both have.
 import { Done, refuse, whole } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 
 export interface Entry {
   id: number
   describtion: string
-  /** in a course: its group, 1 to 5 */
+  /** for a course: the group that it belongs to, from 1 to 5 */
   reskey?: number
   doc?: string
-  /** JSON text of a map of {url} */
+  /** pictures as JSON: an object of {url} */
   image?: string
-  /** JSON text of addresses by title */
+  /** links as JSON: addresses by title */
   web?: string
-  /** "url,name" items joined by "|" */
+  /** files as "url,name", joined by "|" */
   audio?: string
   video?: string
   file?: string
   tutorial?: string
-  /** 1: a flipped-classroom video, whose views are counted in `looks` */
+  /** 1 for a flipped-classroom video, whose views are counted in `looks` */
   fliped?: number
   looks?: number
 }
@@ -29,13 +29,13 @@ interface Resource {
   create_time: number
   list: Entry[]
   play: number
-  /** member codes */
+  /** the codes of members who liked it */
   praisers: string[]
-  /** stars by member code */
+  /** ratings in stars, by member code */
   ratings: Record<string, number>
 }
 
-/** One teacher's version of a lesson. Versions share their `title`. */
+/** A teacher's version of a lesson. All versions have the same `title`. */
 export interface Course extends Resource {
   title: string
   plan_name: string
@@ -45,19 +45,19 @@ export interface Course extends Resource {
   version_id: number
   year: string
   semester: number
-  /** 1 within its school, 2 listed for other schools too */
+  /** 1 for the own school only, 2 if other schools can see it, too */
   share: number
-  /** 1 recommended to everybody */
+  /** 1 if it is recommended to everybody */
   good: number
-  /** when it became a favourite, by member code */
+  /** when members marked it as a favourite, by member code */
   collectors: Record<string, number>
 }
 
-/** A lesson of the library that all schools use. */
+/** A lesson in the library shared by all schools. */
 export interface Title extends Resource {
   title_name: string
   module_id: number
-  /** 1 mixed entries; with 0, `topic_id` 7 is a reading and 17 a picture book */
+  /** 1 for mixed content; if 0, `topic_id` 7 is a reading and 17 a picture book */
   topic_type: number
   topic_id: number
   school_name: string
@@ -65,7 +65,7 @@ export interface Title extends Resource {
 
 export const imageOf = (...urls: string[]) => JSON.stringify({ ...urls.map((url) => ({ url })) })
 
-/** Reactions of earlier readers, who have no account here. */
+/** Likes and ratings of earlier readers, who have no account here. */
 export function pastReactions(stars: number[]) {
   const ratings = Object.fromEntries(stars.map((level, index) => [`reader${index}`, level]))
   return { play: stars.length * 9 + 4, ratings, praisers: Object.keys(ratings) }
@@ -85,7 +85,7 @@ export function reactionsOf(resource: Resource, member?: Member) {
   }
 }
 
-/** Whether the member is in the list afterwards. */
+/** Adds the member to the list, or removes them. Returns whether they are in it afterwards. */
 function toggle(codes: string[], { uniquecode }: Member): boolean {
   const index = codes.indexOf(uniquecode)
   if (index < 0) codes.push(uniquecode)

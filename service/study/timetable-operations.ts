@@ -38,7 +38,10 @@ const timetableOf = ({ school, member }: Call, id: unknown) =>
 const published = (call: Call, id: unknown) =>
   mine(timetableOf(call, id), 'memid', call.member, '发布者方可编辑')
 
-/** A grade's days go out as a map and a class's as a list: school services send both forms. */
+/**
+ * A timetable for the app. Like real services, it sends the days of a grade as an object, and those of a class as a
+ * list.
+ */
 function view(timetable: Timetable) {
   const { type, items, gradeid } = timetable
   return {
@@ -57,12 +60,14 @@ const namedView = (school: School, timetable: Timetable) => ({
 const timetablesOf = ({ school, member }: Call) =>
   ofMySchool(school.study.timetables, member).filter((timetable) => concerns(school, member, timetable))
 
-/** Staff also open what doesn't concern them. */
+/** The timetable with this id, if the caller can read it. Staff can read all of them. */
 function readable(call: Call, id: unknown): Timetable {
   return isStaff(call.member) ? timetableOf(call, id) : found(timetablesOf(call), id, NOT_FOUND)
 }
 
-/** Names tell the app that it has the whole list, so they come only while no timetable has started. */
+/**
+ * The current timetables. With names, the app takes the list as complete, so they are only added if none has started.
+ */
 function activeViews(call: Call) {
   const { params, school, member } = call
   const inForce = timetablesInForce(school, member)
@@ -108,7 +113,7 @@ function create(call: Call, source?: Timetable): number {
   return timetable.id
 }
 
-/** A colleague's save changes only free periods and their own, so a stale copy wipes out nobody. */
+/** Merges a saved day with the stored one. Members can only change free periods and their own: their copy may be old. */
 function savedDay(timetable: Timetable, member: Member, stored: string, sent: string): string {
   const [before, after] = [stored.split('|'), sent.split('|')]
   const isOpen = (cell: string) =>
@@ -125,7 +130,7 @@ export const courseTimetable: Family = {
   'GET /Course.Timetable/view': (call) =>
     call.params.id === 'active' ? activeViews(call) : namedView(call.school, readable(call, call.params.id)),
 
-  // The timetables besides those of `id`; the one on screen comes first, so that it is on the first page.
+  // All timetables except `id`. The one on screen comes first, so that it is on the first page.
   'GET /Course.Timetable/index': (call) => {
     const { params, school } = call
     const isShown = ({ id }: Timetable) => Number(id === whole(params.dataid))

@@ -20,7 +20,7 @@ const SUBJECT_IDS: Record<string, string | undefined> = { 语: '1', 数: '2', �
 const USUAL_TIMES = '8:00-8:45|9:00-9:45|10:00-10:45|11:00-11:45|14:00-14:45|15:00-15:45|16:00-16:45'
 const EARLY_TIMES = '7:50-8:30|8:40-9:20|9:50-10:30|10:40-11:20|13:40-14:20|14:30-15:10'
 
-// A day is one character a period; a dot is a free one.
+// A day has a character for each period; a dot is a free one.
 const CLASS_WEEK = ['语数英.体..', '数语.英...', '英数语..体.', '语英数....', '数英语.体..', '', '']
 const SEVENTH_WEEK = [
   '语数英.语体.',
@@ -40,7 +40,7 @@ export function seedTimetables(school: School): Timetable[] {
   const classid = favourites[0].classes[0].class_id
 
   const days = (gradeid: number, week: string[], staff: Member[] = staffOf(school, SCHOOL_ID)) => {
-    // The app names only those who hold a teaching position.
+    // The app only shows the names of people with a teaching position.
     const teachers = [...favourites, ...staff].filter(
       (member) => hasPosition(member, 5, 6, 7) && list(member.grade_ids).includes(`${gradeid}`),
     )

@@ -6,11 +6,11 @@ export const GRADE_TIMETABLE = 2
 
 interface TimetableDay {
   id: number
-  /** counts from 1, a Monday */
+  /** the day's number, from 1 for a Monday */
   numth: number
   /** "subject,member" for each period, joined by "|"; empty for a day without lessons */
   numtext: string
-  /** who saved last */
+  /** the id of whoever saved it last */
   memid: number
 }
 
@@ -19,27 +19,27 @@ export interface Timetable {
   school_id: number
   type: number
   title: string
-  /** 0 for a grade's timetable */
+  /** 0 if it is for a whole grade */
   classid: number
   gradeid: number
   starttime: number
-  /** days */
+  /** the number of days */
   total: number
-  /** periods a day */
+  /** the number of periods in a day */
   nums: number
   /** "8:00-8:45" for each period, joined by "|" */
   timelist: string
-  /** the publisher */
+  /** the publisher's id */
   memid: number
-  /** 1 while colleagues may fill it in */
+  /** 1 if colleagues can fill it in */
   status: number
-  /** by day, without gaps */
+  /** the days in order, without gaps */
   items: TimetableDay[]
 }
 
 export const dayText = (cells: string[]) => (cells.some(Boolean) ? cells.join('|') : '')
 
-/** Of each class and grade the timetable that started last. */
+/** The current timetable of each class and grade: the one that started last. */
 export function timetablesInForce(school: School, member: Member): Timetable[] {
   const now = school.clock.now()
   const started = ofMySchool(school.study.timetables, member).filter(({ starttime }) => starttime <= now)
@@ -51,8 +51,8 @@ export function timetablesInForce(school: School, member: Member): Timetable[] {
 }
 
 /**
- * One's own timetables and those of one's grades. Somebody without any sees all grades', but no class's: the class isn't
- * in their address book, where the app looks up its name.
+ * Whether a timetable is for a member: their own ones, and those of their grades. Members without any see those of all
+ * grades, but of no class, as their contact book doesn't contain the classes' names.
  */
 export function concerns(school: School, member: Member, { memid, gradeid, classid }: Timetable): boolean {
   const grades = [

@@ -9,7 +9,7 @@ type Topic = Pick<Title, 'topic_type' | 'topic_id'>
 const MIXED = { topic_type: 1, topic_id: 0 }
 const READING = { topic_type: 0, topic_id: 7 }
 const PICTURE_BOOK = { topic_type: 0, topic_id: 17 }
-/** A kind that the app has no page for. */
+/** A kind of content for which the app has no page. */
 const QUIZ = { topic_type: 0, topic_id: 9 }
 
 const TUNE = [0, 2, 4, 7, 9, 7, 4, 2]
@@ -23,7 +23,7 @@ export function seedTitles(school: School): Title[] {
     return { describtion, image: imageOf(scene(picture)), audio }
   }
 
-  /** A picture book's entry: a short clip for each picture. */
+  /** A picture book, with a short sound for each picture. */
   const spread = (describtion: string, ...pictures: string[]): Draft => {
     const audio = pictures.map((picture) => {
       const first = clips++ % (TUNE.length - 1)

@@ -16,7 +16,7 @@ const subjectTile = (subject_id: number) => ({
 })
 
 export const courseTitle: Family = {
-  // What a guest may look at: own resources, test papers, resources from outside.
+  // What guests can see: the school's resources, exam papers and external resources.
   'GET /Course.Title/schoolSubjectList': {
     anyone: () => ({
       in: [1, 2, 3, 14].map(subjectTile),
@@ -25,7 +25,7 @@ export const courseTitle: Family = {
     }),
   },
 
-  // The grades that have resources of a subject.
+  // The grades for which a subject has resources.
   'GET /Course.Title/schoolSubjectView': {
     anyone: ({ params }) => {
       const stages = SUBJECTS.filter(({ value }) => value === whole(params.subject_id)).map(

@@ -12,10 +12,10 @@ export interface Bug {
   softname: string
   softtype: string
   soft_version: string
-  /** the text, followed by an image tag for each screenshot */
+  /** the description, followed by an image tag for each screenshot */
   note: string
   reply: string
-  /** 1: the app filed it by itself */
+  /** 1 if the app reported it automatically */
   sysable?: number
   create_time: number
 }

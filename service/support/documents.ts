@@ -2,7 +2,7 @@ import type { Pages } from '../core/index.ts'
 
 export const MANUAL = '/uploads/file/manual.docx'
 
-/** Paragraphs by their headings. */
+/** Paragraphs by heading. */
 type Sections = Record<string, string>
 
 const TERMS: Sections = {

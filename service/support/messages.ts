@@ -12,7 +12,7 @@ const REPORT_KINDS = ['垃圾广告', '辱骂或欺凌', '不实信息', '侵犯
   }),
 )
 
-/** A complaint, or a report about a group or a lesson. */
+/** A complaint, or a report about a group or lesson. */
 export interface Message {
   id: number
   uniquecode: string

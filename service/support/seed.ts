@@ -7,7 +7,7 @@ import { COMPLAINT } from './messages.ts'
 import type { Message, Question } from './messages.ts'
 
 export interface SupportTables {
-  /** Both newest first. */
+  /** Both are sorted from newest to oldest. */
   bugs: Bug[]
   messages: Message[]
   questions: Question[]

@@ -8,7 +8,7 @@ export function ownVisits(call: OpenCall): Visit[] {
   return call.school.visitors.visits.filter(({ owner }) => owner === caller)
 }
 
-/** The visits to a member; a gate keeper also sees all that the school's hosts have decided. */
+/** The visits to a member. Gate keepers also see all visits that were decided. */
 export function receivedVisits(school: School, member?: Member): Visit[] {
   if (!member) return []
   return ofMySchool(school.visitors.visits, member).filter(
@@ -20,7 +20,7 @@ export function receivedVisits(school: School, member?: Member): Visit[] {
 export const awaits = (member: Member | undefined, visit: Visit): boolean =>
   visit.status === STATUS.pending || Boolean(member && keepsGate(member) && isExpected(visit))
 
-/** The agreed visits from today on, the next one first. */
+/** The approved visits from today on, the next one first. */
 function upcoming(school: School, visits: Visit[]) {
   return visits
     .filter((visit) => isExpected(visit) && visit.start_time >= startOfDay(school.clock.now()))

@@ -27,7 +27,7 @@ import type { Visit } from './visits.ts'
 const APPOINTMENTS = '/pages_work/visitor/appoint'
 
 export const visitorAccess: Family = {
-  // Only `code` proves who is asking; the `openid` beside it could be anybody's.
+  // Only `code` proves the visitor's identity, as anybody could send an `openid`.
   'GET /Base/getOpenidkey': {
     anyone: ({ params, school }) => {
       const identity = text(params.code) || refuse('授权失败')
@@ -97,7 +97,8 @@ export const electronicVisit: Family = {
     const visit = receivedVisit(call)
     if (!awaits(call.member, visit)) refuse('此来访已经处理')
     const result = decision(call.params)
-    // The app takes every `result` for an arrival, so whoever is turned away counts as refused.
+    // For the app, any `result` means that the visitor has arrived, so store a refusal at the gate as the visit's
+    // status.
     visit.status = result
     if (result === STATUS.agreed) Object.assign(visit, { result, result_time: call.school.clock.now() })
     tellHost(call, visit, '来访提醒', result === STATUS.agreed ? '已到校' : '未获门卫放行', 'gate')
@@ -124,7 +125,7 @@ function register(call: OpenCall) {
   school.visitors.visits.unshift(visit)
   tellHost(call, visit, hasHost ? '来访待审批' : '来访提醒', `预约${timeOf(visit)}来访`, 'add')
   announceChange(call, visit, 'add')
-  // After a scan the app has a confirmation of its own, which a message would replace.
+  // After a scan, the app shows its own confirmation, which a message would replace.
   return new Done(params.uniquecode ? '' : '预约成功', visitRecord(school, visit))
 }
 
@@ -142,7 +143,9 @@ function gateCode(school: School, sent: unknown) {
 
 const HEAD = '1'
 
-/** Where a visit takes no host, the unit's head hears of it and has nothing to approve. */
+/**
+ * The unit and host of a visit. If the unit doesn't require a host, its head is notified, but doesn't have to approve.
+ */
 function destination({ params, school }: OpenCall): Pick<Visit, 'school_id' | 'receptcode' | 'status'> {
   const unit = params.uniquecode ? gateCode(school, params.uniquecode) : undefined
   if (unit?.bureauable) {
@@ -195,7 +198,7 @@ function tellHost(call: OpenCall, visit: Visit, title: string, news: string, act
   notify(call, hostsOf(call, visit), { title, content, url, query: { ...query, act } })
 }
 
-/** The caller's list has the reply; a refresh would make it follow a linked visit to another tab. */
+/** Makes open lists refresh, except the caller's, where a linked visit would otherwise open another tab. */
 function announceChange(call: OpenCall, visit: Visit, action: string) {
   const gate = visit.status === STATUS.pending ? [] : staffOf(call.school, visit.school_id).filter(keepsGate)
   const people = [...membersOf(call.school, visit.owner, visit.receptcode), ...gate]

@@ -13,13 +13,13 @@ import type { Member, School } from '../core/index.ts'
 import { REASONS, STATUS } from './visits.ts'
 import type { Visit, VisitorTables } from './visits.ts'
 
-/** The scanner takes codes of 16 characters only. */
+/** The codes at the gates. The scanner only accepts codes of 16 characters. */
 export const GATE_CODES = { school: 'vis1010000000001', bureau: 'vis0010000000001' }
 
 type Person = Pick<Member, 'uniquecode' | 'name' | 'mobile' | 'avatar'>
 type Draft = [Person, host: string, days: number, hour: number, reason: string, note: string, Partial<Visit>?]
 
-/** Came without an account, with a key that is no longer valid. */
+/** A visitor without an account, whose key is no longer valid. */
 const stranger = (number: number, name: string, gender: number): Person => ({
   uniquecode: `expired${number}`,
   name,

@@ -11,11 +11,11 @@ export const REASONS = ['业务', '应聘', '拜访', '家长', '其他'].map((t
 export interface Visit {
   id: number
   school_id: number
-  /** a member's code, or the key of a visitor without an account */
+  /** the code of a member, or the key of a visitor without an account */
   owner: string
-  /** the host's code, or that of the unit's head */
+  /** the code of the host, or of the unit's head */
   receptcode: string
-  /** whether the visitor named the host; otherwise the head's number isn't theirs to know */
+  /** whether the visitor chose the host; if not, they can't see the head's phone number */
   hasHost: boolean
   /** a value of `REASONS` */
   type: string
@@ -29,32 +29,32 @@ export interface Visit {
   start_time: number
   create_time: number
   status: number
-  /** at the gate: 0 not yet seen, 1 let in, 2 turned away */
+  /** what happened at the gate: 0 not there yet, 1 let in, 2 refused */
   result: number
   result_time: number
 }
 
 export interface VisitorTables {
-  /** the newest first */
+  /** newest first */
   visits: Visit[]
-  /** the keys handed out, each with the platform identity that it stands for */
+  /** keys of visitors without an account, each with their identity on the platform */
   keys: Map<string, string>
-  /** what the QR code at a unit's gate holds; a `bureauable` unit takes visits without a host */
+  /** the QR codes at the units' gates; visits to a `bureauable` unit don't need a host */
   codes: { code: string; unit_id: number; bureauable: number }[]
 }
 
-/** Somebody who holds further positions is an ordinary host. */
+/** Whether a member only works at the gate. With further positions, they are treated like other hosts. */
 export const keepsGate = ({ role_id }: Member) => role_id === '20'
 
 export const isExpected = ({ status, result }: Visit) => status === STATUS.agreed && !result
 
-/** The caller as `owner`; empty for somebody with neither an account nor a key that was handed out. */
+/** The value of `owner` for the caller; '' if they have neither an account nor a valid key. */
 export function ownerOf({ member, params, school }: OpenCall): string {
   if (member && !member.guest) return member.uniquecode
   return school.visitors.keys.has(text(params.openid)) ? text(params.openid) : ''
 }
 
-/** The form sends "image|url|name"; the time of the save goes in between. */
+/** Adds the time to new photos, which the form sends as "image|url|name". */
 export function storedPhotos(sent: unknown, time: number): string {
   return list(sent)
     .map((item) => item.split('|'))
@@ -63,7 +63,7 @@ export function storedPhotos(sent: unknown, time: number): string {
     .join(',')
 }
 
-/** The record without its owner: a visitor's key would let a host act in their name. */
+/** The visit without its owner: with a visitor's key, a host could act in their name. */
 export function visitRecord(school: School, visit: Visit) {
   const { name = '', mobile = '' } = memberOf(school, visit.receptcode) ?? {}
   return {
@@ -76,7 +76,7 @@ export function visitRecord(school: School, visit: Visit) {
   }
 }
 
-/** In a list `visittype` is the reason in words. */
+/** A visit as a list row, in which `visittype` is the reason as text. */
 export function visitRow(school: School, visit: Visit) {
   const reason = textOf(REASONS, visit.type)
   return {

@@ -1,4 +1,4 @@
-// What the education bureaus ask of their sections and schools, and what these answered.
+// Tasks from the education bureaus to their sections and schools, with the submissions.
 import { scene, staffOf } from '../../core/index.ts'
 import type { School } from '../../core/index.ts'
 import { STATUS } from '../tasks/tree.ts'

@@ -39,7 +39,7 @@ export function seedLessons(school: School) {
     plan('teacher', 365, 6, '名著导读：《西游记》'),
     plan('teacher', 20, 4, '期中试卷讲评'),
     plan('teacher', 45, 3, '月考作文讲评'),
-    // A type that is no longer offered.
+    // This type can no longer be chosen.
     { ...plan('teacher', 370, 6, '暑期阅读指导'), type: 9 },
     plan('leader', 2, 1, '例题与变式', 1),
     plan('leader', 18, 4, '期中试卷讲评'),

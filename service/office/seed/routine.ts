@@ -1,4 +1,4 @@
-// What the other teachers wrote this semester: enough for the data centre to rank.
+// Records of the other teachers from this semester, as material for the statistics.
 import {
   currentSemester,
   DAY,
@@ -27,7 +27,7 @@ const NOTICES: [type: number, title: string, text: string][] = [
 ]
 const LESSONS = ['课前自学单', '课堂练习', '课后巩固', '错题讲解']
 
-/** So many days ago, but not before the semester began. */
+/** A time this many days ago, but not before the start of the semester. */
 function daysAgo(school: School, days: number): number {
   const time = pastHour(school.clock.now(), days, 16 + (days % 5) / 4)
   return Math.max(time, currentSemester(school, SCHOOL_ID)?.starttime ?? 0)
@@ -77,7 +77,7 @@ function planOf(
   return { ...fields, id: nextId(school), school_id: SCHOOL_ID, mem_id, status: 1, rate: 0, update_time }
 }
 
-/** The first `used` of them were set for a week. */
+/** Creates resources, of which the first `used` were assigned for a week. */
 function lessonsOf(school: School, plan: Plan, count: number, used: number): Resource[] {
   const { mem_id, title_id, year, semester, grade_id, subject_id, update_time } = plan
   const day = startOfDay(update_time)
@@ -105,7 +105,7 @@ function lessonsOf(school: School, plan: Plan, count: number, used: number): Res
 }
 
 export function withRoutine(school: School, tables: OfficeTables): OfficeTables {
-  // The accounts that people try the app with keep to their own few records.
+  // The demo accounts only have a few records each, so that users can find their way.
   const teachers = staffOf(school, SCHOOL_ID, TEACHER).filter(
     ({ nick, uniquecode, classes }) => nick === uniquecode && classes.length,
   )

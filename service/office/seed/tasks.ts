@@ -5,10 +5,10 @@ import type { Task, TaskManager } from '../tasks/tree.ts'
 import { pastHour } from './dates.ts'
 import { paragraphs } from './html.ts'
 
-/** A receiver is an account or a member code; `below` are the shares that the receiver gave on. */
+/** An assignment. The receiver is an account or member code; `below` are the assignments that the receiver passed on. */
 export type Share = [receiver: string, fields?: Partial<Task>, below?: Share[]]
 
-/** What one unit's publisher keeps. */
+/** The task managers and projects of one unit. */
 export interface TaskOffice {
   publisher: string
   /** the project of each task manager */
@@ -40,7 +40,7 @@ export function seedTasks(school: School, units: ((school: School, past: Past) =
     }
   }
 
-  /** Adds a record of the giver's unit, and the assignments that its holder gave on. */
+  /** Adds a task or assignment, and those that its receiver passed on. */
   const add = (
     giver: Member,
     holder: Member,
@@ -78,7 +78,7 @@ export function seedTasks(school: School, units: ((school: School, past: Past) =
   return { tasks, taskManagers }
 }
 
-/** An assignment that its receiver confirmed in the morning and handed in, by default yesterday afternoon. */
+/** An assignment that was confirmed in the morning and submitted, by default yesterday afternoon. */
 export function handedIn(past: Past, status: number, note: string, more: Partial<Task> = {}): Partial<Task> {
   const { finishtime = past(1, 16.5) } = more
   return { confirmtime: finishtime - 6 * HOUR, status, note, finishtime, ...more }

@@ -8,7 +8,7 @@ type Draft = Pick<Topic, 'type' | 'title' | 'question' | 'answer' | 'analysis'> 
 export function seedTopics(school: School): Topic[] {
   const now = school.clock.now()
   const codeOf = (account: string) => named(school, account).uniquecode
-  // A recitation only plays an "mp3" address; players tell the real format from the content.
+  // The app only plays recitations whose address ends in "mp3". Players detect the real format themselves.
   const reading = school.files.put('/uploads/audio/spring-dawn.mp3', () => wavOf([0, 3, 5, 7, 5, 3, 5, 0]))
   const drafts: Draft[] = [
     {
@@ -41,7 +41,7 @@ export function seedTopics(school: School): Topic[] {
       question: `${paragraphs('白日依山尽，黄河入海流。', '欲穷千里目，更上一层楼。')}${picture('campus')}<p><video src="${SAMPLES.film}" controls></video></p>`,
       answer: paragraphs('穷：尽，看到尽头。'),
       analysis: paragraphs('前两句写所见，后两句写所想。'),
-      // Two blanks but one group of options: no test can be built.
+      // Invalid on purpose: two blanks but only one group of options, so that no test can be created.
       reading: '白日依山尽#黄河入海流##白日F山尽#黄河入海F##衣依T一',
     },
     {

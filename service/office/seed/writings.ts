@@ -17,7 +17,7 @@ import { paragraphs, picture } from './html.ts'
 export function seedChecklist(school: School): Article[] {
   const now = school.clock.now()
   const { year } = calendar(now)
-  // In the first days of January they must still belong to this year.
+  // At the beginning of January, these records must still be from this year.
   const daysAgo = (days: number) => Math.max(now - days * DAY, timeAt(year, 1))
   const articles: [title: string, time: number, content: string][] = [
     [

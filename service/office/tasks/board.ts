@@ -67,7 +67,10 @@ export const taskBoard: Family = {
   },
 }
 
-/** The viewer's rows, newest first. A receiver's tab follows their own assignment, a publisher's the task. */
+/**
+ * The tasks on a member's board, newest first. A receiver's tab depends on their own assignment, a publisher's on the
+ * task.
+ */
 function boardOf(call: Call) {
   return call.school.office.tasks
     .filter(({ delete_time }) => !delete_time)
@@ -78,7 +81,7 @@ function boardOf(call: Call) {
     .sort((a, b) => b.row.create_time - a.row.create_time || b.row.id - a.row.id)
 }
 
-/** The record that stands as the row when `own` is the viewer's task or assignment. */
+/** The record to show for `own`, the member's task or assignment. */
 function rowFor(call: Call, own: Task): Task | undefined {
   if (!own.pid) return own.publisher === call.member.uniquecode ? own : undefined
   const parent = isReceiver(call, own) ? parentOf(call.school, own) : undefined
@@ -121,25 +124,25 @@ function holds(row: TaskView, ids: string[]): boolean {
   return ids.includes(String(row.id)) || row.children.some((child) => holds(child, ids))
 }
 
-/** The receiver, and everybody who assigned the record or one above it. */
+/** Whether a member can read a record: its receiver, and everybody who assigned it or a record above. */
 function mayRead(call: Call, task: Task): boolean {
   const chain = [task, ...ancestorsOf(call.school, task)]
   return isReceiver(call, task) || chain.some(({ publisher }) => publisher === call.member.uniquecode)
 }
 
-/** Typical work is also open to the other receivers. */
+/** Whether a member can see a submission. Exemplary ones are also visible to the other receivers. */
 function maySeeWork(call: Call, task: Task): boolean {
   if (mayRead(call, task)) return true
   const parent = task.share ? parentOf(call.school, task) : undefined
   return Boolean(parent && liveChildren(call.school, parent).some((one) => isReceiver(call, one)))
 }
 
-/** What was submitted below the record. */
+/** All submissions below the record. */
 function handedIn({ school }: Call, task: Task): Task[] {
   return descendantsOf(school, task).filter(({ finishtime, upattach }) => finishtime && upattach)
 }
 
-/** A folder for each receiver. Names are numbered, and lose what could lead out of the folder. */
+/** The files of an archive, with a folder for each receiver. Names can't point outside of it. */
 function archiveEntries({ school }: Call, task: Task): [string, Buffer][] {
   const safe = (name: string) => name.replace(/[\\/:]|\.\./g, '_')
   const folder = safe(`${receiverOf(school, task)?.name ?? ''}-${task.id}`)

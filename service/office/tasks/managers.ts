@@ -19,7 +19,7 @@ export function requirePublisher(member: Member) {
   if (!member.nodes.includes('electronic.task/add')) refuse('没有发布任务的权限')
 }
 
-/** The unit's staff; a bureau also gives tasks to the heads of the schools and bureaus right below it. */
+/** The people who can receive tasks: the unit's staff and, for a bureau, the heads of the units directly below. */
 function candidatesFor({ school, member }: Call): Member[] {
   const below = [...school.bureaus, ...school.schools].filter(({ bureau }) => bureau === member.school_id)
   return [
@@ -63,7 +63,7 @@ export const taskManagers: Family = {
     })
   },
 
-  // Somebody who was removed comes back with their former project, unless a new one is named.
+  // A manager who was removed returns with the same project, unless a new one is given.
   'POST /Electronic.Task/addMan': (call) => {
     const { params, school, member } = call
     requirePublisher(member)

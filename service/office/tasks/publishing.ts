@@ -48,11 +48,11 @@ export const taskPublishing: Family = {
     if (isClosed(assignment) || assignment.dstatus > STATUS.running) refuse('任务已结束，不能分配')
     const order = readOrder(call, assignment)
     const received = filledIn(school, assignment)
-    // Times are picked by the minute.
+    // The form only has minutes, so ignore the seconds.
     const isEarly = order.overall.starttime < received.starttime - (received.starttime % 60)
     if (isEarly || order.overall.endtime > received.endtime) refuse('分配时间不能超出任务时间')
     assignment.publisher = member.uniquecode
-    // The assignment keeps what its receiver was asked; the distribution's demands go to each record below.
+    // The assignment keeps its own requirements. Those for passing it on are stored in the records below.
     return giveOut(call, assignment, order, { ...order.heading, ...order.overall })
   },
 }
@@ -64,7 +64,7 @@ const newRecord = ({ school, member }: Call): Task => ({
   create_time: school.clock.now(),
 })
 
-/** A row of `multiArr` is [receiver id, label, requirement, start, end, attachments]; id 0 holds for all. */
+/** The requirements. Rows of `multiArr` are [receiver id, label, requirement, start, end, files]; id 0 is for all. */
 function demandsOf(params: Fields, tasker: number): Demands {
   const rows: unknown[] = Array.isArray(params.multiArr) ? params.multiArr : []
   const row = rows.filter(Array.isArray).find(([id]) => whole(id) === tasker) ?? []
@@ -76,7 +76,7 @@ function demandsOf(params: Fields, tasker: number): Demands {
   }
 }
 
-/** Checks the whole request before anything is changed. */
+/** Reads the request, and checks all of it before anything is changed. */
 function readOrder(call: Call, above: Task) {
   const { params, member, school } = call
   const heading = { title: required(params.title, '标题'), tasktype: whole(params.tasktype) }
@@ -99,7 +99,7 @@ function readOrder(call: Call, above: Task) {
   return { heading, overall, taskers, dropped, informed }
 }
 
-/** What the receiver is asked for, to see whether a change concerns them. */
+/** What the receiver has to do, to find out whether a change affects them. */
 function askedOf(school: School, task: Task): string {
   const { title, tasktype, insist, starttime, endtime, downattach } = filledIn(school, task)
   return JSON.stringify([title, tasktype, insist, starttime, endtime, downattach])
@@ -112,7 +112,7 @@ function saveTask(call: Call, task: Task, order: Order) {
   return giveOut(call, task, order, {})
 }
 
-/** Brings the records below in line with the order, sends a draft when asked to, and tells everybody. */
+/** Updates the records below a task, publishes a draft if requested, and notifies everybody. */
 function giveOut(call: Call, above: Task, order: Order, common: Partial<Task>) {
   const { params, school } = call
   const before = peopleOf(school, above)

@@ -58,13 +58,13 @@ export const taskSteps: Family = {
     return changed(call, task, '退回成功')
   },
 
-  // With `pid` the giver accepts one submission; without, all that the caller gave out ends.
+  // With `pid`, accepts one submission; without, ends everything that the caller assigned.
   'POST /Electronic.Task/finishTask': (call) => {
     const { params } = call
     if (!whole(params.pid)) return closeAll(call, STATUS.finished, '已全部完成')
     const task = given(call)
     const rate = whole(params.rate)
-    // An earlier return's reason comes along unless it was written over.
+    // The form contains the reason of an earlier return, unless it was replaced.
     const comment = text(params.backinfo).trim()
     if (![STATUS.submitted, STATUS.finished].includes(task.status) || !task.finishtime) refuse(STALE)
     refuseUnread(call, task)
@@ -113,7 +113,7 @@ export const taskSteps: Family = {
   },
 }
 
-/** A judgement counts for the work that its request names. */
+/** Refuses a decision if the submission has changed since the sender read it. */
 function refuseUnread({ params }: Call, { note, upattach }: Task) {
   if (text(params.note) !== note || text(params.upattach) !== upattach) refuse(NOT_AS_READ)
 }
@@ -134,13 +134,13 @@ function changed(call: Call, task: Task, message: string) {
   return new Done(message, task.id)
 }
 
-/** Handed in by the receiver, or by anybody to whom the work was passed on. */
+/** Whether the work was submitted, by the receiver or by somebody to whom it was passed on. */
 const isDelivered = (school: School, task: Task) =>
   [task, ...descendantsOf(school, task)].some(
     ({ status }) => status === STATUS.submitted || status === STATUS.finished,
   )
 
-/** Files the messages about assignments that end here as read, and tells everybody whose work was stopped. */
+/** Ends assignments, marks the messages about them as read, and notifies everybody whose work was stopped. */
 function closing(call: Call, task: Task, close: () => void) {
   const { school, member } = call
   const given = [task, ...descendantsOf(school, task)].filter((one) => {
@@ -155,7 +155,7 @@ function closing(call: Call, task: Task, close: () => void) {
   }
 }
 
-/** Ends the record, and with it whatever still runs below. An assignment without any work is stopped, never finished. */
+/** Ends a record and everything below it that is still running. Without any submission, it counts as stopped. */
 function close(school: School, task: Task, status: number) {
   const end = task.pid && !isDelivered(school, task) ? STATUS.stopped : status
   if (end === STATUS.stopped) task.formerstatus = task.status
@@ -187,12 +187,12 @@ function resume(call: Call, task: Task) {
   settleMessages(call, task)
   sendMessage(call, receiverOf(call.school, task), '任务已恢复', task)
   if (parent.pid) parent.dstatus = STATUS.running
-  // The row returns to the receiver's open tab, which doesn't hold it.
+  // The assignment returns to the receiver's open tab, whose list doesn't contain it yet.
   announceNew(call, peopleOf(call.school, task))
   return new Done('恢复成功', task.id)
 }
 
-/** An assignment that was handed on outlives the record above it, until its receiver deletes it too. */
+/** Removes a record. An assignment that was passed on remains until its receiver deletes it as well. */
 function remove(school: School, task: Task) {
   task.delete_time = school.clock.now()
   for (const child of liveChildren(school, task)) if (!isSent(child)) remove(school, child)

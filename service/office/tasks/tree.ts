@@ -1,8 +1,8 @@
-// A task, its assignments and their sub-assignments are rows of one table, joined by `pid`.
+// Tasks, their assignments and those passed on are rows of the same table, linked by `pid`.
 import { announce, memberOf, notify, refuse, settleLinks, unitOf, whole } from '../../core/index.ts'
 import type { Call, Member, School } from '../../core/index.ts'
 
-/** `status` of a record, and (fresh, running, finished, stopped) `dstatus` of its distribution. */
+/** The values of `status`, and of `dstatus`, the state of what was passed on (fresh, running, finished or stopped). */
 export const STATUS = { fresh: 0, running: 1, submitted: 2, finished: 3, returned: 4, stopped: 5 }
 
 export interface TaskManager {
@@ -11,23 +11,23 @@ export interface TaskManager {
   uniquecode: string
   /** the project */
   name: string
-  /** Assignments name the record, so a removed one is only hidden. */
+  /** Whether the manager was removed. The record is kept, as assignments refer to it. */
   isRemoved: boolean
 }
 
-/** Empty fields of an assignment fall back on the record above. */
+/** An empty record. An assignment's empty fields are taken from the record above. */
 export const BLANK_TASK = {
   pid: 0,
   title: '',
   tasktype: 0,
   status: STATUS.fresh,
-  /** the status that a stopped record gets back when it is resumed */
+  /** the status to restore when a stopped record is resumed */
   formerstatus: STATUS.fresh,
   dstatus: STATUS.fresh,
-  /** the code of the member who assigned the records below */
+  /** the code of the member who created the records below */
   publisher: '',
   publishtime: 0,
-  /** the receiver's task-manager id */
+  /** the receiver's id in the list of task managers */
   tasker: 0,
   confirmtime: 0,
   starttime: 0,
@@ -48,7 +48,7 @@ export type Task = typeof BLANK_TASK & { id: number; school_id: number; create_t
 
 export const isClosed = ({ status }: Task) => status === STATUS.finished || status === STATUS.stopped
 
-/** The records below are no draft any more. */
+/** Whether the records below have been published. */
 export const isSent = (task: Task) => (task.pid ? task.dstatus : task.status) !== STATUS.fresh
 
 export const parentOf = (school: School, { pid }: Task) => school.office.tasks.find(({ id }) => id === pid)
@@ -72,7 +72,7 @@ export function receiverOf(school: School, { tasker }: Task): Member | undefined
   return manager && memberOf(school, manager.uniquecode)
 }
 
-/** The name that a unit knows somebody by: people of another one come with its name. */
+/** A person's name as shown to a unit. People from elsewhere are shown with their unit's name. */
 export function nameFor(school: School, unit: number, { school_id, name }: Member): string {
   const other = school_id === unit ? undefined : unitOf(school, school_id)
   return other ? `${other.name} ${name}` : name
@@ -83,14 +83,14 @@ export const isReceiver = ({ school, member }: Call, task: Task) => receiverOf(s
 export const isGiver = ({ school, member }: Call, task: Task) =>
   parentOf(school, task)?.publisher === member.uniquecode
 
-/** A task of the member's unit, or one that a bureau brought here. */
+/** The task with this id, if it belongs to the member's unit or was assigned to it by a bureau. */
 export function foundTask({ school, member }: Call, id: unknown): Task {
   const task = school.office.tasks.find((one) => one.id === whole(id) && !one.delete_time)
   const isInReach = task && (task.school_id === member.school_id || peopleOf(school, task).includes(member))
   return isInReach ? task : refuse('任务不存在')
 }
 
-/** The record with what it takes over from those above. */
+/** The record, with empty fields taken from those above. */
 export function filledIn(school: School, task: Task): Task {
   const parent = parentOf(school, task)
   if (!parent) return task
@@ -106,7 +106,7 @@ export function filledIn(school: School, task: Task): Task {
   }
 }
 
-/** Everybody on whose board the record's tree may stand. */
+/** Everybody who may have the record, or one related to it, on their board. */
 export function peopleOf(school: School, task: Task): Member[] {
   const root = ancestorsOf(school, task).at(-1) ?? task
   const below = (above: Task): Task[] => childrenOf(school, above).flatMap((one) => [one, ...below(one)])
@@ -114,12 +114,12 @@ export function peopleOf(school: School, task: Task): Member[] {
   return [memberOf(school, root.publisher), ...receivers].flatMap((member) => member ?? [])
 }
 
-/** Boards reload: they ignore ids that they don't hold yet. */
+/** Makes boards reload, as they ignore updates of records that they don't contain. */
 export function announceNew(call: Call, people: Member[]) {
   announce(call, people, { type: 'Task' })
 }
 
-/** Boards refresh the row. A distribution below is a row of its own for its receivers, so it is named too. */
+/** Makes boards refresh a row. For receivers, what was passed on is a separate row, so its id is sent, too. */
 export function announceChange(call: Call, task: Task, people = peopleOf(call.school, task)) {
   const distributions = descendantsOf(call.school, task).filter(isSent)
   for (const { id, pid } of [task, ...distributions]) announce(call, people, { type: 'Task', id, pid })
@@ -127,10 +127,10 @@ export function announceChange(call: Call, task: Task, people = peopleOf(call.sc
 
 const linkTo = ({ id }: Task) => ({ url: '/pages_teach/task/index', query: { msgid: id } })
 
-/** Files the messages about the record as read: nothing is left to do about it. */
+/** Marks the messages about the record as read, as there is nothing left to do. */
 export const settleMessages = (call: Call, task: Task) => settleLinks(call, linkTo(task))
 
-/** A system message that opens the board at the record's row. */
+/** Sends a system message that opens the board at this record. */
 export function sendMessage(
   call: Call,
   receiver: Member | undefined,
