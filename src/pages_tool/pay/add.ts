@@ -8,7 +8,7 @@ import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
 import { studentName } from './people'
 import { chosenOf, isSettled, owing, type Person } from './persons'
-import { goodsOf, listOf, TYPE, type Bill, type Collection } from './record'
+import { goodsOf, TYPE, type Bill, type Collection } from './record'
 
 export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收款'].map((text, at) => ({
   value: at + 1,
@@ -117,11 +117,9 @@ const personOf = ({ memcode = '', stuname, gender, order_status, joinable, pay_a
 })
 
 /** A class as a raised collection bills it. */
-export function billedClass(entry: ClassEntry, { classids, mems }: Collection): ClassEntry {
+export function billedClass(entry: ClassEntry, { classids, mems = [] }: Collection): ClassEntry {
   const checked = split(classids).includes(String(entry.id))
-  const stuList = listOf(mems)
-    .filter(({ classid }) => checked && sameId(classid, entry.id))
-    .map(personOf)
+  const stuList = mems.filter(({ classid }) => checked && sameId(classid, entry.id)).map(personOf)
   return { ...entry, checked, stuList, disable: stuList.some(isSettled) }
 }
 

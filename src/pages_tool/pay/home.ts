@@ -12,6 +12,8 @@ import {
   isUnpaid,
   listOf,
   STATUS,
+  toBill,
+  toCollection,
   type Bill,
   type Collection,
   type Listed,
@@ -27,12 +29,12 @@ export type PayRow = { id: Loose; collection?: Collection; bill?: ListedBill }
 
 export const collectionRow = (collection: Collection): PayRow => ({
   id: collection.collection_id,
-  collection,
+  collection: toCollection(collection),
 })
 export const billRow = (bill: ListedBill): PayRow => ({
   id: bill.id,
-  bill,
-  collection: listOf(bill.collection)[0],
+  bill: toBill(bill),
+  collection: listOf(bill.collection).map(toCollection)[0],
 })
 
 interface Filters {
@@ -88,7 +90,7 @@ export function billLabel(bill: Bill, collection?: Collection) {
 
 export function titleSuffix(collection: Collection, navIndex: number): string {
   if (navIndex === 0) return isOverdue(collection) ? '已截止' : ''
-  return { [STATUS.stopped]: '已终止', [STATUS.completed]: '已完成' }[Number(collection.status)] ?? ''
+  return { [STATUS.stopped]: '已终止', [STATUS.completed]: '已完成' }[collection.status ?? 0] ?? ''
 }
 
 export type Action = '修改' | '删除' | '终止' | '完成' | '恢复'

@@ -14,7 +14,6 @@ import {
   isRefundDone,
   isRefunded,
   isUnpaid,
-  listOf,
   paidAt,
   takesPart,
   type BillState,
@@ -29,11 +28,11 @@ export type MemberRow = BillState & { username: string; pay_amount: string; good
 
 export function memberRows(collection: Collection): MemberRow[] {
   const prices = new Map(goodsOf(collection.goods))
-  return listOf(collection.mems).map((bill) => {
+  return (collection.mems ?? []).map((bill) => {
     const chosen = goodsOf(bill.goods)
     // A bill holds its counts and its sum, and no prices.
     const cost = chosen.reduce((sum, [name, num]) => sum + num * (prices.get(name) ?? 0), 0)
-    const isCurrent = cost === Number(bill.pay_amount)
+    const isCurrent = cost === bill.pay_amount
     return {
       ...bill,
       username: studentName(bill),

@@ -18,7 +18,7 @@ import { billLabel, listFields, menuOf } from './home'
 import { getGoodsList, memberRows, rowsOfTab, salesTable } from './members'
 import { toFen } from './money'
 import { choiceOf, countsText, dueOf, mayDecline, mayPay, typedCount } from './paying'
-import type { Bill, Collection } from './record'
+import { toBill, toCollection, type Bill, type Collection } from './record'
 
 const PAST = 1_600_000_000
 const bill = (fields: Partial<Bill> = {}): Bill => ({ id: 1, joinable: 1, order_status: 1001, ...fields })
@@ -116,8 +116,8 @@ describe('the form', () => {
 
   it('posts an unchanged collection back as it came, and locks a class that has paid', () => {
     const mems = { 0: bill({ classid: 1, memcode: 'stu7', order_status: 1004 }) }
-    const record = collection({ type: 3, goods: '{"书本":1250}', endtime: PAST, classids: '1', mems })
-    const entry = billedClass(classEntry({ id: 1 }), record)
+    const record = collection({ type: 3, goods: '{"书本":1250}', endtime: PAST, classids: '1' })
+    const entry = billedClass(classEntry({ id: 1 }), toCollection(Object.assign(record, { mems })))
     expect(entry).toMatchObject({ checked: true, disable: true })
     expect(toRequest(formOf(record), [entry])).toMatchObject({ goods: { 书本: 1250 }, endtime: PAST })
   })
@@ -126,7 +126,7 @@ describe('the form', () => {
     const classes = [billed(1, '30.00', '45.50')]
     const typed = form({ type: 2 })
     const raised = collection({
-      ...{ type: '2', collection_name: '春游', classids: '1', goodmin: 1, joinable: 1, remarkable: 1 },
+      ...{ type: 2, collection_name: '春游', classids: '1', goodmin: 1, joinable: 1, remarkable: 1 },
       mems: [
         bill({ classid: 1, memcode: 'stu1', pay_amount: 4550 }),
         bill({ classid: 1, memcode: 'stu0', pay_amount: 3000 }),
@@ -156,7 +156,7 @@ it.each<[Partial<Bill>, Partial<Collection>, string, string]>([
   [{ joinable: 2 }, { endtime: PAST }, '不参与', 'delete'],
   [{}, { endtime: PAST }, '已截止', 'delete'],
   [{}, { status: 3 }, '已截止', 'delete'],
-  [{ order_status: '1006' }, { endtime: PAST }, '已支付', ''],
+  [toBill(Object.assign(bill(), { order_status: '1006' })), { endtime: PAST }, '已支付', ''],
   [{ order_status: 2003 }, { endtime: PAST }, '已退款', 'decline'],
 ])('labels the bill %o of %o', (billFields, collectionFields, label, offers) => {
   const row = { id: 1, bill: bill(billFields), collection: collection(collectionFields) }

@@ -22,14 +22,14 @@ export function choiceOf(collection: Collection, bill: Bill, unsent?: Choice): C
   const counts = new Map(unsent ? unsent.goods.map(({ name, count }) => [name, count]) : goodsOf(bill.goods))
   return {
     goods: goodsOf(collection.goods).map(([name, price]) => ({ name, price, count: counts.get(name) ?? 0 })),
-    amount: unsent?.amount ?? (Number(bill.pay_amount) ? toYuan(bill.pay_amount) : ''),
+    amount: unsent?.amount ?? (bill.pay_amount ? toYuan(bill.pay_amount) : ''),
   }
 }
 
 /** In fen. */
 export function dueOf({ type }: Collection, bill: Bill, { goods, amount }: Choice): number {
-  if (Number(type) === TYPE.items) return goods.reduce((sum, { price, count }) => sum + price * count, 0)
-  return (Number(type) === TYPE.free ? toFen(amount) : Number(bill.pay_amount)) || 0
+  if (type === TYPE.items) return goods.reduce((sum, { price, count }) => sum + price * count, 0)
+  return (type === TYPE.free ? toFen(amount) : bill.pay_amount) || 0
 }
 
 export const countsText = (goods: Item[]): string =>
@@ -50,6 +50,6 @@ export const mayPay = (collection: Collection, bill: Bill): boolean =>
   takesPart(bill) && isUnpaid(bill) && !closedText(collection, bill)
 
 export const mayDecline = (collection: Collection, bill: Bill): boolean =>
-  Number(collection.joinable) === 1 &&
+  collection.joinable === 1 &&
   isOpen(collection) &&
   (isOrderRefunded(bill) || (isUnpaid(bill) && !isOverdue(collection)))

@@ -14,8 +14,8 @@ export type Person = {
   /** Yuan; for a collection with an amount per person. */
   money: string
   /** Both only once the collection has been raised. */
-  order_status?: Loose
-  joinable?: Loose
+  order_status?: number
+  joinable?: number
 }
 
 export const personsOf = (classid: Loose, checked: boolean): Person[] =>

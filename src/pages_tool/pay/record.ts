@@ -1,3 +1,6 @@
+import { readRow } from '@/common/newest'
+import { withNumbers } from '@/common/numbers'
+import { api } from '@/lib/api'
 import { getDateTime } from '@/lib/time'
 import { empty, isRecord, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
@@ -26,12 +29,12 @@ export type Bill = {
   classnames?: string
   /** Who settled it. */
   paycode?: string
-  order_status?: Loose
-  pay_status?: Loose
-  refund_status?: Loose
+  order_status?: number
+  pay_status?: number
+  refund_status?: number
   /** 1 takes part, 2 declined. */
-  joinable?: Loose
-  pay_amount?: Loose
+  joinable?: number
+  pay_amount?: number
   /** JSON text: counts by item name. */
   goods?: string
   remark?: string
@@ -39,7 +42,7 @@ export type Bill = {
   gender?: Loose
   pay_method?: string
   /** 1: the family will hand the money to the teacher. */
-  offlinepay?: Loose
+  offlinepay?: number
   pay_name?: string
   pay_time?: Loose
   update_time?: Loose
@@ -52,28 +55,28 @@ export type Bill = {
 /** A fee that a head teacher collects. Amounts are fen. */
 export type Collection = {
   collection_id: Loose
-  type?: Loose
+  type?: number
   status?: Loose
   collection_name?: string
   content?: string
   attach?: string
   /** JSON text: unit prices by item name. */
   goods?: string
-  goodmin?: Loose
+  goodmin?: number
   pay_amount?: Loose
   classids?: string
   classnames?: string
-  mems?: Listed<Bill>
+  mems?: Bill[]
   create_time?: Loose
   endtime?: Loose
   /** 1: a payer may decline. */
-  joinable?: Loose
+  joinable?: number
   /** 1: a payer must write a remark. */
-  remarkable?: Loose
+  remarkable?: number
   /** The raiser. */
   memcode?: string
   memname?: string
-  total?: Loose
+  total?: number
   refund?: Loose
   alltotal?: Loose
   num?: Loose
@@ -81,10 +84,20 @@ export type Collection = {
   nojoin?: Loose
 }
 
-/** A bill's state, whatever form its items have on a page. */
-export type BillState = Omit<Bill, 'goods'>
+/** A bill's state, whatever form its items and its amount have on a page. */
+export type BillState = Omit<Bill, 'goods' | 'pay_amount'>
 
 export const listOf = <Entry>(entries?: Listed<Entry>): Entry[] => Object.values(entries ?? {})
+
+export const toBill = <Row extends Bill>(bill: Row) =>
+  withNumbers(bill, 'order_status', 'pay_status', 'refund_status', 'joinable', 'pay_amount', 'offlinepay')
+
+export const toCollection = (collection: Collection): Collection => ({
+  ...withNumbers(collection, 'type', 'goodmin', 'joinable', 'remarkable', 'total'),
+  mems: listOf(collection.mems).map(toBill),
+})
+
+export const readCollection = (query: object) => readRow(api.collectionView<Collection>(query), toCollection)
 
 /** Names with their prices or counts. */
 export function goodsOf(text?: string): [name: string, value: number][] {
@@ -92,17 +105,17 @@ export function goodsOf(text?: string): [name: string, value: number][] {
   return isRecord(goods) ? Object.entries(goods).map(([name, value]) => [name, Number(value) || 0]) : []
 }
 
-export const isPaidCode = (status?: Loose) => [1004, 1006].includes(Number(status))
-export const isUnpaid = (bill: Pick<Bill, 'order_status'>) => Number(bill.order_status) === 1001
+export const isPaidCode = (status?: number) => status === 1004 || status === 1006
+export const isUnpaid = (bill: Pick<Bill, 'order_status'>) => bill.order_status === 1001
 export const isPaid = (bill: BillState) => isPaidCode(bill.order_status)
-export const isOrderRefunded = (bill: BillState) => Number(bill.order_status) === 2003
-export const isRefundDone = (bill: BillState) => Number(bill.refund_status) === 1004
+export const isOrderRefunded = (bill: BillState) => bill.order_status === 2003
+export const isRefundDone = (bill: BillState) => bill.refund_status === 1004
 export const isRefunded = (bill: BillState) => isOrderRefunded(bill) || isRefundDone(bill)
-export const isRefunding = (bill: BillState) => Number(bill.refund_status) === 2002
-export const takesPart = (bill: BillState) => Number(bill.joinable) === 1
-export const isDeclined = (bill: Pick<Bill, 'joinable'>) => Number(bill.joinable) === 2
+export const isRefunding = (bill: BillState) => bill.refund_status === 2002
+export const takesPart = (bill: BillState) => bill.joinable === 1
+export const isDeclined = (bill: Pick<Bill, 'joinable'>) => bill.joinable === 2
 /** Unpaid, though the family has said that it pays offline. */
-export const isPledged = (bill: BillState) => isUnpaid(bill) && Number(bill.offlinepay) === 1
+export const isPledged = (bill: BillState) => isUnpaid(bill) && bill.offlinepay === 1
 /** Staff marked it as paid by other means. */
 export const isMarked = (bill: BillState) => Boolean(bill.paycode?.startsWith('usr'))
 

@@ -2,11 +2,11 @@
 import { recentRecord, standsAsSent, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
+import { readRow } from '@/common/newest'
 import { canSend, saveRecord } from '@/common/sending'
-import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
 import type { Loose } from '@/store'
-import { listOf, type Bill, type Collection } from './record'
+import { readCollection, type Bill } from './record'
 
 type Page = Parameters<typeof saveRecord>[0]
 
@@ -18,11 +18,7 @@ export const settled = (
   isSettled: (bill: Bill) => boolean,
 ): Arrival<unknown> =>
   recentRecord({
-    list: async () => {
-      const reply = await api.collectionView<Collection>(collection)
-      const rows = listOf(reply.data?.mems)
-      return { ...reply, data: { rows, total: rows.length } }
-    },
+    list: () => readRow(readCollection(collection), ({ mems = [] }) => ({ rows: mems, total: mems.length })),
     isSame: (bill) => sameId(bill.id, id) && isSettled(bill),
     // Money must not move twice.
     correct: () => standsAsSent(),
