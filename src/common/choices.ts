@@ -22,6 +22,13 @@ export function textOf(choices: readonly { value: Loose; text: string }[], value
   return choices.find((choice) => toText(choice.value) === toText(value))?.text ?? ''
 }
 
+/** The texts of several values, which may be joined by commas. */
+export const namesOf = (choices: readonly { value: Loose; text: string }[], values: unknown): string =>
+  split(toText(values))
+    .map((value) => textOf(choices, value))
+    .filter(Boolean)
+    .join('、')
+
 /** As `Date` counts months, from 0. */
 const AUGUST = 7
 

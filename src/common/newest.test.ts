@@ -4,19 +4,24 @@ import { decideOn, takeNewest } from './newest'
 import { mountPage } from './page.fixture'
 import { keepUnsent } from './unsent'
 
-it('shows the text of the other person before it is replaced', async () => {
-  const { page } = mountPage({ data: () => ({ formData: { title: '会议', people: [{ name: '陆子墨' }] } }) })
-  const form = page as typeof page & { formData: { title: string } }
+it('shows both texts before one replaces the other, from where they differ', async () => {
+  const { page } = mountPage({ data: () => ({ formData: { title: '会议', content: '' } }) })
+  const form = page as typeof page & { formData: { title: string; content: string } }
   keepUnsent(form, ['formData'], { about: [7], stored: true })
   dispatchEvent(new Event('keydown'))
-  form.formData.title = '周三会议'
+  const long = '请各位老师带好听课记录。'.repeat(10)
+  form.formData = { title: '周三会议', content: `${long}周三见` }
   await form.$nextTick()
-  const modal = vi.spyOn(feedback, 'modal')
-  modal.mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
-  const stored = { formData: { title: '<p>周四会议</p>', people: [] } }
+  const sheet = vi.spyOn(feedback, 'actionSheet').mockRejectedValueOnce({ errMsg: 'cancel' })
+  const stored = { formData: { title: '<p>周四会议</p>', content: `${long}周四见` } }
   const newest = { read: async () => ({ status: 200, data: stored }), names: { 'formData.title': '标题' } }
   expect(await takeNewest(form, newest)).toBe('unwanted')
-  expect(modal.mock.lastCall?.[0]).toMatchObject({ content: '标题：周四会议' })
+  const content =
+    '标题\n我的：周三会议\n已保存：周四会议\n\n内容\n我的：…老师带好听课记录。周三见\n已保存：…老师带好听课记录。周四见'
+  expect(sheet.mock.lastCall?.[0]).toMatchObject({ content })
+  sheet.mockResolvedValueOnce({ errMsg: '', tapIndex: 1 })
+  expect(await takeNewest(form, newest)).toBeUndefined()
+  expect(form.formData).toEqual(stored.formData)
   expect(await takeNewest(form, { read: async () => ({ status: 500, msg: '' }) })).toMatchObject({
     status: 500,
   })

@@ -13,7 +13,7 @@
  *   })
  *
  * The form is one of `keepUnsent`, and `read` gives its fields as they were filled in there. Where both have changed the
- * same field, the person reads the other text and is asked.
+ * same field, files and people are merged; about anything else the person is asked, and reads both texts.
  *
  * A decision (a reply, a rating, an approval) counts for what was read:
  *
@@ -24,7 +24,8 @@ import { plainText } from '@/lib/html/plain'
 import { empty, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { NEWEST } from './arrival'
-import { confirm } from './dialogs'
+import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
+import { choose } from './dialogs'
 import { sameId } from './list'
 import { rowsIn } from './stored'
 import { unsentOf } from './unsent'
@@ -37,6 +38,8 @@ export interface Newest {
   /** How to show a field that isn't stored as people read it. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   texts?: Record<string, (value: any) => string>
+  /** Paths of lists of codes or names, as an array or joined by commas: what both have added stays. Files need none. */
+  lists?: string[]
   /** False for automatic saves: if both sides have changed a field, nothing is saved instead of asking. */
   mayAsk?: boolean
 }
@@ -44,7 +47,9 @@ export interface Newest {
 /** The values of a record that matter for a decision, by label. */
 export type Facts = Record<string, Loose | undefined>
 
-const SHOWN_LENGTH = 200
+const SHOWN_LENGTH = 80
+/** What stays before the first difference of two long texts. */
+const LEAD = 10
 
 /** The query for a list around the row with the id `msgid`: the service answers with the tab that contains it. */
 export const aroundRow = (msgid?: Loose) => ({ ...NEWEST, limit: 100, msgid })
@@ -67,29 +72,63 @@ export async function rowIn<Row extends { id?: Loose }>(
   return { ...reply, data: rowsIn(data?.rows).find((row) => sameId(row.id, id)) }
 }
 
+/** Ids that many forms hold, by the name of their field. */
+const CHOICES: Record<string, typeof gradeChoices | typeof classChoices | undefined> = {
+  ...{ grade_id: gradeChoices, gradeid: gradeChoices, gradeids: gradeChoices },
+  ...{ subject_id: subjectChoices, subjectid: subjectChoices },
+  ...{ classid: classChoices, classids: classChoices },
+}
+
 function wordsOf(value: unknown): string {
+  if (typeof value === 'boolean') return value ? '是' : '否'
   if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('、')
   if (isRecord(value)) return plainText(value.name ?? value.title ?? value.text ?? value.key)
   return plainText(value)
 }
 
+/** The part in which two texts differ, if they are long. */
+function excerptsOf(texts: string[]): string[] {
+  const [one, other] = texts
+  let same = 0
+  while (same < one.length && one[same] === other[same]) same++
+  const start = texts.some(({ length }) => length > SHOWN_LENGTH) ? Math.max(same - LEAD, 0) : 0
+  return texts.map((text) => {
+    const end = start + SHOWN_LENGTH
+    return (start ? '…' : '') + (text.slice(start, end) || '无') + (text.length > end ? '…' : '')
+  })
+}
+
+/** Shows a field that holds a picture's address. */
+export const pictureText = (url: string) => url && '一张图片'
+
 /** Takes others' changes over into the form. Returns undefined if the form may be sent, else the reason why not. */
 export async function takeNewest(
   form: object,
-  { read, names = {}, texts = {}, mayAsk = true }: Newest,
+  { read, names = {}, texts = {}, lists, mayAsk = true }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
   if (!newest) return undefined
-  const textAt = (path: string) => {
-    const value = path.split('.').reduce((holder: unknown, name) => Object(holder)[name], newest)
-    const text = (texts[path] ?? wordsOf)(value)
-    return `${names[path] ?? '内容'}：${text.slice(0, SHOWN_LENGTH) || '无'}`
+  const textAt = (holder: object, path: string) => {
+    const value = path.split('.').reduce((holder: unknown, name) => Object(holder)[name], holder)
+    const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
+    return choices ? namesOf(choices(), value) : (texts[path] ?? wordsOf)(value)
   }
-  const ask = async (paths: string[]) =>
-    mayAsk &&
-    confirm('这里已被他人修改为', paths.map(textAt).join('\n'), { confirmText: '用我的', cancelText: '返回' })
-  const isReady = (await unsentOf(form)?.update(newest, ask)) ?? true
+  const bothAt = (path: string) => {
+    const [own, stored] = excerptsOf([textAt(form, path), textAt(newest, path)])
+    return `${names[path] ?? '内容'}\n我的：${own}\n已保存：${stored}`
+  }
+  const ask = async (paths: string[]) => {
+    if (!mayAsk) return undefined
+    const content = paths.map(bothAt).join('\n\n')
+    const chosen = await choose(['用我的', '用已保存的'], {
+      title: '这里已有别的修改',
+      content,
+      cancelText: '返回查看',
+    })
+    return chosen === undefined ? undefined : (['own', 'stored'] as const)[chosen]
+  }
+  const isReady = (await unsentOf(form)?.update(newest, ask, lists)) ?? true
   return isReady ? undefined : 'unwanted'
 }
 

@@ -35,7 +35,7 @@ function openForm(id: number | string = 7, options: Options = {}, title = startV
   const { page, close } = mountPage({ data: startValues })
   const form = page as typeof page & ReturnType<typeof startValues>
   form.formData.title = title
-  keepUnsent(form, ['formData', 'files'], { about: [id], omit: ['idcard'], ...options })
+  keepUnsent(form, ['formData', 'files'], { about: [id], secret: ['idcard'], ...options })
   const notice = () => noticesIn(page.$page).at(0)
   const tap = async (name: string) => {
     notice()
@@ -153,7 +153,7 @@ it('says what came back also after the page has read its record again', async ()
   first.close()
   const { form, notice } = openForm()
   form.formData = { ...startValues().formData }
-  keepUnsent(form, ['formData', 'files'], { about: [7], omit: ['idcard'] })
+  keepUnsent(form, ['formData', 'files'], { about: [7], secret: ['idcard'] })
   expect([form.formData.content, notice()?.text]).toEqual(['明天上午体检', '已恢复上次未提交的内容'])
 })
 
@@ -179,21 +179,34 @@ describe('an editor takes over what others have changed', () => {
   it('in the fields that the person left alone', async () => {
     const { form } = openForm()
     await type(form, '明天上午体检')
-    const ask = vi.fn(async () => false)
+    const ask = vi.fn(async () => undefined)
     expect(await unsentOf(form)?.update({ formData: { title: '后天通知', content: '' } }, ask)).toBe(true)
     expect(form.formData).toMatchObject({ title: '后天通知', content: '明天上午体检' })
     expect(ask).not.toHaveBeenCalled()
   })
 
-  it.each([true, false])('and asks about a field that both have changed: %s', async (isWanted) => {
+  it.each([
+    ['own', { title: '后天通知', content: '明天上午体检' }, newest.files],
+    ['stored', newest.formData, newest.files],
+    [undefined, { title: startValues().formData.title, content: '明天上午体检' }, []],
+  ] as const)('and asks about a field that both have changed: %s', async (answer, formData, files) => {
     const { form } = openForm()
     await type(form, '明天上午体检')
-    const ask = vi.fn(async () => isWanted)
-    expect(await unsentOf(form)?.update(newest, ask)).toBe(isWanted)
+    const ask = vi.fn(async () => answer)
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(answer !== undefined)
     expect(ask).toHaveBeenCalledWith(['formData.content'])
-    expect(form.formData.content).toBe('明天上午体检')
-    expect(form.formData.title).toBe(isWanted ? '后天通知' : startValues().formData.title)
-    expect(form.files).toEqual(isWanted ? newest.files : [])
+    expect(form.formData).toMatchObject(formData)
+    expect(form.files).toEqual(files)
+  })
+
+  it('and adds to the list that both have added to', async () => {
+    const { form } = openForm()
+    dispatchEvent(new Event('keydown'))
+    form.files = [{ url: '/uploads/1.jpg' }]
+    await nextTick()
+    const ask = vi.fn(async () => undefined)
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(true)
+    expect(form.files).toEqual([{ url: '/uploads/2.jpg' }, { url: '/uploads/1.jpg' }])
   })
 })
 

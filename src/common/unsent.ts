@@ -31,6 +31,7 @@ import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
 import { storage } from '@/runtime/storage'
 import type { Loose } from '@/store'
+import { merged } from './merge'
 import { signOutCount, typedItem, typedItems } from './typed-items'
 
 type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch'>
@@ -59,8 +60,10 @@ interface Entry {
 interface Options {
   /** Identifies the record among others of its kind, by its id or the child's code. */
   about?: (Loose | undefined)[]
-  /** Fields that must never be stored, such as an ID number. */
+  /** Fields that this form doesn't change. */
   omit?: string[]
+  /** Fields that must never be stored on the phone, such as an ID number. */
+  secret?: string[]
   /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
   /** Whether the start values come from a stored record, which others may change. */
@@ -165,7 +168,9 @@ class Unsent {
   }
 
   get written(): Written[] {
-    return [...this.read()].map(([path, text]) => [path, text, text !== this.start.get(path)])
+    return [...this.read()]
+      .filter(([path]) => this.isStorable(path))
+      .map(([path, text]) => [path, text, text !== this.start.get(path)])
   }
 
   /** Whether the user has changed anything since the unanswered request. Default values may change by themselves. */
@@ -225,21 +230,37 @@ class Unsent {
   }
 
   /**
-   * Takes others' changes over into the form, but keeps the user's own. Where both have changed a field, `ask` gets the
-   * paths; if it is denied, the form stays as it is and the result is false.
+   * Takes others' changes over into the form, but keeps the user's own. `ask` gets the paths of fields that both have
+   * changed and that can't be merged; without an answer, the form stays as it is and the result is false. `lists` are
+   * the paths of lists of codes or names, which can be merged.
    */
-  async update(newest: object, ask: (paths: string[]) => Promise<boolean>): Promise<boolean> {
+  async update(
+    newest: object,
+    ask: (paths: string[]) => Promise<'own' | 'stored' | undefined>,
+    lists: string[] = [],
+  ): Promise<boolean> {
     const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
-    const isOwn = ([path, text]: [string, string]) => ![undefined, text].includes(this.changes.get(path))
-    const own = moved.filter(isOwn).map(([path]) => path)
-    const both = own.filter((path) => this.opened.has(path))
-    if (both.length && !(await ask(both))) return false
+    const kept: Texts = new Map()
+    const both: string[] = []
     for (const [path, text] of moved) {
+      const [opened, edited] = [this.opened.get(path), this.changes.get(path)]
+      if (edited === undefined) continue
+      const [now, before, own] = [text, opened ?? text, edited].map((one) => JSON.parse(one))
+      const together = merged(now, before, own, lists.includes(path))
+      if (together === undefined) both.push(path)
+      kept.set(path, together === undefined ? edited : textOf(together))
+    }
+    const answer = both.length ? await ask(both) : 'own'
+    if (!answer) return false
+    if (answer === 'stored') for (const path of both) kept.delete(path)
+    for (const [path, text] of moved) {
+      const value = kept.get(path) ?? text
+      const isUnchanged = value === this.changes.get(path)
       this.opened.set(path, text)
       this.start.set(path, text)
-      if (own.includes(path)) continue
-      this.changes.delete(path)
-      fillIn(this.part, path, valueOf(text))
+      if (value === text) this.changes.delete(path)
+      else this.changes.set(path, value)
+      if (!isUnchanged) fillIn(this.part, path, valueOf(value))
     }
     return true
   }
@@ -329,6 +350,10 @@ class Unsent {
     return texts
   }
 
+  private isStorable(path: string): boolean {
+    return !this.options.secret?.some((name) => path.endsWith(`.${name}`))
+  }
+
   /** An expired session doesn't end it: the text waits for the same member. */
   private mayStore(): boolean {
     return this.signOuts === signOutCount() && [this.member, ''].includes(currentMember())
@@ -340,11 +365,10 @@ class Unsent {
     if (!this.mayStore()) return
     const { whose = [], stored, answers } = this.options
     const isBlank = ([path, text]: [string, string]) => BLANK.includes(text) || whose.includes(path)
-    const isEmpty = !this.lost && !this.offered && [...this.changes].every(isBlank)
+    const typed = [...this.changes].filter(([path]) => this.isStorable(path))
+    const isEmpty = !this.lost && !this.offered && typed.every(isBlank)
     const people = [...this.read()].filter(([path]) => whose.includes(path))
-    const own = Object.fromEntries(
-      [...this.changes, ...people].map(([path, text]) => [path, JSON.parse(text)]),
-    )
+    const own = Object.fromEntries([...typed, ...people].map(([path, text]) => [path, JSON.parse(text)]))
     const changes = { ...this.offered?.changes, ...own }
     const against = Object.keys(changes).map((path) => [path, this.opened.get(path)])
     const entry: Entry = {

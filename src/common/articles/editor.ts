@@ -17,8 +17,10 @@ import type { PageEvent } from '@/runtime/pages/types'
 import { state, type Loose, type Open } from '@/store'
 import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
+import { textOf } from '../choices'
 import { confirm } from '../dialogs'
 import { isDone, WAITING } from '../editing'
+import { semesterList } from '../evaluation/records'
 import { reportFailure } from '../failure'
 import { latestOnly } from '../latest'
 import { sameId } from '../list'
@@ -48,7 +50,16 @@ export interface ArticleKind {
   types: { value: number; text: string }[]
 }
 
-const FIELD_NAMES = { title: '标题', content: '内容', attach: '附件', 'choices.type_id': '类型' }
+const FIELD_NAMES = {
+  title: '标题',
+  content: '内容',
+  attach: '附件',
+  'choices.type_id': '类型',
+  'choices.upfrom': '上级',
+  'choices.scope': '范围',
+  'choices.year': '学年',
+  'choices.semester': '学期',
+}
 
 const urlsOf = (list: AttachItem[]) => list.map(({ url }) => url).join()
 
@@ -172,15 +183,24 @@ export const articleEditor = defineComponent({
 
     /** The form's fields, filled from a record. */
     fieldsOf(record: Article) {
-      const { title = '', content = '', type_id, upfrom } = record
-      const stored = { type_id: Number(type_id) || 0, upfrom: Number(upfrom) || 0 }
-      const chosen = Object.entries(stored).filter(([name]) => name in this.choices)
-      return { title, content, choices: Object.fromEntries(chosen), attach: this.filesOf(record) }
+      const { title = '', content = '' } = record
+      return { title, content, choices: this.choicesOf(record), attach: this.filesOf(record) }
+    },
+
+    choicesOf(record: Article): Choices {
+      const chosen = Object.entries(record).filter(([name]) => name in this.choices)
+      return Object.fromEntries(
+        chosen.map(([name, value]) => [name, name === 'year' ? toText(value) : Number(value) || 0]),
+      )
     },
 
     newest(kind: ArticleKind): Newest {
       const view = () => kind.send('view', { ...this.params, refresh: 1 }) as Promise<Reply<Article>>
-      return { read: () => readRow(view(), this.fieldsOf), names: FIELD_NAMES }
+      const texts = {
+        'choices.type_id': (type: Loose) => textOf(kind.types, type),
+        'choices.semester': (semester: Loose) => textOf(semesterList, semester),
+      }
+      return { read: () => readRow(view(), this.fieldsOf), names: FIELD_NAMES, texts }
     },
 
     dropDraft() {

@@ -34,11 +34,3 @@ export function isSameAnnex(annex: unknown, other: unknown): boolean {
   const filesOf = (value: unknown) => readAnnex(value).map(({ url, name }) => [url, name])
   return JSON.stringify(filesOf(annex)) === JSON.stringify(filesOf(other))
 }
-
-/** A form's own additions, removals and names, on the newest list: somebody else may have changed that meanwhile. */
-export function mergedAnnex(newest: AttachItem[], opened: AttachItem[], edited: AttachItem[]): AttachItem[] {
-  const twinOf = (list: AttachItem[], { url }: AttachItem) => list.find((item) => url && item.url === url)
-  const kept = newest.filter((item) => !twinOf(opened, item) || twinOf(edited, item))
-  const added = edited.filter((item) => !twinOf(opened, item) && !twinOf(newest, item))
-  return [...kept.map((item) => twinOf(edited, item) ?? item), ...added]
-}

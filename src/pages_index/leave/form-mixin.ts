@@ -3,12 +3,12 @@ import { recentRecord, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { openFile } from '@/common/files'
 import { sameId } from '@/common/list'
+import { mergedFiles } from '@/common/merge'
 import { canSend } from '@/common/sending'
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { mergedAnnex } from './annex'
 import { ownLeaves, type FieldsOf } from './newest'
 import { getItemData, LEAVE_CLASSES, STAFF_LEAVE, type LeaveClass, type LeaveRecord } from './record'
 
@@ -46,7 +46,7 @@ export const formMixin = defineComponent({
 
     /** What was typed onto an older list of files is laid over the leave's present one. */
     renewAnnex(annex: AttachItem[]) {
-      this.annexList = mergedAnnex(annex, this.openedAnnex, this.annexList)
+      this.annexList = mergedFiles(annex, this.openedAnnex, this.annexList)
       this.openedAnnex = [...annex]
     },
 

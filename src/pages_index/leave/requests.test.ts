@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { mergedFiles } from '@/common/merge'
 import { adjustedFields, adjustment } from './adjustment'
-import { mergedAnnex } from './annex'
 import { holdsLeave, leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
 import { mergedForm } from './newest'
 import { getItemData, type LeaveRecord } from './record'
@@ -141,10 +141,10 @@ describe('a form whose record was edited elsewhere meanwhile', () => {
     const opened = [file('a'), file('b'), file('c')]
     const edited = [file('a', '处方'), file('c'), file('own')]
     const newest = [file('a'), file('b'), file('letter')]
-    expect(mergedAnnex(newest, opened, edited)).toEqual([file('a', '处方'), file('letter'), file('own')])
+    expect(mergedFiles(newest, opened, edited)).toEqual([file('a', '处方'), file('letter'), file('own')])
     // Sent again after a lost answer, it changes nothing.
     const sent = [file('a', '处方'), file('letter'), file('own')]
-    expect(mergedAnnex(sent, opened, edited)).toEqual(sent)
+    expect(mergedFiles(sent, opened, edited)).toEqual(sent)
   })
 
   it('leaves alone what it did not change; a length goes with its unit', () => {

@@ -2,7 +2,7 @@
 import { defineComponent } from 'vue'
 import { NEWEST, recentRecord } from '@/common/arrival'
 import { getAttachList } from '@/common/attachments'
-import { ownGrades, ownSubjects } from '@/common/choices'
+import { ownGrades, ownSubjects, textOf } from '@/common/choices'
 import { WAITING } from '@/common/editing'
 import {
   attachField,
@@ -14,17 +14,31 @@ import {
 } from '@/common/evaluation/records'
 import { hasUnit, NO_SCHOOL, ownerFields, sideMixin, unitFields } from '@/common/evaluation/side'
 import { readRow, type Newest } from '@/common/newest'
+import { versionChoices } from '@/common/plan'
 import { canSend, saveRecord } from '@/common/sending'
 import { takeRecord } from '@/common/stored-record'
 import { keepUnsent } from '@/common/unsent'
 import type { AttachItem } from '@/kit/attach/item'
 import type { Paged } from '@/lib/http'
+import { empty } from '@/lib/utils'
+import type { Loose } from '@/store'
 
 const FIELD_NAMES = {
   'formData.title': WRITING_NAMES.title,
   'formData.content': WRITING_NAMES.content,
   attach: WRITING_NAMES.attach,
   'formData.year': '学年',
+  'formData.semester': '学期',
+  'formData.grade_id': '年级',
+  'formData.subject_id': '学科',
+  'formData.version_id': '版本',
+  'formData.title_id': '章节',
+}
+
+const FIELD_TEXTS = {
+  'formData.semester': (semester: Loose) => textOf(semesterList, semester),
+  'formData.version_id': (version: Loose) => textOf(versionChoices(), version),
+  'formData.title_id': (title: Loose) => (empty(title) ? '' : '一个章节'),
 }
 
 export const formMixin = defineComponent({
@@ -68,6 +82,7 @@ export const formMixin = defineComponent({
         read: () =>
           readRow(this.$fn.api.evaluateResourceView<EvaluateResource>({ id, refresh: 1 }), fieldsOf),
         names: FIELD_NAMES,
+        texts: FIELD_TEXTS,
       }
       takeRecord<EvaluateResource>(this, 'itemData', (record) => fillIn(formOf(record), record.attach))
     },

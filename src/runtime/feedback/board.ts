@@ -38,6 +38,9 @@ export interface ModalLook {
 export interface SheetLook {
   kind: 'sheet'
   title: string
+  /** What the choice is about, below the title. */
+  content?: string
+  cancelText?: string
   itemList: string[]
   itemColor?: string
 }

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { merged } from './merge'
+
+const files = (...names: string[]) => names.map((name) => ({ url: `/uploads/${name}` }))
+const text = (words: string, ...names: string[]) => ({ text: words, list: files(...names) })
+
+it.each<[string, ...Parameters<typeof merged>, unknown]>([
+  ['only the other one', 85, 95, 95, false, 85],
+  ['only the person', 95, 95, 90, false, 90],
+  ['both, a price', 85, 95, 90, false, undefined],
+  ['both, the same', 85, 95, 85, false, 85],
+  ['both, people', 'b,c,d', 'a,b,c', 'a,b,c,e', true, 'b,c,d,e'],
+  ['both, tags', ['新', '甲'], ['甲', '乙'], ['甲', '乙', '丙'], true, ['新', '甲', '丙']],
+  ['both, a title with commas', '甲,丙', '甲,乙', '甲,乙,丁', false, undefined],
+  ['both, files', files('a', 'b', 'c'), files('a', 'b'), files('b', 'd'), false, files('b', 'c', 'd')],
+  ['text and files', text('新', 'a'), text('旧', 'a'), text('旧', 'a', 'b'), false, text('新', 'a', 'b')],
+  ['both, a text with files', text('新'), text('旧'), text('我的'), false, undefined],
+  [
+    'texts with files, one each',
+    [text('新'), text('乙')],
+    [text('甲'), text('乙')],
+    [text('甲'), text('我的')],
+    false,
+    [text('新'), text('我的')],
+  ],
+])('what was changed by %s', (_, newest, opened, edited, isList, together) => {
+  expect(merged(newest, opened, edited, isList)).toEqual(together)
+})
