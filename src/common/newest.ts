@@ -25,7 +25,7 @@ import { empty, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { NEWEST } from './arrival'
 import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
-import { choose } from './dialogs'
+import { choose, confirm } from './dialogs'
 import { sameId } from './list'
 import { rowsIn } from './stored'
 import { unsentOf } from './unsent'
@@ -38,8 +38,6 @@ export interface Newest {
   /** How to show a field that isn't stored as people read it. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   texts?: Record<string, (value: any) => string>
-  /** Paths of lists of codes or names, as an array or joined by commas: what both have added stays. Files need none. */
-  lists?: string[]
   /** False for automatic saves: if both sides have changed a field, nothing is saved instead of asking. */
   mayAsk?: boolean
 }
@@ -47,6 +45,8 @@ export interface Newest {
 /** The values of a record that matter for a decision, by label. */
 export type Facts = Record<string, Loose | undefined>
 
+/** Also true of the user's own second device. */
+const CHANGED = '这里已有别的修改'
 const SHOWN_LENGTH = 80
 /** What stays before the first difference of two long texts. */
 const LEAD = 10
@@ -104,7 +104,7 @@ export const pictureText = (url: string) => url && '一张图片'
 /** Takes others' changes over into the form. Returns undefined if the form may be sent, else the reason why not. */
 export async function takeNewest(
   form: object,
-  { read, names = {}, texts = {}, lists, mayAsk = true }: Newest,
+  { read, names = {}, texts = {}, mayAsk = true }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
@@ -122,13 +122,13 @@ export async function takeNewest(
     if (!mayAsk) return undefined
     const content = paths.map(bothAt).join('\n\n')
     const chosen = await choose(['用我的', '用已保存的'], {
-      title: '这里已有别的修改',
+      title: CHANGED,
       content,
       cancelText: '返回查看',
     })
     return chosen === undefined ? undefined : (['own', 'stored'] as const)[chosen]
   }
-  const isReady = (await unsentOf(form)?.update(newest, ask, lists)) ?? true
+  const isReady = (await unsentOf(form)?.update(newest, ask)) ?? true
   return isReady ? undefined : 'unwanted'
 }
 
@@ -167,6 +167,6 @@ export async function decideOn<Row, Data>(
   show(data)
   const texts = changed.map((name) => `${name}：${plainText(now[name]) || '无'}`)
   const options = { confirmText: '仍要提交', cancelText: '返回' }
-  if (!(await confirm('这里已被他人修改为', texts.join('\n'), options))) return undefined
+  if (!(await confirm(CHANGED, texts.join('\n'), options))) return undefined
   return decideOn(data, { newest, factsOf, show }, send)
 }

@@ -210,6 +210,40 @@ describe('an editor takes over what others have changed', () => {
   })
 })
 
+describe('after the user was asked about a change, and went back', () => {
+  const [mine, theirs] = [{ url: '/uploads/1.jpg' }, { url: '/uploads/2.jpg' }]
+
+  /** The form as its opener fills it in, which may not know the newest record. */
+  function open(title: string, files: object[]) {
+    const { page, close } = mountPage({ data: () => ({ formData: { title }, files }) })
+    const form = page as typeof page & { formData: { title: string }; files: object[] }
+    keepUnsent(form, ['formData', 'files'], { about: [7], stored: true })
+    return { form, close, notice: noticesIn(page.$page).at(0) }
+  }
+
+  it.each([
+    ['the newest record', '周四开会', [theirs]],
+    ['an older one', '开会', []],
+  ])('what is restored over %s goes out without a second question', async (_, title, files) => {
+    const first = open('开会', [])
+    dispatchEvent(new Event('keydown'))
+    Object.assign(first.form, { formData: { title: '周三开会' }, files: [mine] })
+    await nextTick()
+    const newest = { formData: { title: '周四开会' }, files: [theirs] }
+    const ask = vi.fn(async () => undefined)
+    expect(await unsentOf(first.form)?.update(newest, ask)).toBe(false)
+    first.close()
+
+    const { form, notice } = open(title, files)
+    expect(form.formData.title).toBe(title)
+    notice?.actions[0].run()
+    await nextTick()
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(true)
+    expect(ask).toHaveBeenCalledOnce()
+    expect(form).toMatchObject({ formData: { title: '周三开会' }, files: [theirs, mine] })
+  })
+})
+
 it('forgets a change that the stored record holds by now', async () => {
   const { form, close } = openForm()
   await type(form, '明天上午体检')

@@ -54,6 +54,8 @@ interface Entry {
   /** The stored record's values of these fields when they were changed, as JSON. */
   against?: Record<string, string>
   answers?: string
+  /** Values that others had saved meanwhile, as JSON: the user was asked about them, and went back to the form. */
+  shown?: Record<string, string>
   lost?: Lost
 }
 
@@ -64,6 +66,10 @@ interface Options {
   omit?: string[]
   /** Fields that must never be stored on the phone, such as an ID number. */
   secret?: string[]
+  /** Paths of fields that the form doesn't show. They are restored without a notice. */
+  hidden?: string[]
+  /** Paths of lists of codes or names, as an array or joined by commas: what both have added stays. Files need none. */
+  lists?: string[]
   /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
   /** Whether the start values come from a stored record, which others may change. */
@@ -83,6 +89,8 @@ const BLANK = ['""', 'null', '[]', '{}']
 /** Text typed while nobody is signed in. It is never written to storage. */
 const unsigned = new Map<string, Entry>()
 const forms = new Map<object, Unsent>()
+/** Forms that have gone from a page that stays, such as a list's rows, by what they keep. */
+const gone = new WeakMap<object, Map<string, Unsent>>()
 
 /** The page that contains this component: only the page itself has `$page`. */
 export const pageOf = (part: Pick<Part, '$page' | '$parent'>): Part['$page'] =>
@@ -126,6 +134,7 @@ class Unsent {
   private offered?: Entry
   /** Paths of the earlier changes that were restored. */
   private restored: string[] = []
+  private shown: Entry['shown'] = {}
   private lastLost?: Lost
   /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
   private isTouched = false
@@ -156,6 +165,10 @@ class Unsent {
       () => [...this.read().values()].join('\n'),
       () => this.compare(),
     )
+  }
+
+  get isInPanel(): boolean {
+    return Boolean(this.kept.panel)
   }
 
   get lost(): Lost | undefined {
@@ -204,6 +217,7 @@ class Unsent {
     this.start = this.read()
     this.changes.clear()
     this.offered = undefined
+    this.shown = {}
     this.isTouched = false
     this.kept.notice = undefined
     this.save()
@@ -231,27 +245,28 @@ class Unsent {
 
   /**
    * Takes others' changes over into the form, but keeps the user's own. `ask` gets the paths of fields that both have
-   * changed and that can't be merged; without an answer, the form stays as it is and the result is false. `lists` are
-   * the paths of lists of codes or names, which can be merged.
+   * changed and that can't be merged; without an answer, the form stays as it is and the result is false.
    */
   async update(
     newest: object,
     ask: (paths: string[]) => Promise<'own' | 'stored' | undefined>,
-    lists: string[] = [],
   ): Promise<boolean> {
     const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
     const kept: Texts = new Map()
     const both: string[] = []
     for (const [path, text] of moved) {
-      const [opened, edited] = [this.opened.get(path), this.changes.get(path)]
+      const edited = this.changes.get(path)
       if (edited === undefined) continue
-      const [now, before, own] = [text, opened ?? text, edited].map((one) => JSON.parse(one))
-      const together = merged(now, before, own, lists.includes(path))
+      const together = this.merge(path, text, this.opened.get(path), edited)
       if (together === undefined) both.push(path)
-      kept.set(path, together === undefined ? edited : textOf(together))
+      kept.set(path, together ?? edited)
     }
     const answer = both.length ? await ask(both) : 'own'
-    if (!answer) return false
+    if (!answer) {
+      this.shown = Object.fromEntries(moved.filter(([path]) => both.includes(path)))
+      this.save()
+      return false
+    }
     if (answer === 'stored') for (const path of both) kept.delete(path)
     for (const [path, text] of moved) {
       const value = kept.get(path) ?? text
@@ -265,18 +280,25 @@ class Unsent {
     return true
   }
 
+  /** What two changes of a field make together, as JSON. Undefined if only the user can decide. */
+  private merge(path: string, newest: string, opened = newest, edited = opened): string | undefined {
+    const [now, before, own] = [newest, opened, edited].map((text) => JSON.parse(text))
+    const together = merged(now, before, own, this.options.lists?.includes(path))
+    return together === undefined ? undefined : textOf(together)
+  }
+
   private takeUp({ changes, lost, ...entry }: Entry, former?: Unsent): void {
     this.lastLost = lost
-    const { whose = [], answers } = this.options
+    const { whose = [], hidden = [], answers } = this.options
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(changes).filter(([path, value]) => textOf(value) !== this.start.get(path))
     const rest = { ...entry, changes: Object.fromEntries(unsent) }
-    const isOther = (before: string | undefined, now?: string) => before !== undefined && before !== now
+    const answered = answers === undefined ? undefined : entry.answers
     const isOutdated =
-      (answers !== undefined && isOther(entry.answers, textOf(answers))) ||
-      unsent.some(([path]) => isOther(entry.against?.[path], this.opened.get(path)))
+      (answered !== undefined && answered !== textOf(answers)) ||
+      unsent.some(([path, value]) => path in (entry.shown ?? {}) || !this.together(path, value, entry))
     if (former) this.goOn(rest, former)
-    else if (unsent.every(([path]) => whose.includes(path))) this.restore(rest)
+    else if (unsent.every(([path]) => whose.includes(path) || hidden.includes(path))) this.restore(rest)
     else if (isOutdated) this.offer(rest)
     else this.restore(rest, true)
     for (const path of former?.changes.keys() ?? []) {
@@ -296,16 +318,29 @@ class Unsent {
     this.offered = entry
     this.kept.notice = {
       text: '内容已有更新，可恢复未提交的修改',
-      actions: [{ text: '恢复', run: () => this.restore(entry, true) }, this.dropping],
+      actions: [{ text: '恢复', run: () => this.restoreOffered(entry) }, this.dropping],
     }
   }
 
-  private restore({ changes }: Entry, isNoticed = false): void {
+  /** The user has decided for this text. Its record may have been read before the change that they were asked about. */
+  private restoreOffered(entry: Entry): void {
+    for (const [path, text] of Object.entries(entry.shown ?? {})) this.opened.set(path, text)
+    this.restore(entry, true)
+  }
+
+  /** An earlier change together with what others have changed since, as JSON. */
+  private together(path: string, value: unknown, { against }: Pick<Entry, 'against'>): string | undefined {
+    const own = textOf(value)
+    return this.merge(path, this.opened.get(path) ?? own, against?.[path], own)
+  }
+
+  private restore(entry: Entry, isNoticed = false): void {
     this.offered = undefined
-    this.restored = Object.keys(changes)
-    for (const [path, value] of Object.entries(changes)) {
-      this.changes.set(path, textOf(value))
-      fillIn(this.part, path, value)
+    this.restored = Object.keys(entry.changes)
+    for (const [path, value] of Object.entries(entry.changes)) {
+      const text = this.together(path, value, entry) ?? textOf(value)
+      this.changes.set(path, text)
+      fillIn(this.part, path, valueOf(text))
     }
     if (this.restored.length) this.options.onRestored?.()
     if (isNoticed) this.kept.notice = { text: '已恢复上次未提交的内容', actions: [this.dropping] }
@@ -376,6 +411,7 @@ class Unsent {
       changes,
       ...(stored && { against: { ...Object.fromEntries(against), ...this.offered?.against } }),
       ...(answers !== undefined && { answers: this.offered?.answers ?? textOf(answers) }),
+      shown: this.offered?.shown ?? this.shown,
       lost: this.lost,
     }
     if (!this.member) unsigned.set(this.item, entry)
@@ -391,6 +427,16 @@ function start(): void {
   for (const item of typedItems()) if (!isRecent(storage.get(item))) storage.remove(item)
 }
 
+function forget(form: Part): void {
+  const page = pageOf(form)
+  const unsent = forms.get(form)
+  unsent?.end(page?.isLeft)
+  if (page && unsent && !unsent.isInPanel)
+    gone.set(page, (gone.get(page) ?? new Map()).set(unsent.item, unsent))
+  forms.delete(form)
+  removeKept(form)
+}
+
 let isStarted = false
 
 export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
@@ -402,16 +448,12 @@ export function keepUnsent<Form extends Part, Field extends keyof Form & string>
   isStarted = true
   const former = forms.get(form)
   former?.end()
-  if (!former) {
-    onBeforeUnmount(() => {
-      forms.get(form)?.end(pageOf(form)?.isLeft)
-      forms.delete(form)
-      removeKept(form)
-    }, form.$)
-  }
+  if (!former) onBeforeUnmount(() => forget(form), form.$)
+  const page = pageOf(form)
   const member = currentMember()
-  const item = typedItem(member, pageOf(form)?.route ?? '', ...(options.about ?? []).map(toText))
-  forms.set(form, new Unsent(form, fields, options, member, item, former))
+  const item = typedItem(member, page?.route ?? '', ...(options.about ?? []).map(toText))
+  const earlier = former ?? (page && gone.get(page)?.get(item))
+  forms.set(form, new Unsent(form, fields, options, member, item, earlier))
 }
 
 /** The unsent text of a form that keeps it. */
