@@ -90,6 +90,13 @@ it('leads to the sign-in page whoever was signed out meanwhile, unless the form 
   expect(await sending(page, request, { forAll: true })).toBeDefined()
 })
 
+it('tells a guest, whose requests never go out, how to send the form', async () => {
+  const { page } = mountPage()
+  $uStore('vuex_user.userInfo', { uniquecode: 'guest', guest: 1 })
+  expect(await sending(page, accepted, { forAll: true })).toBeUndefined()
+  expect(board.toast?.title).toBe('游客不能提交，请先退出当前账号再登录')
+})
+
 it("waits for its own page's uploads only", async () => {
   const files = ref<AttachItem[]>([{ path: 'blob:1#/灯.jpg', progress: 40 }])
   const { page } = mountPage({ render: () => h(QorFilePicker, { modelValue: files.value }) })

@@ -28,6 +28,7 @@ import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
+import { state } from '@/store'
 import type { Arrival } from './arrival'
 import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
@@ -72,6 +73,8 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
   if (page.isSending) toast(busy)
   else if (hasUploads(pageOf(page))) toast(uploading)
   else if (hasFailedUploads(pageOf(page))) toast('有文件上传失败,请重试或删除')
+  // The request wouldn't go out.
+  else if (Number(state.vuex_user.userInfo?.guest) === 1) toast('游客不能提交，请先退出当前账号再登录')
   else return forAll || !mustSignIn()
   return false
 }
