@@ -76,7 +76,7 @@ function groupName(value: unknown): string {
 function invited({ params, member, school }: Call): Member[] {
   const people = list(params.memcodes).map((code) => {
     const person = memberOf(school, code)
-    return person && isStaff(person) && knows(member, person) ? person : refuse('成员不存在')
+    return person && isStaff(person) && knows(school, member, person) ? person : refuse('成员不存在')
   })
   return people.length ? people : refuse('未选择成员')
 }

@@ -64,7 +64,8 @@ function readMessage(school: School, sender: Member, data: Fields): { mine: Draf
   const content = text(mine.content)
   if (text(mine.id) !== sender.uniquecode) refuse('发送人不是当前登录用户')
   if (!content || content.length > MAX_CONTENT) refuse('消息为空或过长')
-  if (to === sender.uniquecode || !mayWriteTo(school, sender, to)) refuse('不能给对方发送消息')
+  if (to === sender.uniquecode || !mayWriteTo(school, sender, to))
+    refuse(isPerson(to) ? '不能给对方发送消息' : '您已不在该群，不能发送消息')
   const draft = { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }
   checkKind(school, sender, to, draft)
   return { mine: draft, to }
@@ -73,7 +74,7 @@ function readMessage(school: School, sender: Member, data: Fields): { mine: Draf
 function mayWriteTo(school: School, sender: Member, id: string): boolean {
   if (!isPerson(id)) return inGroup(school, sender, id)
   const receiver = memberOf(school, id)
-  return Boolean(receiver && knows(sender, receiver))
+  return Boolean(receiver && knows(school, sender, receiver))
 }
 
 function fileMessage(school: School, sender: Member, toId: string, draft: Draft): ChatMessage {

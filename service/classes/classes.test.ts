@@ -225,6 +225,27 @@ describe('registration', () => {
       expect(person).toMatchObject({ school_id, schoolcode })
   })
 
+  test('leads a family that was removed from its only class to no other family', async () => {
+    const classmate = demo.school.members.find(
+      ({ classes, uniquecode }) =>
+        classes.some(({ class_id }) => class_id === HEADED) &&
+        uniquecode.startsWith('stu') &&
+        uniquecode !== demo.member('student').uniquecode,
+    )!
+    const { data: joined } = await register({}, 'teacher')
+    const [father] = guardiansOf(demo.school, [demo.member(joined.uniquecode)])
+    const write = async (id: string) => {
+      const mine = { id: father.uniquecode, msg: 1, content: '你好' }
+      return (await demo.as(father.uniquecode).post('/Chat/chatMessage', { mine, to: { id } })).status
+    }
+    const receivers = [classmate, demo.member('teacher'), demo.member(joined.uniquecode)]
+    const answers = () => Promise.all(receivers.map(({ uniquecode }) => write(uniquecode)))
+    expect(await answers()).toEqual([200, 200, 200])
+    const [{ id }] = (await membersOf('teacher', HEADED, 'stu')).filter(({ name }) => name === form.name)
+    await demo.as('teacher').post(`${MEMBER}/delete`, { ids: id })
+    expect(await answers()).toEqual([400, 200, 200])
+  })
+
   test('lets nobody in by a guest’s word, though a class lacks its head teacher', async () => {
     const headless = demo.school.classes.find(({ header }) => !header)!
     const guest = await demo.as().get('/Unit.Member/pwdLogin', { guest: 1 })
@@ -323,6 +344,15 @@ describe('a pupil who is in two classes now', () => {
     const receivers = demo.school.notices.filter((notice) => notice.content === content)
     const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
     expect(receivers.map(({ receive }) => receive)).toEqual([demo.member('teacher').uniquecode, headercode])
+  })
+
+  test('whose name is the same tells their school years', async () => {
+    const [former, next] = [HEADED, EMPTY].map((id) => demo.school.classes.find((row) => row.id === id)!)
+    Object.assign(next, { classname: former.classname, year: '2026-2027' })
+    await entered()
+    expect(demo.school.notices.at(-1)?.content).toBe(
+      '陆子墨已在七年级1班(2025-2026)，又加入七年级1班(2026-2027)，请核对。',
+    )
   })
 })
 

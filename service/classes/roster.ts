@@ -165,12 +165,15 @@ export function changing<Result>(
 function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Member) {
   const { school } = call
   for (const known of classesOf(school, student).filter((one) => one !== added)) {
+    // Last year's class may have had the same name.
+    const isSame = known.classname === added.classname
+    const nameOf = ({ classname, year }: SchoolClass) => (isSame ? `${classname}(${year})` : classname)
     const heads = [known, added].flatMap(
       ({ header, masterid }) => memberById(school, header || masterid) ?? [],
     )
     notify(call, heads, {
       title: '学生在两个班级',
-      content: `${student.name}已在${known.classname}，又加入${added.classname}，请核对。`,
+      content: `${student.name}已在${nameOf(known)}，又加入${nameOf(added)}，请核对。`,
       url: '/pages_teach/classes/index',
     })
   }

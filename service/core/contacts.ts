@@ -120,11 +120,21 @@ export function inGroup(school: School, member: Member, code: string): boolean {
 }
 
 /** Whether two people can contact each other, as they belong to the same school or work together. */
-export function knows(member: Member, other: Member): boolean {
+export function knows(school: School, member: Member, other: Member): boolean {
   // Don't trust people without a school, as anybody can register as a teacher, or register a child.
   if (!member.school_id || !other.school_id) return false
-  if (member.school_id === other.school_id) return true
-  return isStaff(member) && isStaff(other) && Boolean(member.level || other.level)
+  const people = [member, other]
+  if (member.school_id !== other.school_id) return people.every(isStaff) && people.some(({ level }) => level)
+  // A family that was removed from its only class keeps the school, for its bills and letters.
+  const isInClass = (person: Member) => classesOf(school, person).length > 0
+  return people.some(isStaff) || people.every(isInClass) || isFamily(school, member, other)
+}
+
+/** Whether two people are a child and its guardian, siblings, or guardians of the same child. */
+function isFamily(school: School, member: Member, other: Member): boolean {
+  const guardians = (person: Member) => guardiansOf(school, [person, ...childrenOf(school, person)])
+  const known = guardians(other)
+  return guardians(member).some((guardian) => known.includes(guardian))
 }
 
 function groupsOf(school: School, member: Member): ChatGroup[] {

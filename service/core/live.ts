@@ -281,6 +281,7 @@ export class Live {
         mine: true,
         system: true,
         content: 'error',
+        reason: error.message,
       }
       this.reply(connection, 'chat', refused)
     }

@@ -180,6 +180,7 @@ test('nobody speaks in another name, into a foreign group, or steers a foreign d
   expect(await parent.hears('chat', 2)).toMatchObject({
     system: true,
     content: 'error',
+    reason: '您已不在该群，不能发送消息',
     toId: 'sch101-teach',
   })
 

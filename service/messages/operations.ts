@@ -32,7 +32,7 @@ export const message: Family = {
     const { params, member, school } = call
     const receivers = list(params.receive).map((code) => {
       const receiver = memberOf(school, code)
-      return receiver && knows(member, receiver) ? receiver : refuse('接收人不存在')
+      return receiver && knows(school, member, receiver) ? receiver : refuse('接收人不存在')
     })
     const content = text(params.remark)
     if (!content || !receivers.length) refuse('消息内容或接收人为空')

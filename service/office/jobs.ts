@@ -24,7 +24,8 @@ const NO_WEEK = '日志的周次不正确'
 export const electronicJob: Family = {
   'GET /Electronic.Job/getMemJob': ({ params, member, school }) => {
     const owner = memberOf(school, text(params.memcode)) ?? member
-    if (!isStaff(member) || (owner !== member && !knows(member, owner))) refuse('没有查看该日志的权限')
+    if (!isStaff(member) || (owner !== member && !knows(school, member, owner)))
+      refuse('没有查看该日志的权限')
     return { job: jobOf(school, owner.mem_id, moment(params.datestart) || refuse(NO_WEEK)) ?? '' }
   },
 

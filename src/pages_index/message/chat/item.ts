@@ -27,6 +27,8 @@ export type ChatItem = {
   mine: boolean
   timestamp: number
   system: boolean
+  /** Of a system message about a refusal: why. */
+  reason: string
   /** Percent, or `UPLOAD_FAILED`; absent once the file is uploaded. */
   upload?: number
   /** The local file of an own message. */
@@ -68,6 +70,7 @@ export function toItem(row: Open, id: string): ChatItem {
     mine,
     timestamp: whole(row.timestamp),
     system: !empty(row.system),
+    reason: toText(row.reason),
     read: mine || !empty(row.read),
     reader: toText(row.reader),
     readernum: whole(row.readernum),
