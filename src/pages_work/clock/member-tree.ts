@@ -15,6 +15,9 @@ interface TreeRow {
   node: TreeNode
   /** Stands under a department. */
   isInner: boolean
+  /** Of its card: a department with its members, or the members of none. */
+  isFirst: boolean
+  isLast: boolean
 }
 
 const DEPARTMENT = 3
@@ -62,14 +65,16 @@ export class MemberTree {
   indeterminate = new Map<string, boolean>()
 
   get rows(): TreeRow[] {
-    return this.treeData.flatMap((node) => [
-      { key: node.id, node, isInner: false },
-      ...(node.children ?? []).map((child) => ({
-        key: `${node.id}-${child.id}`,
-        node: child,
-        isInner: true,
-      })),
-    ])
+    const departments = this.treeData.filter(({ children }) => children)
+    const others = this.treeData.filter(({ children }) => !children)
+    const cards = [...departments.map((node) => [node, ...(node.children ?? [])]), others]
+    return cards.flatMap((nodes) =>
+      nodes.map((node, at) => {
+        const isInner = at > 0 && nodes !== others
+        const key = isInner ? `${nodes[0].id}-${node.id}` : node.id
+        return { key, node, isInner, isFirst: !at, isLast: at === nodes.length - 1 }
+      }),
+    )
   }
 
   get isAllSelected(): boolean {
