@@ -7,7 +7,7 @@ export type Department = { id: Loose; name: string; avatar?: string }
 
 const SHORTCUTS = 3
 
-/** Makes it the first shortcut of the home page, unless it is one already. */
+/** Adds a department as the first shortcut on the home page, unless it is there already. */
 export function keepDepartment(department: Department): void {
   const kept = parse<Department[]>(keptConfig('departList'), [])
   const recent = Array.isArray(kept) ? kept.filter((entry) => !empty(entry)) : []

@@ -1,4 +1,4 @@
-/** Who may read a notice: `text` in the form, `word` in the list. */
+/** Who can read a notice. `text` is shown in the form, `word` in the list. */
 export const rangeArr = [
   { value: 0, text: '内部', word: '内部通知' },
   { value: 1, text: '下级领导', word: '下级领导可见' },

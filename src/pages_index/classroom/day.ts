@@ -25,7 +25,7 @@ const NOTICE_TYPES = [
   { text: '教学通知', color: '#1AB394' },
 ]
 
-/** By `reskey`. */
+/** The colours of lessons, by `reskey`. */
 const LESSON_COLORS = ['#5784F7', '#FF8D1A', '#FFC300', '#43CF7C', '#00BAAD', '#7948EA']
 
 export const noticeType = ({ type }: DayNotice) => NOTICE_TYPES[Number(type)] ?? NOTICE_TYPES[0]
@@ -45,14 +45,14 @@ export function parentWords(entries: ParentEntry[] = [], member: string) {
   return { coursehits, suggest: own?.suggest ?? '' }
 }
 
-/** The subject dictionary in its own order, each subject once. */
+/** The subjects in the dictionary's order, without duplicates. */
 export const allSubjects = (): Choice[] =>
   unique(
     (state.vuex_user.subject ?? []).map(({ value, text }) => ({ value: Number(value), text: toText(text) })),
     'value',
   )
 
-/** A lesson is stored in several rows when it has several contents. They open together. */
+/** The ids of all rows that belong to a lesson: if it has several contents, it is stored in several rows. */
 export function lessonIds(lesson: Resource, ofSubject: Resource[]): string {
   const fields = ['grade_id', 'subject_id', 'mem_id', 'describtion'] as const
   const parts = ofSubject.filter((other) =>

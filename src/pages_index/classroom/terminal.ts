@@ -9,7 +9,7 @@ export interface Scanner extends Pick<ComponentPublicInstance, '$later' | 'isLog
   $app: Pick<App, 'checkOnline'>
   $socket: Pick<SocketClient, 'cmd'>
   classes?: DayClass
-  /** Presence questions that failed in a row. */
+  /** How often in a row asking for the connected terminals has failed. */
   errornum: number
 }
 
@@ -17,7 +17,7 @@ const COMMANDS = ['classLogin', 'personLogin']
 const RETRY_TIME = 300
 const MOST_FAILURES = 3
 
-/** Sends the class to the terminal whose code was scanned: "classLogin+" and the id of its connection. */
+/** Signs the class in on the terminal whose code was scanned: "classLogin+" followed by its connection's id. */
 export async function switchClass(page: Scanner, code: string): Promise<void> {
   if (!page.isLogin) return toast('请登录后再扫码')
   const [command, clientid] = code.split('+')

@@ -8,7 +8,7 @@ import { state, type ContactMember, type Open } from '@/store'
 const byCode = (people: ContactMember[] = [], code = '') =>
   people.find(({ fromid }) => code && fromid === code)
 
-/** A direct contact, a member of the group `gid`, or a guardian of its student `stuid`. */
+/** Finds a person: a direct contact, a member of the group `gid`, or a guardian of its student `stuid`. */
 export function findPerson({
   mid,
   gid,
@@ -24,7 +24,7 @@ export function findPerson({
   const student = byCode(members, stuid)
   if (!student) return undefined
   const guardian = guardiansOf(student).find(({ info }) => info.fromid === mid)
-  // Only staff get the guardians' records with the class.
+  // For others than staff, the class doesn't contain the guardians' records, but their contact book may.
   if (!guardian) return byCode(state.vuex_contact.parmem, mid)
   const { info, relation, rank } = guardian
   return { ...info, username: `${toText(info.username)}(${toText(student.username)}${relation || rank})` }

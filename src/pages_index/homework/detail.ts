@@ -26,7 +26,7 @@ const FOR_BOTH: [string, Test][] = [
   ['补交', getDelay],
 ]
 
-/** By tab. */
+/** Which submissions belong to each tab. */
 const FILTERS: Map<string, Test>[] = [
   new Map([...FOR_BOTH, ['已订正', ({ status }) => status === WORK.corrected]]),
   new Map(),
@@ -50,7 +50,7 @@ export function tabOf(work: Work): number {
   return isWaiting(work) ? TAB.waiting : TAB.missing
 }
 
-/** The rows to show. A search looks through all tabs; the missing ones are listed whole, without a search bar. */
+/** The rows to show. A search includes all tabs. Missing submissions are listed completely, without a search bar. */
 export function getDataIndex(
   rows: Work[],
   view: { tab: number; filter: string; search: string; endtime: unknown },
@@ -65,12 +65,12 @@ export function sortedRows(rows: Work[], isAscending: boolean): Work[] {
   return [...rows].sort((a, b) => (timeOf(a.create_time) - timeOf(b.create_time)) * (isAscending ? 1 : -1))
 }
 
-/** An empty tab gives way to the next one; the last stays. */
+/** The tab to show: if it is empty, the next one that isn't, or the last one. */
 export function advancedTab(tab: number, counts: Counts): number {
   return tab < TAB.graded && !counts[tab] ? advancedTab(tab + 1, counts) : tab
 }
 
-/** Each class with its size, so that the service can tell when all are graded. */
+/** Each class with its number of students, so that the service can tell when everybody was graded. */
 export function endidsOf(classes: TaskClass[]): string {
   const items = classes.map(({ id, stunum }) =>
     Number(id) && Number(stunum) ? `${id}|${toText(stunum)}` : '',
@@ -86,7 +86,7 @@ export function goEditable(work: Work): boolean {
   )
 }
 
-/** The tab's students who have pictures, whatever search and filter hide. */
+/** All students of the tab who have submitted pictures, regardless of search and filter. */
 export function markingList(rows: Work[], tab: number): Handover[] {
   return rows
     .filter((work) => tabOf(work) === tab && goEditable(work))

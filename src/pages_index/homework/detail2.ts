@@ -15,7 +15,7 @@ import {
   type Task,
 } from './record'
 
-/** Whether it is too late for a student who hasn't handed in. */
+/** Whether it is too late to submit. */
 export function getSubmit(task: Task, status: number): boolean {
   const grace = Number(task.delay) === 1 ? DAY / 1000 : 0
   return (
@@ -24,7 +24,7 @@ export function getSubmit(task: Task, status: number): boolean {
   )
 }
 
-/** What the question before a withdrawal adds: work that can't be handed in again is lost. */
+/** An addition to the question before withdrawing: if the deadline has passed, the work can't be submitted again. */
 export function withdrawalLoss(task: Task, status: number): string {
   const isFinal = status === WORK.submitted && getSubmit(task, WORK.opened)
   if (!isFinal) return ''
@@ -44,7 +44,7 @@ export function getAnswerText({ answerflag, answertime }: Task): string {
 
 export const isCorrecting = (status: number): boolean => status === WORK.returned || status === WORK.corrected
 
-/** The fields that hand the work in, or why it can't go yet. */
+/** The fields to submit, or the reason why that isn't possible yet. */
 export function answerOf(
   status: number,
   content: string,

@@ -34,7 +34,7 @@ import {
 
 export type TaskList = Paged<Task> & Linked & { yearArr?: string[]; evaluate?: Loose }
 
-/** Each filter's chosen value; 0 for none. */
+/** The value chosen in each filter; 0 for none. */
 export type Filters = Record<'subject' | 'datetime' | 'type' | 'classroom', number>
 
 export const noFilters = (): Filters => ({ subject: 0, datetime: 0, type: 0, classroom: 0 })
@@ -82,7 +82,7 @@ export function classFields(classes: TaskClass[], chosen: number) {
   return { classid: asked.map(({ id }) => id).join(), gradeid: asked.map(({ grade_id }) => grade_id).join() }
 }
 
-/** What goes with a task that is deleted. Of a grade the row only knows the works of one's own classes. */
+/** What is deleted together with a task. For a whole grade, the row only includes the teacher's own classes. */
 export function deletionLoss(row: Task): string {
   const hasOthers = Number(row.type) === COLLECTIVE && !isUpcoming(row)
   const { works } = countWorks(talliesOf(row))
@@ -95,14 +95,14 @@ export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Ta
   return { ...row, stunum, getNum: getNum(talliesOf(row), stunum, classid) }
 }
 
-/** A teacher's own task as it is by now. */
+/** Reads a teacher's own task again. */
 export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
   const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
   const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
   return rowIn(api.homeworkIndex<Paged<Task>>(query), id)
 }
 
-/** The percentage of the students who have handed in. */
+/** The percentage of students who have submitted. */
 export function getRate({ stunum, getNum: counts }: Task): number {
   return counts && stunum ? Math.min(100, Math.trunc(((counts[0] + counts[2]) * 100) / stunum)) : 0
 }
@@ -122,7 +122,7 @@ export const DONE: State = { text: '已完成', background: '#43CF7C' }
 export const CLOSED: State = { text: '已截止', background: '#e5e5e5', color: '#808080' }
 const [BLUE, RED] = ['#5784f7', '#ff5733']
 
-/** The student's button on a row. */
+/** The button for students on a task's row. */
 export function getState(row: Task): State | undefined {
   const [own = {}] = talliesOf(row)
   const status = Number(own.status) || WORK.opened
@@ -151,10 +151,10 @@ export function getClassinfo(row: Task, classes: TaskClass[], grades: Choice[]):
   return names.length ? names : split(row.classnames || row.gradename)
 }
 
-/** Who is on each tab of the teacher's page. */
+/** Which submissions count for each tab of the teacher's page. */
 const ON_TAB = [isWaiting, (tally: Tally) => !isWaiting(tally) && !isGraded(tally), isGraded]
 
-/** The first of the task's classes that has somebody on the wanted tab. */
+/** The first of the task's classes with a submission on this tab. */
 function firstClass(row: Task, classes: TaskClass[], flag: number): Loose {
   const ids = split(toText(row.classids))
   const first = ids.find((id) => classes.some((one) => sameId(one.id, id))) ?? ids[0]
@@ -162,7 +162,7 @@ function firstClass(row: Task, classes: TaskClass[], flag: number): Loose {
   return noted.some(({ classid }) => sameId(classid, first)) ? first : (noted[0]?.classid ?? first)
 }
 
-/** Where a tap on a task leads, or why it leads nowhere. */
+/** The page that a tap on a task opens, or the reason why it can't be opened. */
 export function detailLink(row: Task, all: TaskClass[], flag: number, isTeacher: boolean) {
   if (!all.length) return '没有班级信息'
   if (row.getNum?.every((count) => !count)) return '没有学生'
@@ -186,7 +186,7 @@ export function detailLink(row: Task, all: TaskClass[], flag: number, isTeacher:
 const STUDENT_ACTIONS = ['submit', 'update', 'revise', 'withdraw']
 const TEACHER_ACTIONS = ['repulse', 'check', 'praise']
 
-/** Whether a notice of the service changes what the list shows. */
+/** Whether a notice from the service affects the list. */
 export function concernsList(notice: Open, rows: Task[], isTeacher: boolean, tab: number): boolean {
   const isShown = (id: unknown) => rows.some((row) => sameId(row.id, id))
   if (notice._type === 'Course.Homework')

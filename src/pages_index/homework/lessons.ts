@@ -3,14 +3,14 @@ import { split } from '@/lib/text'
 import { getDate, getDateTime } from '@/lib/time'
 import type { Loose } from '@/store'
 
-/** `numth` is 1 for Monday; `numtext` has "subject,member" for each period, joined by "|". */
+/** A day of a timetable. `numth` is 1 for Monday; `numtext` contains "subject,member" for each period, joined by "|". */
 type TimetableDay = { numth: Loose; numtext?: string }
 
 export type Timetable = {
   type: Loose
   gradeid: Loose
   nums: Loose
-  /** "8:00-8:45" for each period, joined by "|". */
+  /** The time of each period, such as "8:00-8:45", joined by "|". */
   timelist?: string
   items?: TimetableDay[] | Record<string, TimetableDay>
 }
@@ -19,7 +19,7 @@ export type Lesson = { text: string; memid: string; time1: string; time2: string
 
 export const daysOf = (timetable?: Timetable): TimetableDay[] => Object.values(timetable?.items ?? [])
 
-/** A day's lessons without its free periods. `day` is "yy-mm-dd". */
+/** The lessons of a day, without free periods. `day` is in the format "yy-mm-dd". */
 export function getTimeList(timetable: Timetable | undefined, day: string, subjects: Choice[]): Lesson[] {
   const week = getDate(day).getDay() || 7
   const periods =

@@ -10,7 +10,7 @@ import { state } from '@/store'
 import type { Carrier, MarksQueue } from './marks-queue'
 import { readWorks } from './works'
 
-/** The way to the service, for the member who is signed in now and nobody after. */
+/** Sends marks to the service, but only as long as the same member is signed in. */
 export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
   const checker = currentMember()
   const needChecker = () => {
@@ -41,7 +41,9 @@ export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
   }
 }
 
-/** After the page has closed: sends what is left, again whenever the network returns, and then tells the task's page. */
+/**
+ * After the page was closed, saves the remaining marks, retries when the network returns, and notifies the task's page.
+ */
 export function finishBehind(queue: Pick<MarksQueue, 'hasUnsent' | 'idle' | 'retry'>): void {
   const scope = effectScope(true)
   const finish = async (tried: Promise<void>) => {

@@ -12,21 +12,21 @@ import {
 } from './marks'
 
 export interface Carrier {
-  /** The student's marks as the service holds them now. */
+  /** Reads the student's marks as they are stored now. */
   stored(entry: Entry): Promise<Entry['checkes']>
-  /** The strokes, with a colleague's beneath them, and the picture under both. `deg` is how far it is turned. */
+  /** Merges the strokes with those of a colleague, and with the picture. `deg` is the picture's rotation. */
   merge(picture: Picture): Promise<{ layer: Blob; merged: Blob; deg: number }>
-  /** Gives the stored file's address. */
+  /** Uploads a file, and returns its address. */
   upload(file: Blob, fields: { filename: string; deg?: number }): Promise<string>
   send(entry: Entry, checkes: string | null): Promise<Reply<unknown>>
-  /** The service has taken the last of a student's changes. */
+  /** Called when all of a student's changes were saved. */
   onSaved(entry: Entry): void
 }
 
-/** Uploads marked pictures one by one and sends each student's marks, while the teacher goes on. It outlives its page. */
+/** Uploads marked pictures one at a time and saves the marks, while the teacher continues, even on another page. */
 export class MarksQueue {
   private readonly imageQueue = new Set<Entry>()
-  /** Students whose marks haven't all arrived. */
+  /** Students whose marks haven't all been saved. */
   private readonly unsent = new Set<Entry>()
   private chain?: Promise<void>
   private lastRequest: Promise<unknown> = Promise.resolve()
@@ -41,13 +41,13 @@ export class MarksQueue {
     return this.unsent.size > 0
   }
 
-  /** Uploads the student's changed pictures and records the marks. What failed before goes again. */
+  /** Uploads a student's changed pictures and saves the marks. Includes those that failed before. */
   imageAddQueue(entry: Entry): void {
     this.unsent.add(entry)
     void this.retry()
   }
 
-  /** Resolves when everything has had its try. */
+  /** Tries again to save everything. Resolves when all students were tried. */
   retry(): Promise<void> {
     for (const entry of this.unsent) this.imageQueue.add(entry)
     if (this.imageQueue.size) this.chain ??= this.run()
@@ -58,7 +58,7 @@ export class MarksQueue {
     await this.chain
   }
 
-  /** A request that carries the student's marks. They go in turn, so that an older list can't arrive last. */
+  /** Sends a request with the student's marks. One at a time, so that an older list can't arrive last. */
   withMarks<Data>(
     entry: Entry,
     request: (checkes: string | null) => Promise<Reply<Data>>,
@@ -74,7 +74,7 @@ export class MarksQueue {
   }
 
   private async run(): Promise<void> {
-    // A set's loop also visits what is added while it runs.
+    // Iterating over a set also includes entries added meanwhile.
     for (const entry of this.imageQueue) {
       this.imageQueue.delete(entry)
       await this.save(entry).catch(() => undefined)
@@ -88,7 +88,7 @@ export class MarksQueue {
     if (!this.imageQueue.has(entry)) await this.checkUpload(entry)
   }
 
-  /** Keeps `path` when it fails, which keeps the student pending. */
+  /** Uploads a picture. If that fails, `path` stays set, so that it is tried again. */
   private async imageUpload(picture: Picture): Promise<void> {
     const { path, url } = picture
     if (!path) return
@@ -97,12 +97,12 @@ export class MarksQueue {
     const check = await this.carrier.upload(layer, { filename: `${name}-1` })
     picture.known.push(check)
     const result = await this.carrier.upload(merged, { filename: `${name}-2`, ...(deg !== 0 && { deg }) })
-    // It may have been changed or cleared meanwhile.
+    // The picture may have been changed or cleared meanwhile.
     if (picture.path === path) Object.assign(picture, { check, result, path: undefined })
   }
 
   private async checkUpload(entry: Entry): Promise<void> {
-    // A grading on its way may carry the same marks, or older ones.
+    // A grading that is being sent may contain the same marks, or older ones.
     await this.lastRequest
     const isNews = differsFromStored(entry)
     if (isNews) {

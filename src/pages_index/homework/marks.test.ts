@@ -145,7 +145,7 @@ it("a colleague's strokes on the same pictures stay under one's own", async () =
   const own = { url: '/a.jpg', check: '//c1+x', result: '/merged-/c1+x' }
   expect(await save('x')).toEqual([own, colleagues[1]])
 
-  // Later strokes don't hold the colleague's either.
+  // Further strokes don't include the colleague's either.
   carrier.stored.mockImplementation(async () => entry.checkes)
   expect((await save('y'))[0].check).toBe('//c1+y')
 })
@@ -160,7 +160,7 @@ it("what a colleague has saved over one's own marks isn't replaced by them", () 
   takeStored(entry, JSON.stringify(both))
   expect([setcheckes(entry), picture.path]).toEqual([both, undefined])
 
-  // An upload whose marks never arrived is in no stored layer.
+  // The picture was uploaded, but its marks were never saved, so no stored picture contains them.
   Object.assign(picture, { check: '/m3', result: '/m4' })
   takeStored(entry, JSON.stringify([{ url: '/a.jpg', check: '/c5', result: '/c6' }]))
   expect([picture.path, picture.beneath]).toEqual(['/m3', '/c5'])

@@ -5,41 +5,41 @@ import { isFileType } from '@/lib/file'
 import { files } from '@/runtime/files'
 import { marksOf, WORK, type Mark, type Submission, type Work } from './record'
 
-/** A student in the list that the teacher's page hands over; the files are pictures. */
+/** A student in the list that the teacher's page passes on. The files are pictures. */
 export type Handover = Omit<Submission, 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'> & {
   annexlist: AttachItem[]
   annexlist1: AttachItem[]
-  /** The picture to begin with. */
+  /** The picture to start with. */
   cururl?: string
 }
 
-/** A picture and what has become of its marks during this visit. */
+/** A picture, with the state of its marks since the page was opened. */
 export type Picture = Mark & {
-  /** '': untouched. []: cleared. Else the strokes. */
+  /** '' if nothing was drawn, [] if everything was erased, otherwise the strokes. */
   data: '' | [] | Handle
-  /** The layer of an earlier visit. */
+  /** The address of the strokes from an earlier time. */
   dataurl?: string
-  /** The layers that this visit has met or made. */
+  /** The addresses of strokes that this page has loaded or created. */
   known: string[]
-  /** A colleague's layer, stored since the page was opened. It goes under the strokes. */
+  /** Strokes that a colleague has saved since the page was opened. They are drawn below the teacher's. */
   beneath?: string
   /** A local copy of the picture, see `copyOf`. */
   copy?: Promise<Blob>
-  /** The exported layer, until it is uploaded; the address of one that is stored, but lacks a colleague's strokes. */
+  /** The strokes to upload. If they are uploaded but lack a colleague's, their address. */
   path?: Blob | string
 }
 
 export const MARKING = { pending: -1, untouched: 0, recorded: 1, decided: 2 }
 
-/** A student's work while it is marked. */
+/** A student's work while it is being marked. */
 export type Entry = Work & {
   imageData: Picture[]
   current: number
-  /** One of `MARKING`. */
+  /** One of the values of `MARKING`. */
   success: number
   /** Why the service refused the marks. */
   error: string
-  /** Graded or returned during this visit. */
+  /** Set if the work was graded or returned since the page was opened. */
   pop?: 1
 }
 
@@ -59,7 +59,7 @@ export function entryOf(work: Work, cururl?: string): Entry {
   return { ...work, checkes, imageData, current, success: MARKING.untouched, error: '' }
 }
 
-/** Fetches a picture once, for as long as it is needed. */
+/** Loads a picture once, and keeps it while it is needed. */
 export function copyOf(picture: Picture): Promise<Blob> {
   picture.copy ??= files.blobOf(mediaAddress(picture.url)).catch((error) => {
     picture.copy = undefined
@@ -68,15 +68,16 @@ export function copyOf(picture: Picture): Promise<Blob> {
   return picture.copy
 }
 
-/** Photos are large: only those near the one on screen stay in memory, and those whose strokes aren't stored yet. */
+/** Removes large photos from memory, except those near the current one, and those whose strokes aren't saved yet. */
 export function dropCopies(entries: Entry[], near: Picture[]): void {
   for (const picture of entries.flatMap(({ imageData }) => imageData))
     if (!picture.path && !near.includes(picture)) picture.copy = undefined
 }
 
 /**
- * Takes over the marks that the service holds now. Where a colleague has drawn on a picture since it was opened, an
- * upload of this visit lacks those strokes: what was recorded is in the colleague's layer, the rest is uploaded anew.
+ * Takes over the marks that are stored now. If a colleague has drawn on a picture since it was opened, the strokes
+ * uploaded from here lack theirs. Marks already saved are part of the colleague's picture; the others are uploaded
+ * again.
  */
 export function takeStored(entry: Entry, checkes: Entry['checkes']): void {
   const recorded = marksOf(entry.checkes).map(({ check }) => check)
@@ -91,7 +92,7 @@ export function takeStored(entry: Entry, checkes: Entry['checkes']): void {
   entry.checkes = checkes
 }
 
-/** Takes over what somebody else has changed. Strokes that aren't stored stay on the pictures that are still there. */
+/** Takes over what somebody else has changed. Unsaved strokes are kept, if their pictures still exist. */
 export function renew(entry: Entry, stored: Work): void {
   takeStored(entry, stored.checkes)
   const recorded = marksOf(stored.checkes).map(({ check }) => check)
@@ -106,8 +107,8 @@ export function renew(entry: Entry, stored: Work): void {
 }
 
 /**
- * The stored marks with this visit's changes. A picture that isn't uploaded yet keeps what it had, and a cleared one
- * what a colleague has drawn meanwhile.
+ * The stored marks, updated with the changes made here. A picture that isn't uploaded yet keeps its old marks, and an
+ * erased one those that a colleague has drawn meanwhile.
  */
 export function setcheckes({ checkes, imageData }: Entry): Mark[] {
   const marks = new Map(marksOf(checkes).map((mark) => [mark.url, mark]))
@@ -127,13 +128,13 @@ export function marksText(marks: Mark[]): string | null {
 export const differsFromStored = (entry: Entry): boolean =>
   marksText(setcheckes(entry)) !== marksText(marksOf(entry.checkes))
 
-/** The service has every stroke. */
+/** Whether all strokes are saved. */
 export const isSettled = (entry: Entry): boolean =>
   !entry.imageData.some(({ path }) => path) && !differsFromStored(entry)
 
 export const LEGEND = { 未批: '#f3f3f3', 已批: '#4cd964', 批改: '#dd524d', 上传: '#2979ff', 打回: '#7948ea' }
 
-/** Of a name in the list of students. Marks that aren't saved show whatever the grade. */
+/** The colour of a student's name in the list. Unsaved marks take precedence over the grade. */
 export function colorOf({ status, success }: Entry): string | undefined {
   if (success === MARKING.pending) return '#e43d33'
   if (Number(status) === WORK.graded) return '#18bc37'

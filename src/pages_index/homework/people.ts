@@ -9,7 +9,7 @@ const CLASS_GROUP = 2
 
 export const isTeacher = (): boolean => state.vuex_user.role === 'teach'
 
-/** Whose homework it is: a parent's current child, or the student who is signed in. */
+/** The student whose homework is shown: a parent's selected child, or the student who is signed in. */
 export function learner(): { stuid: string; schoolClass: TaskClass } {
   const { role, userInfo = {} } = state.vuex_user
   const stuid = toText(role === 'stu' ? userInfo.uniquecode : state.vuex_child.fromid)
@@ -21,14 +21,16 @@ export const teacherClasses = (): TaskClass[] => sort([...knownClasses()], 'grad
 const nameIn = (people: ContactMember[] = [], code?: string) =>
   people.find(({ fromid }) => fromid === code)?.username ?? ''
 
-/** Who has left the class is in no contact book, but the record still has the name. */
+/**
+ * The student's name. Students who have left the class aren't in the contact book, but the record contains their name.
+ */
 export const studentName = ({ stuid, stuname }: Pick<Submission, 'stuid' | 'stuname'>): string =>
   nameIn(state.vuex_contact.stumem, stuid) || (stuname ?? '')
 
 export const senderName = ({ sender, sendername = '' }: Task): string =>
   nameIn(state.vuex_contact.mems, sender) || sendername
 
-/** Who has graded the work; the task's own teacher where that isn't told. */
+/** The name of the teacher who has graded the work; if that isn't known, the one who has created the task. */
 export const checkerName = (
   { checker, checkname }: Pick<Submission, 'checker' | 'checkname'>,
   task?: Task,
@@ -37,7 +39,7 @@ export const checkerName = (
 export const staffName = (id: Loose): string =>
   state.vuex_contact.mems?.find(({ memid }) => sameId(memid, id))?.username ?? ''
 
-/** A class's students. A department or a chat group may have the same id. */
+/** The students of a class. A department or chat group may have the same id. */
 export function studentAll(classid: Loose): ContactMember[] {
   const group = state.vuex_group.find(
     ({ id, grouptype }) => sameId(id, classid) && Number(grouptype) === CLASS_GROUP,

@@ -12,9 +12,9 @@ import type { Loose } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A task's page closes after something was changed on it. */
+    /** Emitted when a task's page closes, if something was changed. */
     refreshHomework: [isChanged: boolean]
-    /** The marking page closes, or has sent the last marks after it closed. */
+    /** Emitted when the page for marking closes, or when it has saved the last marks after that. */
     editImage: [isChanged: 1]
   }
 }
@@ -47,12 +47,12 @@ export const rankArr = [
 
 type Text = string | null
 
-/** For a teacher the number of one class's submissions in one status; for a student the own submission. */
+/** For teachers, how many submissions a class has in one state; for students, their own submission. */
 export type Tally = { classid?: Loose; status?: Loose; total?: Loose; create_time?: Loose }
 
 export type Counts = [submitted: number, unsubmitted: number, graded: number]
 
-/** A task as the service lists it. Times are texts or stamps. */
+/** A task as listed by the service. Times may be texts or time stamps. */
 export type Task = {
   id: Loose
   year?: string
@@ -67,13 +67,13 @@ export type Task = {
   starttime?: Loose
   endtime?: Loose
   visible?: Loose
-  /** 1: work is taken for a day after the deadline. */
+  /** 1 if work is accepted for one more day after the deadline. */
   delay?: Loose
   answerflag?: Loose
   answertime?: Loose
   answer?: string
   answerlist?: Text
-  /** Set when the service keeps the answer back until it is due. */
+  /** Set if there is an answer that can't be shown yet. */
   hasanswer?: Loose
   annexlist?: Text
   sender?: string
@@ -82,10 +82,10 @@ export type Task = {
   sendername?: string
   classnames?: string
   gradename?: string
-  /** Set once the task is synced to teaching management. */
+  /** Set if the task was copied to teaching management. */
   resourceid?: Loose
   student?: Tally[] | Record<string, Tally>
-  /** A teacher's rows only. */
+  /** Only in the rows of teachers. */
   stunum?: number
   getNum?: Counts
 }
@@ -99,15 +99,15 @@ export type TaskClass = {
   stunum?: Loose
 }
 
-/** What the list hands to a task's page. */
+/** The data that the list passes to a task's page. */
 export type HomeworkData = { item?: Task; classes?: TaskClass[] }
 
-/** A marked picture: the submitted one, the layer of strokes, and both merged. */
+/** A marked picture: the original, the strokes, and both merged. */
 export type Mark = { url: string; check?: string; result?: string }
 
 type FileField = 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'
 
-/** One student's work on a task, as the service sends it. The fields ending in 1 are the correction. */
+/** A student's submission, as the service sends it. Fields ending in 1 belong to the correction. */
 export type Submission = Partial<Record<FileField, Text>> & {
   id?: Loose
   homeworkid?: Loose
@@ -126,17 +126,17 @@ export type Submission = Partial<Record<FileField, Text>> & {
   create_time?: Loose
   username?: string
   stuname?: string
-  /** The code of the teacher who graded or marked it last. */
+  /** The code of the teacher who has graded or marked it last. */
   checker?: string
   checkname?: string
   classname?: string
   goods?: Submission[]
-  /** The task's, once it may be read. */
+  /** The task's answer, if it can be shown. */
   answer?: string
   answerlist?: Text
 }
 
-/** A submission ready to be shown: `annexlist0` and `annexlist10` have the marked pictures in place of the plain ones. */
+/** A submission ready for display. In `annexlist0` and `annexlist10`, marked pictures replace the originals. */
 export type Work = Omit<Submission, FileField | 'status'> &
   Record<FileField | 'annexlist0' | 'annexlist10', AttachItem[]> & { status: number }
 
@@ -155,11 +155,11 @@ export const getType = (method: unknown): string => textOf(methodArr, method)
 
 export const pickerKind = (method: unknown): string => methodArr[Number(method)]?.kind ?? 'all'
 
-/** A grade's name, or the number of flowers that it earns. */
+/** The name of a grade, or the number of flowers for it. */
 export const getLevel = (level: unknown, kind: 'text' | 'value') =>
   kind === 'text' ? textOf(rankArr, level) : Number(level) + 2
 
-/** 0 is a grade; ungraded work has none. */
+/** The grade. 0 is a valid one, unlike a missing grade. */
 export const levelOf = ({ level }: Pick<Submission, 'level'>): number =>
   toText(level) === '' ? NO_LEVEL : Number(level)
 
@@ -170,18 +170,18 @@ export const isWaiting = ({ status }: Tally): boolean =>
 
 export const isGraded = ({ status }: Tally): boolean => Number(status) === WORK.graded
 
-/** Whether the work came after the deadline. */
+/** Whether the work was submitted after the deadline. */
 export function getDelay({ status, create_time }: Tally, endtime: unknown): boolean {
   return Number(status) > WORK.opened && !empty(endtime) && secondsOf(create_time) > secondsOf(endtime)
 }
 
-/** A class that was taken out of the task keeps its works, but counts no longer. */
+/** The counts of the task's classes. A class that was removed keeps its submissions, but they don't count. */
 export const talliesOf = ({ student, classids }: Pick<Task, 'student' | 'classids'>): Tally[] =>
   Object.values(student ?? []).filter(
     ({ classid }) => empty(classid) || empty(classids) || holds(classids, classid),
   )
 
-/** The works that students have handed in, and how many of these are graded. Opened ones hold nothing yet. */
+/** How many submissions there are, and how many were graded. Students who have only opened the task don't count. */
 export function countWorks(tallies: Tally[]): { works: number; graded: number } {
   const sum = (rows: Tally[]) => rows.reduce((all, { total }) => all + (Math.trunc(Number(total)) || 0), 0)
   return {
@@ -192,18 +192,18 @@ export function countWorks(tallies: Tally[]): { works: number; graded: number } 
 
 type Addressees = Pick<Task, 'type' | 'classids' | 'gradeid'>
 
-/** A grade's task may name the classes that had it: since then they may have moved up. */
+/** Whether a class has the task. A task for a grade may contain its classes, as they may have moved up since. */
 export const hasTask = ({ type, classids, gradeid }: Addressees, { id, grade_id }: TaskClass): boolean =>
   empty(classids) && Number(type) === COLLECTIVE ? holds(gradeid, grade_id) : holds(classids, id)
 
-/** The number of students in those of the classes that have the task, or in one of them. */
+/** The number of students in the classes that have the task, or in one of them. */
 export function getstuNum(task: Addressees, classes: TaskClass[], classid?: Loose): number {
   return classes
     .filter((one) => hasTask(task, one) && (!classid || holds(classid, one.id)))
     .reduce((sum, { stunum }) => sum + (Number(stunum) || 0), 0)
 }
 
-/** How many have handed in, how many haven't, and how many were graded. */
+/** How many students have submitted, haven't submitted, and were graded. */
 export function getNum(student: Tally[], size: number, classid?: Loose): Counts {
   const within = (count: number) => Math.min(Math.max(count, 0), size)
   const ofClass = student.filter((tally) => !classid || holds(classid, tally.classid))
@@ -213,7 +213,7 @@ export function getNum(student: Tally[], size: number, classid?: Loose): Counts 
   return [submitted, within(size - submitted - graded), graded]
 }
 
-/** One class's submissions, counted as the list's rows have them. */
+/** Counts the submissions of a class, in the same form as in the list's rows. */
 export function getStudent(submissions: Tally[], classid: Loose): Tally[] {
   const statuses = submissions
     .filter((work) => holds(classid, work.classid))
@@ -225,15 +225,17 @@ export function getStudent(submissions: Tally[], classid: Loose): Tally[] {
   }))
 }
 
-/** The picker finds a video's poster itself. */
+/** Reads files without posters, which the file picker finds itself. */
 export const readFiles = (text: unknown, fields = ''): AttachItem[] =>
   readAttachText(text, { fields }, () => '')
 
-/** Browsers record m4a or webm, and webm would pass for a video: the word in the item decides. */
+/**
+ * Whether the file is a voice message. Browsers record m4a or webm; the latter may also be a video, so check the type.
+ */
 export const isRecording = ({ url, type, duration }: AttachItem): boolean =>
   Boolean(url?.endsWith('.mp3')) || (type === 'audio' && duration !== undefined)
 
-/** Handed-in files. Only the fields that are set were written, so type and duration have no fixed place. */
+/** Reads submitted files. Empty fields were left out, so type and duration have no fixed position. */
 export function readWorkFiles(text: unknown): AttachItem[] {
   return split(toText(text), '|').flatMap((item) => {
     const [url, ...fields] = item.split(',')
@@ -244,7 +246,7 @@ export function readWorkFiles(text: unknown): AttachItem[] {
   })
 }
 
-/** `checkes` as a list, whether it is one or its JSON text. Anything else means no marks. */
+/** Reads `checkes` from a list or its JSON text. Anything else means that there are no marks. */
 export function marksOf(checkes: unknown): Mark[] {
   return rowsIn<Mark>(checkes).filter(({ url }) => url)
 }
@@ -253,7 +255,7 @@ function getAnnexes(files: AttachItem[], checkes: unknown): AttachItem[] {
   const marks = marksOf(checkes)
   return files.map((file) => {
     const result = marks.find(({ url }) => url === file.url)?.result
-    // A picture that is marked again may keep its address.
+    // The address may stay the same when a picture is marked again, so add a version.
     return result ? { ...file, url0: file.url, url: `${result}?v=${clock.now()}` } : file
   })
 }

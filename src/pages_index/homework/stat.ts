@@ -7,11 +7,11 @@ type Publisher = { sendername?: string; total?: Loose }
 
 export type Figures = {
   stat?: { gradename?: string; subjectid?: Loose; subjectname?: string; total?: Loose }[]
-  /** An element may be a list of one teacher's rows. */
+  /** The teachers. An element can also be a list of rows for the same teacher. */
   teach?: (Publisher | Publisher[])[]
 }
 
-/** Without a past semester, "all semesters" names no time at all. */
+/** The time fields of the query. If there is no past semester, "all semesters" has no limits. */
 export function timeFields(range: string, past?: Semester) {
   if (range === ALL_SEMESTERS && !past) return {}
   const fields = getStarttime(past ?? range)
@@ -27,7 +27,7 @@ export function partsOf({ stat = [] }: Figures): { name: string; value: number }
   }))
 }
 
-/** `limit` 0 takes all. */
+/** The ranking of teachers. A `limit` of 0 includes all. */
 export function rankingOf({ teach = [] }: Figures, search: string, limit: number): RankedRow[] {
   const teachArr = teach
     .map((entry) => [entry].flat())

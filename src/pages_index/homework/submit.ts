@@ -20,7 +20,7 @@ import {
 
 export type TimeField = 'starttime' | 'endtime' | 'answertime'
 
-/** A task while it is written. Times are ms, and 0 while they aren't set. */
+/** A task while it is being written. Times are in ms; 0 means not set. */
 export type TaskForm = Omit<Task, 'id' | 'delay' | TimeField> &
   Record<TimeField, number> & { id?: Loose; delay: boolean; subject?: string }
 
@@ -67,7 +67,7 @@ export function getTitle(subject: string, start = 0): string {
 
 export const hasTimedAnswer = ({ answerflag }: TaskForm): boolean => Number(answerflag) === ANSWER.timed
 
-/** The times after one was picked: those that would now come too early move along. */
+/** The times after one of them was changed. Others that would now be too early are moved. */
 export function withTime(form: TaskForm, field: TimeField, time: number): Record<TimeField, number> {
   const changed: TaskForm = { ...form, [field]: time }
   const { starttime, endtime, answertime } = changed
@@ -80,7 +80,7 @@ export function withTime(form: TaskForm, field: TimeField, time: number): Record
   }
 }
 
-/** The times of a form that was left and opened again: those of a deadline that has passed start anew. */
+/** The times when an unsent form is opened again. If the deadline has passed, they are reset. */
 export function currentTimes(form: TaskForm): Record<TimeField, number> {
   const { starttime, endtime, answertime } = form
   if (endtime >= serviceClock.now()) return { starttime, endtime, answertime }
@@ -88,7 +88,7 @@ export function currentTimes(form: TaskForm): Record<TimeField, number> {
   return { starttime: 0, endtime: end, answertime: hasTimedAnswer(form) ? end : 0 }
 }
 
-/** What the page holds beside the form. */
+/** Data of the page that isn't part of the form. */
 export interface Extras {
   annexlist: AttachItem[]
   answerlist: AttachItem[]
@@ -105,7 +105,7 @@ function timesOf(form: TaskForm): Record<TimeField, string> {
   return { starttime: minuteText(start), endtime: minuteText(end), answertime }
 }
 
-/** The record to send, or what is wrong with the form. */
+/** The record to send, or the message if the form isn't valid. */
 export function recordOf(form: TaskForm, extras: Extras) {
   const isCollective = Number(form.type) === COLLECTIVE
   const times = timesOf(form)
@@ -129,7 +129,7 @@ export function recordOf(form: TaskForm, extras: Extras) {
   }
 }
 
-/** Title and text of the question before works disappear with their class, or nothing. */
+/** The title and text of the question if removing a class would hide submissions; undefined if not. */
 export function hidingQuestion(
   form: TaskForm,
   record: Pick<Task, 'classids' | 'gradeid'>,
@@ -148,7 +148,7 @@ export function hidingQuestion(
   ]
 }
 
-/** Whether a published task holds what the form holds. */
+/** Whether a published task is the same as the form. */
 export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
   (['title', 'content', Number(record.type) === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
     (name) => toText(task[name]) === toText(record[name]),

@@ -3,7 +3,7 @@ import { openFile } from '@/common/files'
 
 export const viewerKey: InjectionKey<(file: object) => void> = Symbol('viewer')
 
-/** For a page with a `qor-file-open`: its cards open their files there, and one of its voices plays at a time. */
+/** For pages with a `qor-file-open`: cards open their files in it, and only one voice message plays at a time. */
 export const viewerMixin = defineComponent({
   provide(): object {
     return { [viewerKey]: this.openFile, AudioContainer: new Map() }

@@ -10,7 +10,7 @@ afterEach(() => vi.restoreAllMocks())
 const READ: Submission = { id: 7, username: '陈雨桐', status: 1, content: '抄好了', annexlist: '/a.jpg,a' }
 const GRADE = { status: 4, level: 3, review: '很好' }
 
-/** Sends a decision on `READ` while the service holds it with `changes`. */
+/** Decides on `READ`, while the stored submission differs from it by `changes`. */
 async function decideOver(changes: Submission, decision: Decision = GRADE, confirm = false) {
   $uStore('vuex_contact', { mems: [{ fromid: 'usr2', username: '王敏' }] })
   vi.spyOn(api, 'homeworkStudentIndex').mockResolvedValue({

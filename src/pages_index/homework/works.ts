@@ -1,4 +1,4 @@
-// A class's works on a task, and what a teacher decides about them.
+// The submissions of a class, and the teacher's decisions about them.
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
@@ -9,7 +9,7 @@ import { state } from '@/store'
 import { checkerName, studentName } from './people'
 import { getAnnexList, getLevel, isGraded, isWaiting, levelOf, type Submission, type Work } from './record'
 
-/** Without `works` the service gave none, and `msg` may say why. */
+/** Reads the submissions. If that fails, `works` is missing, and `msg` may say why. */
 export async function readWorks(
   { homeworkid, classid, gradeid }: Pick<Submission, 'homeworkid' | 'classid' | 'gradeid'>,
   more: { master?: 1 } = {},
@@ -26,11 +26,11 @@ export type Decision = Required<Pick<Submission, 'status'>> & Pick<Submission, '
 
 const urlsOf = (work: Work) => [work.annexlist, work.annexlist1].map((files) => files.map(({ url }) => url))
 
-/** The student's part of a work. */
+/** The parts of a submission that come from the student. */
 export const handedIn = (work: Work) =>
   JSON.stringify([toText(work.content), toText(work.content1), ...urlsOf(work)])
 
-/** The teachers' part, without the marks on pictures. */
+/** The parts that come from teachers, without the marks on pictures. */
 const decided = (work: Work) =>
   JSON.stringify([work.status, ...(isGraded(work) ? [levelOf(work), toText(work.review)] : [])])
 
@@ -42,8 +42,8 @@ function changeOf(work: Work, isByStudent: boolean): string {
 }
 
 /**
- * Sends a decision about the work that the teacher has read. If it has changed since, she is asked, and may see the
- * stored work first: `show` gets it.
+ * Sends a decision about the submission that the teacher has read. If it has changed since, the teacher is asked, and
+ * can look at the stored one first, which is passed to `show`.
  */
 export async function sendDecision(
   read: Work,
@@ -57,7 +57,8 @@ export async function sendDecision(
   const isByStudent = stored !== undefined && handedIn(stored) !== handedIn(read)
   if (!stored || (!isByStudent && decided(stored) === decided(read))) return send(stored)
 
-  // The same decision may have arrived before, without its answer. A return can't be sent again.
+  // An earlier request with the same decision may have been successful, although its reply got lost. Returns can't be
+  // repeated.
   const isRepeated = Object.entries(decision).every(
     ([name, value]) => toText(Reflect.get(stored, name)) === toText(value),
   )

@@ -1,4 +1,4 @@
-/** Adjusting the times of a leave, or of its extension when it has one. */
+/** Changes the times of a leave or, if it has one, of its extension. */
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { BAD_UNCOUNTED, isSet, isWellFormed } from './duration'
@@ -7,7 +7,7 @@ import { hasExtension, withoutEmpty, type LeaveRecord, type LeaveRow } from './r
 export const storedUncounted = (row: LeaveRow): Loose =>
   (hasExtension(row) ? row.durationno2 : row.durationno) ?? ''
 
-/** The request's fields, or why there is none. Wheels at 0 clear the not-counted part. */
+/** The request's fields, or the message if they aren't valid. Wheels at 0 remove the part that doesn't count. */
 export function adjustment(row: LeaveRow, start_time: string, positions: number[]): Row | string {
   const durationno = isSet(positions) ? positions.join('.') : ''
   if (isSet(positions) && !isWellFormed(durationno)) return BAD_UNCOUNTED
@@ -15,7 +15,7 @@ export function adjustment(row: LeaveRow, start_time: string, positions: number[
   return { id: row.id, durationno, ...stage }
 }
 
-/** What the row takes from the reply. */
+/** The fields of the reply to copy to the row. */
 export function adjustedFields(row: LeaveRow, reply: LeaveRecord): LeaveRecord {
   const { start_time, end_time, end_time2, back_time } = reply
   return hasExtension(row)

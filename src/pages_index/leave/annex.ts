@@ -1,4 +1,4 @@
-/** A `leaveAnnex`: "type|url|time|name" items joined by ",". Empty fields keep their place. */
+/** Reads and writes `leaveAnnex`: "type|url|time|name" items joined by ",". Empty fields are included. */
 import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems } from '@/kit/attach/text'
@@ -11,12 +11,12 @@ function itemOf(text: string): AttachItem {
   return { type, url, time, timestr: timeText(time), ...(name && { name }) }
 }
 
-/** Takes the text, or the items that were read from it before. */
+/** Reads the files from the text. A list that was read before is returned as it is. */
 export function readAnnex(annex: unknown): AttachItem[] {
   return storedItems(Array.isArray(annex) ? annex : split(annex).map(itemOf))
 }
 
-/** A newly picked file gets the present time. Separators inside a value would break its item apart. */
+/** Writes the files as text. New ones get the current time. Separators are removed, as they would split an item. */
 export function writeAnnex(items: AttachItem[]): string {
   const fieldsOf = ({ type, url, time = getServerUnixTime(), name }: AttachItem) => [
     type,
@@ -29,7 +29,7 @@ export function writeAnnex(items: AttachItem[]): string {
     .join()
 }
 
-/** A new file is written with another time at each attempt to send it. */
+/** Whether two texts contain the same files. Times are ignored, since new files get another one with each attempt. */
 export function isSameAnnex(annex: unknown, other: unknown): boolean {
   const filesOf = (value: unknown) => readAnnex(value).map(({ url, name }) => [url, name])
   return JSON.stringify(filesOf(annex)) === JSON.stringify(filesOf(other))

@@ -1,4 +1,4 @@
-/** The approver's and the reader's list have the same two tabs under different names. */
+/** The tabs for approvers and readers. Both lists have the same two, with different names. */
 export const WAITING_TAB = 0
 export const ANSWERED_TAB = 1
 
@@ -7,5 +7,5 @@ const TABS = JSON.stringify([
   { value: ANSWERED_TAB, result: '-1,1' },
 ])
 
-/** The service takes the tab's number as `result`, not the tab's filter. */
+/** The query for a tab. The service expects the tab's number as `result`, not its filter. */
 export const answerFilter = (navIndex: number) => ({ result: navIndex, tabs: TABS })

@@ -1,4 +1,4 @@
-/** What the approver's list shows and offers for a row. */
+/** What approvers see and can do with a leave in their list. */
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
 import { toText } from '@/lib/utils'
@@ -9,13 +9,13 @@ import { GATE } from './texts'
 
 const isOwn = ({ id }: Entry) => sameId(id, state.vuex_user.userInfo?.mem_id)
 
-/** False while somebody before the member has yet to decide. */
+/** Whether it is the member's turn: everybody before them has decided. */
 export function hasTurnCome({ approver, approver2 }: LeaveRow): boolean {
   const chain = approver2.length ? approver2 : approver
   return chain.slice(0, Math.max(chain.findIndex(isOwn), 0)).every(({ result }) => result)
 }
 
-/** The member's own entry, in the extension's chain if it is there. */
+/** The member's entry among the approvers, preferably of the extension. */
 export function approveritem(row: LeaveRow): Entry | undefined {
   return (hasExtension(row) ? row.approver2.find(isOwn) : undefined) ?? row.approver.find(isOwn)
 }
@@ -31,14 +31,14 @@ export const isAdjustable = ({ status, status2 }: LeaveRow): boolean =>
 
 export const mayAddTo = (row: LeaveRow): boolean => addapprover(applicantOf(row))
 
-/** `xujia`: the extension's chain is the one on show. */
+/** Whether the member can add approvers. `xujia` means that those of the extension are shown. */
 export function getAddApprover(row: LeaveRow, xujia = hasExtension(row)): boolean {
   const { approvalDataList, defaultList } = proposalOf(row)
   const shown = xujia ? row.approver2 : row.approver
   return mayAddTo(row) && (approvalDataList.length > defaultList.length || shown.length < defaultList.length)
 }
 
-/** The readers that the service offers. The gate keeper isn't asked again for an extension. */
+/** The readers to choose from. Gate keepers aren't asked again for an extension. */
 export function readerCandidates(offered: unknown, row: LeaveRow): Entry[] {
   return rowsIn(offered)
     .map(({ id, name, role_name }) => ({

@@ -1,4 +1,4 @@
-/** The application form's values and its request. */
+/** The values of the application form, and its request. */
 import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
@@ -24,10 +24,10 @@ export interface Flow {
   sendList: Entry[]
 }
 
-/** The user's own lists in place of the proposed ones, and what they were picked for. */
+/** The lists chosen by the user, and the application for which they were chosen. */
 export interface Picked {
   chain?: string
-  /** Those who are asked in any case come before them. */
+  /** Chosen in addition to the approvers who are always asked. */
   approvers?: Entry[]
   applicant?: string
   readers?: Entry[]
@@ -36,11 +36,11 @@ export interface Picked {
 export interface Draft extends Application, Flow {
   formData: ReturnType<typeof leaveForm>
   annexList: AttachItem[]
-  /** The leave that is edited. */
+  /** The leave to edit, if any. */
   loaded?: LeaveRow
 }
 
-/** Empty, or filled from the leave that is edited. */
+/** The form's values: empty, or those of the leave to edit. */
 export function leaveForm(loaded?: LeaveRow) {
   const field = (name: keyof LeaveRow) => (empty(loaded?.[name]) ? '' : toText(loaded?.[name]))
   return {
@@ -62,7 +62,7 @@ export function leaveForm(loaded?: LeaveRow) {
   }
 }
 
-/** An edit keeps its person, class, department and lists, whatever the contact book would propose today. */
+/** When editing, person, class, department and lists stay the same, even if other ones would be suggested today. */
 export function storedParties(loaded: LeaveRow): Application & Flow {
   return {
     leaveclass: loaded.leaveclass,
@@ -92,7 +92,7 @@ function fieldFault({ formData, leaveclass, sendList, memitem }: Draft): string 
   return empty(depart_id) ? '部门不能为空' : undefined
 }
 
-/** A teacher who asks for a student has agreed by asking. */
+/** The approvers. A teacher who applies for a student has already agreed by doing so. */
 function approversOf({ loaded, approvalList, leaveclass }: Draft): Entry[] {
   if (loaded) return approvalList
   const { role, userInfo } = state.vuex_user
@@ -103,7 +103,9 @@ function approversOf({ loaded, approvalList, leaveclass }: Draft): Entry[] {
   )
 }
 
-/** A dormitory number goes only with a dormitory keeper among the readers, who is added where the school has one. */
+/**
+ * The readers, and the dormitory number if a dormitory keeper is among them. A school's keeper is added automatically.
+ */
 function readersOf({ formData, leaveclass, sendList, memitem }: Draft): { ccer: Entry[]; dorm: string } {
   const ccer = sendList.map((entry) => ({ ...entry, result: entry.result ?? 0 }))
   const { dorm } = formData
@@ -114,7 +116,7 @@ function readersOf({ formData, leaveclass, sendList, memitem }: Draft): { ccer: 
   return { ccer: holds(ccer, keeper) ? ccer : [...ccer, keeper], dorm }
 }
 
-/** The request's fields, or why there is none. */
+/** The request's fields, or the message if the form isn't valid. */
 export function leaveRequest(draft: Draft): Row | string {
   const fault = approverFault(draft) ?? fieldFault(draft)
   if (fault) return fault
@@ -135,7 +137,7 @@ export function leaveRequest(draft: Draft): Row | string {
     approver: JSON.stringify(approversOf(draft)),
     ccer: (loaded || ccer.length > 0) && JSON.stringify(ccer),
   })
-  // An edit has to say that these were cleared.
+  // When editing, cleared fields have to be sent as well.
   return {
     ...(loaded?.annex.length && { annex: '' }),
     ...(!empty(loaded?.durationno) && { durationno: '' }),
@@ -157,7 +159,7 @@ const SENT = [
 
 const textOf = (value: unknown) => (empty(value) ? '' : toText(value))
 
-/** Whether a stored leave holds what the request sends. */
+/** Whether a stored leave is the same as the one sent. */
 export const holdsLeave = (leave: LeaveRecord, sent: Row): boolean =>
   [...SENT, 'temperature' as const].every((name) => textOf(leave[name]) === textOf(sent[name])) &&
   minuteText(leave.start_time) === minuteText(sent.start_time) &&

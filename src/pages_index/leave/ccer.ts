@@ -1,4 +1,4 @@
-/** How a reader, the gate keeper among them, is known to the service and answers. */
+/** How readers, including gate keepers, are identified and answer. */
 import { hasPosition } from '@/common/rights'
 import { empty, type Row } from '@/lib/utils'
 import { state, type Loose } from '@/store'
@@ -8,7 +8,7 @@ import { GATE } from './texts'
 const LEADER = 8
 const GATE_KEEPER = 20
 
-/** Somebody who holds further positions is an ordinary reader. */
+/** Whether the member only works at the gate. With further positions, they are treated like other readers. */
 export const isGateKeeper = (): boolean => Number(state.vuex_user.userInfo?.role_id) === GATE_KEEPER
 
 export function readerId(): Loose | undefined {
@@ -16,13 +16,13 @@ export function readerId(): Loose | undefined {
   return hasPosition(LEADER) ? uniquecode : mem_id
 }
 
-/** The gate stays shut while guardians are among the readers and none of them has confirmed. */
+/** Whether the gate must wait: there are guardians among the readers, and none of them has confirmed. */
 export function waitsForGuardian({ ccer }: LeaveRow): boolean {
   const guardians = ccer.filter(({ id }) => id.startsWith('par'))
   return guardians.length > 0 && !guardians.some(({ result }) => result === 1)
 }
 
-/** The gate keeper always answers for the leave itself, never for its extension. */
+/** The request's fields for an answer. Gate keepers always answer for the leave itself, not for its extension. */
 export function answerOf({ id, end_time2 }: LeaveRow, result: 1 | -1): Row {
   return { id, [empty(end_time2) || isGateKeeper() ? 'ccer' : 'ccer2']: { id: readerId(), result } }
 }

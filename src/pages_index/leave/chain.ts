@@ -1,4 +1,4 @@
-/** Proposes a leave's approvers and readers from the department tree, the duty roster and the school's settings. */
+/** Suggests the approvers and readers of a leave, based on departments, duty roster and the school's settings. */
 import { dutyOn } from '@/app/contact-book'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
@@ -14,16 +14,16 @@ export const HEAD_TEACHER = '班主任'
 const DORMITORY_KEEPER = '19'
 
 export interface Proposal {
-  /** Everybody who may approve, in order. */
+  /** Everybody who can approve, in order. */
   approvalDataList: Entry[]
-  /** The first of them, who are asked in any case. */
+  /** The first of them, who are always asked. */
   defaultList: Entry[]
 }
 
 export const holds = (list: Entry[], { id }: Pick<Row, 'id'>): boolean =>
   list.some((entry) => sameId(entry.id, id))
 
-/** A setting of that school, else of the first school that has it. */
+/** A setting of this school, or of the first school that has it. */
 export function unitSetting(name: string, school_id?: unknown): number {
   const settings = Object.values<unknown>(state.vuex_user.unitconfig ?? {}).flatMap((school) =>
     rowsIn(school)
@@ -43,12 +43,12 @@ const staff = () => state.vuex_contact.mems ?? []
 
 export const departmentOf = (id: unknown) => state.vuex_contact.departes?.find((one) => sameId(one.id, id))
 
-/** Whether the signed-in member is one of the class's head teachers. */
+/** Whether the signed-in member is a head teacher of the class. */
 export function headsClass({ header, headers }: ContactGroup): boolean {
   return [header, ...split(headers)].some((id) => sameId(id, state.vuex_user.userInfo?.mem_id))
 }
 
-/** The member ids of today's duty heads, one a school. */
+/** The member ids of those in charge of today's duty, one for each school. */
 function dutyHeads(): string[] {
   const codes = [...dutyOn(date('www'), state.vuex_user.duty).values()].map(([first]) => first)
   return staff()
@@ -56,7 +56,7 @@ function dutyHeads(): string[] {
     .map(({ memid }) => toText(memid))
 }
 
-/** One head of each department from this one up to the top, under the department's name. */
+/** One head of each department, from this one up to the top, with the department's name. */
 function headsAbove(departId: unknown, leaveclass: LeaveClass, applicantId: unknown): Entry[] {
   const onDuty = dutyHeads()
   const passed = new Set<ContactGroup>()
@@ -92,7 +92,7 @@ export interface Application {
   memitem?: ContactMember
 }
 
-/** For the form. A repeated head keeps their first place and takes the last department's name. */
+/** The approvers for the form. If somebody heads several departments, the first position and the last name are used. */
 export function proposeApprovers({ leaveclass, classitem, departitem, memitem }: Application): Proposal {
   const heads = headsAbove(departitem?.id, leaveclass, state.vuex_user.userInfo?.mem_id)
   const chain = [...new Map(heads.map((head) => [head.id, head])).values()].map(withOwnName)
@@ -100,14 +100,14 @@ export function proposeApprovers({ leaveclass, classitem, departitem, memitem }:
   return { approvalDataList, defaultList: approvalDataList.slice(0, approvernum(memitem)) }
 }
 
-/** The person on leave, from the contact book or else from the leave itself. */
+/** The person on leave, from the contact book or, if they aren't in it, from the leave itself. */
 export function applicantOf({ memcode = '', unit_id, name, class_id }: LeaveRow): ContactMember {
   const people = toText(memcode).startsWith('stu') ? state.vuex_contact.stumem : staff()
   const known = people?.find(({ fromid }) => fromid === memcode)
   return known ?? { school_id: unit_id, fromid: memcode, username: name, class_id }
 }
 
-/** For the approval page: the chain of a stored leave, with the stored approvers in their places. */
+/** The approvers for the approval page: those that are stored take the place of the suggested ones. */
 export function proposalOf(row: LeaveRow): Proposal {
   const stored = hasExtension(row) ? row.approver2 : row.approver
   const memitem = applicantOf(row)
@@ -120,12 +120,12 @@ export function proposalOf(row: LeaveRow): Proposal {
   return { approvalDataList, defaultList }
 }
 
-/** Whom the chooser offers in addition to the default approvers. */
+/** The people who can be chosen in addition to the default approvers. */
 export function candidatesOf({ approvalDataList, defaultList }: Proposal): Entry[] {
   return unique(approvalDataList, 'id').filter((entry) => !holds(defaultList, entry))
 }
 
-/** A stored list after the chooser's answer. Only somebody who was offered and hasn't answered can be dropped. */
+/** Applies the user's choice to the stored list. Only people who were offered and haven't answered can be removed. */
 export function revisedList(current: Entry[], offered: Entry[], chosen: Entry[]): Entry[] {
   const kept = current.filter((entry) => entry.result || !holds(offered, entry) || holds(chosen, entry))
   return unique([...kept, ...chosen], 'id').map((entry) => ({ ...entry, result: entry.result ?? 0 }))
@@ -148,7 +148,7 @@ function readerOf(reader: Row): Entry {
   return { id: toText(reader.id), name: name.includes(position) ? name : position + name }
 }
 
-/** Everybody who may read a copy, and those who do unless the applicant says otherwise. */
+/** Everybody who can receive a copy, and those who do by default. */
 export function proposeReaders({ leaveclass, memitem }: Application): {
   sendDataList: Entry[]
   sendList: Entry[]

@@ -1,4 +1,4 @@
-/** Both ends of the page on which approvers or readers are ticked. */
+/** Opens the page for choosing approvers or readers, and reads its answer. */
 import type { ComponentPublicInstance } from 'vue'
 import { rowsIn } from '@/common/stored'
 import { split } from '@/lib/text'
@@ -11,13 +11,13 @@ export const READERS = 2
 
 interface Question {
   id: typeof APPROVERS | typeof READERS
-  /** Comes back with the answer, which may reach a page that was reloaded meanwhile. */
+  /** Returned with the answer, as the page that receives it may have been reloaded. */
   about: Loose | undefined
   candidates: Entry[]
   ticked: Entry[]
 }
 
-/** What the opener's page gets as `dataList`, among its `answers`, when the user confirms. */
+/** The answer that the opener receives as `dataList`, one of its `answers`, when the user confirms. */
 export interface Choice {
   id: number
   about: string
@@ -41,7 +41,7 @@ export function openChooser(
 
 export interface Candidate {
   id: string
-  /** Goes back to the opener as it came. */
+  /** Returned to the opener unchanged. */
   record: Row
   name: string
   pic: string
@@ -55,5 +55,5 @@ export const readCandidates = (data?: string): Candidate[] =>
     pic: toText(record.pic),
   }))
 
-/** The ids of those who were chosen before. */
+/** The ids of the people who were already chosen. */
 export const tickedIn = (idx?: string): string[] => split(parse<unknown>(idx, []) || []).map(toText)

@@ -1,6 +1,7 @@
 /**
- * Lengths of leaves. A code is up to three whole numbers joined by dots, and a letter: "3.5d" is 3 days 5 hours,
- * "2.30h" is 2 hours 30 minutes. It is never a decimal number. A not-counted part has no letter and takes its length's.
+ * Durations of leaves. A code has up to three whole numbers, joined by dots, and a letter: "3.5d" is 3 days and 5
+ * hours, "2.30h" is 2 hours and 30 minutes. It is never a decimal number. For the part that doesn't count, the code has
+ * no letter; the unit is that of the whole duration.
  */
 import { format } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
@@ -28,20 +29,20 @@ function spell(value: unknown, words: string[]): string {
     .join('')
 }
 
-/** The texts of a length and of its not-counted part; none for a code without a unit. */
+/** The texts for a duration and for the part that doesn't count; empty if the code has no unit. */
 export function getDuration(code?: Loose, uncounted?: Loose): string[] {
   const words = unitsOf(code)?.words
   return words ? [spell(code, words), empty(uncounted) ? '' : spell(uncounted, words)] : []
 }
 
-/** The seconds of `value` in the unit of `code`. */
+/** Converts `value` to seconds, in the unit of `code`. */
 export function getDurationtime(code?: Loose, value?: Loose): number {
   const parts = partsOf(value)
   const seconds = unitsOf(code)?.seconds ?? []
   return seconds.reduce((sum, unit, place) => sum + unit * (Number(parts[place]) || 0), 0)
 }
 
-/** A length text without its zero parts: "0天5时" reads "5时". */
+/** Shortens a text by removing parts that are 0: "0天5时" becomes "5时". */
 export function getTimetxt(text = ''): string {
   return text
     .replace(/([天时])0分/, '$1')
@@ -49,11 +50,11 @@ export function getTimetxt(text = ''): string {
     .replace(/^0天/, '')
 }
 
-/** Seconds, overdue or not, in days, hours and minutes. */
+/** Formats seconds as days, hours and minutes. Also for negative values, which are overdue. */
 export const lengthText = (seconds: number): string =>
   getTimetxt(format(Math.abs(seconds), 'd天h时m分', true))
 
-/** The wheels' positions for a stored code. A third number is kept, so that an untouched length goes back as it came. */
+/** The positions of the wheels for a code. A third number is kept, so that an unchanged duration stays the same. */
 export const positionsOf = (code?: Loose): number[] => (empty(code) ? [0, 0] : partsOf(code).map(Number))
 
 export const isSet = (positions: number[]): boolean => positions.some((position) => position !== 0)
@@ -63,7 +64,7 @@ export const isWellFormed = (numbers: Loose): boolean => NUMBER_PART.test(String
 export const durationCode = (positions: number[], unitday: boolean): string =>
   positions.join('.') + (unitday ? 'd' : 'h')
 
-/** Why these positions can't be sent as the length of a leave ("请假") or an extension ("续假"). */
+/** Why this isn't a valid duration for a leave ("请假") or an extension ("续假"); undefined if it is. */
 export function lengthFault(positions: number[], kind: '请假' | '续假'): string | undefined {
   if (!isSet(positions)) return `未设置${kind}时长`
   return isWellFormed(positions.join('.')) ? undefined : `${kind}时长格式不对,请核对规则`

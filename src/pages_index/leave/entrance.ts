@@ -1,4 +1,4 @@
-/** Which doors to the leave pages a member is offered. */
+/** Which pages about leaves are offered to a member. */
 import { $base } from '@/config/base'
 import { split } from '@/lib/text'
 import { state } from '@/store'

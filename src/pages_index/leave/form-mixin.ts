@@ -14,13 +14,13 @@ import { getItemData, LEAVE_CLASSES, STAFF_LEAVE, type LeaveClass, type LeaveRec
 
 export const SENDING = { btnText: '正在提交...', busy: '请不要频繁操作' }
 
-/** What the forms for a leave and for its extension share. */
+/** Shared by the forms for a leave and for its extension. */
 export const formMixin = defineComponent({
   data: () => ({
     action: 'add' as 'add' | 'update',
     leaveclass: STAFF_LEAVE as LeaveClass,
     annexList: [] as AttachItem[],
-    /** The stored files that `annexList` started with. */
+    /** The stored files, with which `annexList` began. */
     openedAnnex: [] as AttachItem[],
   }),
   computed: {
@@ -38,19 +38,19 @@ export const formMixin = defineComponent({
       this.$page.title = LEAVE_CLASSES[this.leaveclass].label + kind + (this.isNew ? '' : '[修改]')
     },
 
-    /** Whether the form may be sent: nothing is under way, the user confirms, and no rule is broken. */
+    /** Whether the form can be sent: no request is running, the user confirms, and all fields are valid. */
     async maySubmit(): Promise<boolean> {
       if (!canSend(this, SENDING)) return false
       return (await confirm('确认提交')) && Boolean(await this.validateForm())
     },
 
-    /** What was typed onto an older list of files is laid over the leave's present one. */
+    /** Applies unsent changes of the list of files to its current version. */
     renewAnnex(annex: AttachItem[]) {
       this.annexList = mergedFiles(annex, this.openedAnnex, this.annexList)
       this.openedAnnex = [...annex]
     },
 
-    /** Finds a new leave of that person whose answer was lost. */
+    /** For a new leave whose reply got lost: finds out whether it was stored. */
     newLeave(memcode: unknown, isSame: (leave: LeaveRecord) => boolean): Arrival<LeaveRecord> {
       return recentRecord({
         list: () => ownLeaves(this.leaveclass),
@@ -60,7 +60,7 @@ export const formMixin = defineComponent({
       })
     },
 
-    /** Finds a change whose answer was lost: made again, it might be refused because the approval has begun. */
+    /** The same for a change. If it were sent again, it might be refused, as the approval may have begun. */
     changedLeave(
       id: Loose | undefined,
       fieldsOf: FieldsOf,

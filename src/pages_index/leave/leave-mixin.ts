@@ -13,18 +13,18 @@ import { aboutLeave, factsOf, hasLeft } from './texts'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
-/** What the applicant's, the approver's and the reader's list share: loading, the open row, and changing rows. */
+/** Shared by the lists of applicants, approvers and readers: loading, the open row, and changing rows. */
 export const leaveMixin = defineComponent({
   provide: () => ({ AudioContainer: new Map() }),
   data: () => ({
     dataList: [] as LeaveRow[],
     navIndex: 0,
     searchValue: '',
-    /** The leave that a message links to, until its answer is there. */
+    /** The id of the leave that a message links to, until the list is loaded. */
     msgid: '',
     /** The id of the open row. */
     extindex: 0 as Loose,
-    /** The open row shows the extension's approvers and readers. */
+    /** Whether the open row shows the approvers and readers of the extension. */
     xujia: false,
   }),
   onLoad({ msgid = '' }) {
@@ -83,12 +83,12 @@ export const leaveMixin = defineComponent({
       return this.xujia ? row.approver2 : row.approver
     },
 
-    /** The list may have been refreshed while a dialog or a request was open. */
+    /** The current version of a row, as the list may have been refreshed during a dialog or request. */
     latest(row: LeaveRow): LeaveRow {
       return this.dataList.find(({ id }) => sameId(id, row.id)) ?? row
     },
 
-    /** Asks about a leave as it stands now; the question closes when that changes. */
+    /** Asks a question about a leave. If the leave changes meanwhile, the question closes. */
     confirmLeave(row: LeaveRow, question: string, { atGate = false, warning = '' } = {}): Promise<boolean> {
       const content = [aboutLeave(this.latest(row), atGate), warning].filter(Boolean).join('\n')
       const facts = () => factsOf(this.dataList.find(({ id }) => sameId(id, row.id)))
@@ -99,26 +99,29 @@ export const leaveMixin = defineComponent({
       replaceRow(this.dataList, getItemData({ ...this.latest(row), ...changes, id: row.id }))
     },
 
-    /** Takes a row out of `tab`. If the user has changed tabs meanwhile, it may belong in the present one. */
+    /**
+     * Removes a row from `tab`. If the user has changed tabs meanwhile, reloads the current one, as it may belong
+     * there.
+     */
     dropRow(row: LeaveRow, tab: number) {
       if (tab === this.navIndex) removeRow(this.dataList, row.id)
       else this.refreshList()
     },
 
-    /** One action at a time; an empty reply when nothing was sent. */
+    /** Sends a request, unless another one is running: then it returns an empty reply. */
     async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
       const options = { stays: true, isAside: true, busy: '请不要频繁操作' }
       return (await sending(this, request, options)) ?? {}
     },
 
-    /** Whether the fields were saved. */
+    /** Saves fields, and returns whether it was successful. */
     async saveFields(row: LeaveRow, changes: LeaveRecord): Promise<boolean> {
       const reply = await this.send(() => this.$fn.api.updateLeave({ id: row.id, ...changes }))
       if (succeeded(reply)) this.mergeRow(row, changes)
       return succeeded(reply)
     },
 
-    /** Ends or revokes a leave after asking. Gives the changed fields when it worked. */
+    /** Ends or revokes a leave, after asking. Returns the changed fields if successful. */
     async closeLeave(row: LeaveRow, operation: keyof typeof CLOSINGS): Promise<LeaveRecord | undefined> {
       const isLate = operation === 'revokeLeave' && hasLeft(this.latest(row))
       const warning = isLate ? '门卫已放行，可能已经离校' : ''

@@ -1,4 +1,4 @@
-/** The tabs of the applicant's list, and what it offers for a row. */
+/** The tabs of the applicant's list, and what can be done with its rows. */
 import { date } from '@/lib/time'
 import { state } from '@/store'
 import { unitSetting } from './chain'
@@ -16,7 +16,7 @@ export const TAB_BARS = [
   { value: 4, name: '已销假', status: '4' },
 ]
 
-/** A leave that is overdue by more seconds than these can't be extended. */
+/** In seconds. A leave that is overdue by more than this can't be extended. */
 const LAST_CHANCE = 604_800
 
 export function tabFilter(navIndex: number) {
@@ -26,7 +26,7 @@ export function tabFilter(navIndex: number) {
   }
 }
 
-/** Whether the school lets this member end an approved leave. */
+/** Whether the school allows this member to end an approved leave. */
 export function leavendable(): boolean {
   const { role, userInfo } = state.vuex_user
   return role === 'teach' && unitSetting('leavendable', userInfo?.school_id) === 1
@@ -43,5 +43,5 @@ export function overdueReminder(leaveclass: LeaveClass): string {
   return state.vuex_user.role === 'teach' ? '尽快在审批列表中销假' : '尽快找班主任销假'
 }
 
-/** The temperature report being typed; `upstatus` says whether its controls show. */
+/** A temperature report while it is being typed. `upstatus` says whether its fields are shown. */
 export const emptyReport = () => ({ time: date('yy-mm-dd'), temperature: '', upstatus: false })

@@ -1,4 +1,4 @@
-/** Changes of a leave are made to its newest record: other guardians, teachers and phones edit it, too. */
+/** Changes a leave based on its newest version, since other guardians and teachers may have edited it, too. */
 import { NEWEST } from '@/common/arrival'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
@@ -9,7 +9,7 @@ import { state } from '@/store'
 import { getItemData, STATUS, type LeaveClass, type LeaveRecord, type LeaveRow } from './record'
 
 const OPEN_OR_APPROVED = [STATUS.pending, STATUS.running, STATUS.approved].join()
-/** A head teacher's own leaves include those that she asked for. */
+/** How many leaves to load. Head teachers' own lists also include those they have applied for. */
 const MOST = 100
 
 export function ownLeaves(leaveclass: LeaveClass): Promise<Reply<Paged<LeaveRecord>>> {
@@ -24,10 +24,10 @@ export function ownLeaves(leaveclass: LeaveClass): Promise<Reply<Paged<LeaveReco
   })
 }
 
-/** What a change sends for the newest record, or why it can't. */
+/** Returns the fields to change in the newest version, or the message if that isn't possible. */
 export type FieldsOf = (newest: LeaveRow) => Row | string
 
-/** Reads the leave again, and sends the change that `fieldsOf` makes of it. */
+/** Reads the leave again, and sends the fields that `fieldsOf` returns for it. */
 export async function changeNewest(
   leave: LeaveRow,
   fieldsOf: FieldsOf,
@@ -40,10 +40,10 @@ export async function changeNewest(
   return typeof fields === 'string' ? { msg: fields } : send(fields)
 }
 
-/** The wheels are read in the unit beside them. */
+/** Whether a field belongs to a duration, whose parts only make sense together with the unit. */
 const isLength = (name: string) => /^(unitday|duration)/.test(name)
 
-/** The fields that were changed since the form was opened, over those of the newest record. */
+/** The form's values, with the user's changes applied to the newest version. */
 export function mergedForm<Form extends Row>(newest: Form, opened: Form, edited: Form): Form {
   const isChanged = (name: string) => JSON.stringify(edited[name]) !== JSON.stringify(opened[name])
   const names = Object.keys(edited)

@@ -1,4 +1,4 @@
-/** What the selects of the application form offer. */
+/** The options in the selects of the application form. */
 import { isStudent } from '@/app/contact-book'
 import { ownChildren } from '@/app/membership'
 import { sameId } from '@/common/list'
@@ -23,7 +23,7 @@ const optionOf = <Item>(item: Item, value: unknown, text: unknown): Option<Item>
 
 const isStaff = () => state.vuex_user.role === 'teach'
 
-/** The option of that value, else the first. */
+/** The option with this value, or the first one. */
 export const preselected = <Item>(options: Option<Item>[], value: string): Option<Item> | undefined =>
   options.find((option) => option.value === value) ?? options.at(0)
 
@@ -41,7 +41,7 @@ export function departmentOptions(): Option<ContactGroup>[] {
     .map((item) => optionOf(item, item.id, item.shortname || item.username))
 }
 
-/** A head teacher needn't belong to the class's department. */
+/** The department of a class. Its head teacher may belong to another one. */
 export function departmentOfClass(classitem?: ContactGroup): ContactGroup | undefined {
   const { depart = [] } = state.vuex_user
   const own = depart.find(({ id }) => sameId(id, classitem?.depart_id))
@@ -54,13 +54,13 @@ export function typeOptions(leaveclass: LeaveClass): { value: string; text: stri
     .map(({ id, dataalias, datavalue }) => ({ value: toText(id), text: toText(dataalias || datavalue) }))
 }
 
-/** The signed-in member alone. */
+/** Only the signed-in member. */
 export function ownOptions(): Option<ContactMember>[] {
   const own = state.vuex_user.userInfo
   return own?.uniquecode ? [optionOf(own, own.uniquecode, own.name)] : []
 }
 
-/** A family's contact book holds the classmates too, for whom it can't ask. */
+/** The people for whom a member can apply. Families' contact books also contain classmates, who aren't among them. */
 function askers(): ContactMember[] {
   const { stumem = [] } = state.vuex_contact
   const { uniquecode } = state.vuex_user.userInfo ?? {}
@@ -68,7 +68,7 @@ function askers(): ContactMember[] {
   return isStudent(uniquecode) ? stumem.filter(({ fromid }) => fromid === uniquecode) : ownChildren()
 }
 
-/** For staff, `ofItsSchool` leaves out students who attend the class from another school. */
+/** The students of a class. For staff, `ofItsSchool` leaves out those from other schools. */
 export function studentOptions(classitem: ContactGroup, ofItsSchool: boolean): Option<ContactMember>[] {
   return askers()
     .filter(({ classes }) => classes?.some(({ class_id }) => sameId(class_id, classitem.id)))

@@ -1,4 +1,4 @@
-/** The leave as the service sends it, and the row that the pages make of it. */
+/** A leave as the service sends it, and as the pages use it. */
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { includes } from '@/lib/arr'
@@ -21,13 +21,13 @@ export const LEAVE_CLASSES = {
   [BUSINESS_TRIP]: { label: '公差', icon: 'icon-waichu', datagroup: '出差类型' },
 }
 
-/** Staff leave, unless the value names another class. */
+/** The kind of leave for a value. By default, it is staff leave. */
 export function leaveClassOf(value: unknown): LeaveClass {
   const number = parseInt(toText(value))
   return number === STUDENT_LEAVE || number === BUSINESS_TRIP ? number : STAFF_LEAVE
 }
 
-/** An approver or a reader. Guardians and leaders are listed under their member code, others under their id. */
+/** An approver or reader. Guardians and heads of schools are listed by member code, others by id. */
 export type Entry = {
   id: string
   name: string
@@ -37,7 +37,7 @@ export type Entry = {
   idea?: string
 }
 
-/** Times are unix seconds. Fields that end in 2 belong to the extension. */
+/** A leave from the service. Times are Unix seconds. Fields ending in 2 belong to the extension. */
 export type LeaveRecord = {
   id?: Loose
   leaveclass?: Loose
@@ -87,7 +87,7 @@ export type LeaveRow = Omit<LeaveRecord, ListName | 'annex' | 'status' | 'status
     leaveclass: LeaveClass
     status: number
     status2: number
-    /** The extension's status once there is one. */
+    /** The status of the extension, if there is one. */
     levelstatus: number
     annex: AttachItem[]
     durationtext: string
@@ -99,7 +99,7 @@ export type LeaveRow = Omit<LeaveRecord, ListName | 'annex' | 'status' | 'status
     shortname?: string
   }
 
-/** Coming back up to so many seconds late is on time. */
+/** In seconds. Returning this late still counts as being on time. */
 const GRACE = 600
 const SECONDS_A_MINUTE = 60
 
@@ -114,7 +114,7 @@ export function entriesOf(stored: unknown): Entry[] {
   }))
 }
 
-/** Seconds of an approved or ended leave: its full length, the time really taken, or below 0 the time overdue. */
+/** In seconds. For an approved leave its length, for an ended one the actual time; negative if it is overdue. */
 export function getEndtime(record: LeaveRecord): number {
   const { duration, duration2 } = record
   if (![STATUS.approved, STATUS.ended].includes(Number(record.status))) return 0
@@ -143,7 +143,7 @@ function shortNameOf({ depart_id }: LeaveRecord): string | undefined {
   return state.vuex_contact.departes?.find(({ id }) => includes(id, toText(depart_id)))?.shortname
 }
 
-/** Prepares a record for display. A row may be prepared again, as after merging a reply into it. */
+/** Prepares a record for display. It can also be used for a row, after a reply was merged into it. */
 export function getItemData(record: LeaveRecord): LeaveRow {
   const [durationtext = '', durationnotext = ''] = getDuration(record.duration, record.durationno)
   const [durationtext2 = '', durationno2text = ''] = getDuration(record.duration2, record.durationno2)
@@ -169,12 +169,12 @@ export function getItemData(record: LeaveRecord): LeaveRow {
   }
 }
 
-/** The row that an opener put into the query parameter `item`. */
+/** The row that the opener has put into the query's `item`. */
 export function rowOfQuery(item?: string): LeaveRow | undefined {
   const record = parse<unknown>(item, null)
   return isRecord(record) ? getItemData(record) : undefined
 }
 
-/** A form sends no empty field. */
+/** Removes empty fields, which the forms don't send. */
 export const withoutEmpty = (fields: Row): Row =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => !empty(value)))

@@ -1,4 +1,4 @@
-/** The extension form's values and its request. */
+/** The values of the form for extensions, and its request. */
 import type { AttachItem } from '@/kit/attach/item'
 import { getServerUnixTime } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
@@ -17,7 +17,7 @@ import { withReport } from './temperature'
 
 type ExtensionForm = ReturnType<typeof extensionForm>
 
-/** Empty, or filled from the leave whose extension is edited. */
+/** The form's values: empty, or those of the extension to edit. */
 export function extensionForm(edited?: LeaveRow) {
   return {
     unitday: edited?.durationtext2.includes('天') ?? true,
@@ -30,7 +30,7 @@ export function extensionForm(edited?: LeaveRow) {
   }
 }
 
-/** The request's fields, or why there is none. */
+/** The request's fields, or the message if the form isn't valid. */
 export function extensionRequest(
   leave: LeaveRow,
   form: ExtensionForm,
@@ -53,11 +53,11 @@ export function extensionRequest(
       temperature && !empty(leave.temperature) && withReport(leave, getServerUnixTime(), temperature),
     annex: writeAnnex(annexList),
   })
-  // An edit has to say that it was cleared.
+  // When editing, a cleared field has to be sent as well.
   return { ...(!empty(leave.durationno2) && { durationno2 }), ...fields }
 }
 
-/** Whether a stored leave has the extension that the request sends. A temperature is stamped anew each time. */
+/** Whether a stored leave has the extension that was sent. Temperatures get another time with each attempt. */
 export const holdsExtension = (leave: LeaveRecord, sent: Row): boolean =>
   empty(sent.temperature) &&
   (['duration2', 'durationno2', 'num2', 'teach2', 'reason2'] as const).every(

@@ -142,7 +142,7 @@ describe('a form whose record was edited elsewhere meanwhile', () => {
     const edited = [file('a', '处方'), file('c'), file('own')]
     const newest = [file('a'), file('b'), file('letter')]
     expect(mergedFiles(newest, opened, edited)).toEqual([file('a', '处方'), file('letter'), file('own')])
-    // Sent again after a lost answer, it changes nothing.
+    // Sending it again after a lost reply changes nothing.
     const sent = [file('a', '处方'), file('letter'), file('own')]
     expect(mergedFiles(sent, opened, edited)).toEqual(sent)
   })

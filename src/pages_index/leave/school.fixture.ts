@@ -28,7 +28,7 @@ export const CLASS = {
   classname: '七年级1班',
 }
 
-/** Department 4 has no head; 3 has two; 2 and 1 have the same one, and 1 lies under 2 again. */
+/** Department 4 has no head, and 3 has two. 2 and 1 have the same one, and 1 is wrongly listed below 2 again. */
 const DEPARTMENTS = [
   { id: 1, pid: 2, header: '13', username: '校长室' },
   { id: 2, pid: 1, header: '13', username: '校长室教务处', shortname: '教务处' },
@@ -45,7 +45,7 @@ export const settingsOf = (approver: number | string, addapprover = 1) => ({
   ],
 })
 
-/** A small school in the store, seen by the head teacher 11 unless `user` says otherwise. */
+/** Puts a small school into the store. By default, the head teacher 11 is signed in. */
 export function enterSchool(user: User = {}) {
   $uStore('vuex_contact', {
     departes: DEPARTMENTS,

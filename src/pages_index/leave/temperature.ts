@@ -1,4 +1,6 @@
-/** A `temperatureLog`: the value at application, which may be empty, then reports as "seconds|value", joined by ",". */
+/**
+ * Reads and writes `temperatureLog`: the first value, which may be empty, then reports "seconds|value", joined by ",".
+ */
 import type { FormRule } from '@/kit/forms/rules'
 import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
@@ -14,7 +16,7 @@ export const TEMPERATURE = /^(3\d|4[0-5])(\.\d)?$/
 export const BAD_TEMPERATURE = '体温在30-45之间,可保留一位小数'
 export const TEMPERATURE_RULES: FormRule[] = [{ pattern: TEMPERATURE, errorMessage: BAD_TEMPERATURE }]
 
-/** The first value, or with `pairs` the reports. */
+/** The first value or, with `pairs`, the reports. */
 export function getTemperatureArr(record: Measured): string
 export function getTemperatureArr(record: Measured, pairs: true): Report[]
 export function getTemperatureArr({ temperature }: Measured, pairs = false): string | Report[] {
@@ -32,7 +34,7 @@ export function withReport({ temperature }: Measured, time: number, value: strin
   return `${toText(temperature)},${time}|${value}`
 }
 
-/** Of two equal reports only one goes. */
+/** Removes a report. If there are two equal ones, only one is removed. */
 export function withoutReport(record: Measured, [time, value]: Report): string {
   const reports = getTemperatureArr(record, true)
   const place = reports.findIndex((report) => report[0] === time && report[1] === value)

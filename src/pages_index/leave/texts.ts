@@ -1,4 +1,4 @@
-/** What a leave's card says. */
+/** The texts on the card of a leave. */
 import { minuteText } from '@/common/times'
 import { date } from '@/lib/time'
 import { empty } from '@/lib/utils'
@@ -6,7 +6,7 @@ import type { Loose } from '@/store'
 import { getTimetxt } from './duration'
 import { hasExtension, STATUS, type Entry, type LeaveRow } from './record'
 
-/** Whose list a card stands in: the `flag` that the list is requested with. */
+/** Whose list the card is in. The value is also sent as `flag` when the list is loaded. */
 export type View = 'leave' | 'approver' | 'ccer'
 
 interface Look {
@@ -22,7 +22,7 @@ const REFUSED = { text: '审批拒绝', color: RED }
 const PENDING = { text: '待审批', color: GREY }
 const AGREED = { text: '审批通过', color: GREEN }
 
-// Each list starts at the value -1.
+// The texts for each status, starting at -1.
 const STATUSES = [
   REFUSED,
   PENDING,
@@ -53,7 +53,7 @@ export const getItemResult = ({ result = 0 }: Entry, part: keyof Look): string =
 export const getSendResult = ({ name, result = 0 }: Entry, part: keyof Look): string =>
   lookUp(name.startsWith(GATE) ? GATE_RESULTS : READER_RESULTS, result, part)
 
-/** When the leave was revoked or ended, else when it was asked for. */
+/** When the leave was ended or revoked; otherwise when it was submitted. */
 export function headTime(row: LeaveRow): string {
   const statuses = [row.status, row.status2]
   if (statuses.includes(STATUS.revoked)) return minuteText(row.back_time)
@@ -72,11 +72,11 @@ export function tagsOf(row: LeaveRow, view: View): Look[] {
   return tags.filter(({ shown }) => shown)
 }
 
-/** Whether the gate has let the person out. */
+/** Whether the person has left through the gate. */
 export const hasLeft = ({ ccer }: LeaveRow): boolean =>
   ccer.some(({ name, result }) => name.startsWith(GATE) && result === 1)
 
-/** Whom and what a question is about. The gate hears that a leave of a later day would be used up. */
+/** What a question is about: the person and the time. At the gate, it warns about leaves that are for a later day. */
 export function aboutLeave(row: LeaveRow, atGate = false): string {
   const isExtension = hasExtension(row) && row.status2 !== STATUS.refused && !atGate
   const length = getTimetxt(isExtension ? row.durationtext2 : row.durationtext)
@@ -86,7 +86,7 @@ export function aboutLeave(row: LeaveRow, atGate = false): string {
   return atGate && isLater ? `${text}\n不是今天，${start} 开始` : text
 }
 
-/** What an answer depends on, by its name; a leave that left the list has another status. */
+/** The facts on which a decision is based, by name. A leave that is no longer in the list counts as changed. */
 export function factsOf(row?: LeaveRow) {
   if (!row) return { 请假状态: '' }
   const { status, status2, durationtext, durationnotext, durationtext2, durationno2text } = row
@@ -103,7 +103,7 @@ export function factsOf(row?: LeaveRow) {
 export const departmentText = ({ shortname, departpidname, departname }: LeaveRow): string =>
   shortname || [departpidname, departname].join('')
 
-/** Empty unless both the lessons and the teacher are known. */
+/** How many lessons are replaced and by whom; '' unless both are known. */
 export function lessonsText(kind: '请假' | '续假', num?: Loose, teach?: string): string {
   return empty(num) || empty(teach) ? '' : `${kind}期间有${num}节课，已调给 ${teach}老师`
 }

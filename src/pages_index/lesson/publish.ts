@@ -16,7 +16,7 @@ export interface SubjectRow {
 }
 
 export interface LessonForm {
-  /** The local path of a picked video until it is uploaded. */
+  /** The local path of the chosen video, until it is uploaded. */
   video: string
   description: string
   subjectid: Loose
@@ -28,7 +28,7 @@ export function subjectChoices(rows: SubjectRow[]): SubjectChoice[] {
   return rows.map((row) => ({ value: Number(row.subject_id), text: row.shortname || row.subject_name }))
 }
 
-/** The choices from the member's dictionary, which lists a subject once for each school stage. */
+/** The subjects to choose from. The dictionary contains each subject once for every school stage. */
 export function getSubjectArr(dictionary: Open[] = []): SubjectChoice[] {
   return dictionary
     .map(({ value, text }) => ({ value: Number(value), text: toText(text) }))
@@ -36,12 +36,12 @@ export function getSubjectArr(dictionary: Open[] = []): SubjectChoice[] {
     .sort((a, b) => a.value - b.value)
 }
 
-/** A lesson without tags is tagged with its subject. */
+/** The lesson's tags; by default its subject. */
 export function labelOf({ label, subjectid }: LessonForm, subjects: SubjectChoice[]): string {
   return label || textOf(subjects, subjectid)
 }
 
-/** The first thing that keeps the form from being sent, or ''. */
+/** The first reason why the form can't be sent; '' if there is none. */
 export function faultOf({ video, description, subjectid, label }: LessonForm): string {
   if (empty(video)) return '未上传视频'
   if (empty(description)) return '未描述视频'
@@ -49,7 +49,7 @@ export function faultOf({ video, description, subjectid, label }: LessonForm): s
   return empty(label) ? '未定义视频标签' : ''
 }
 
-/** What is posted of the form; `stored` is the lesson being edited. */
+/** The fields to send. `stored` is the lesson that is being edited. */
 export function recordOf({ subjectid, label, ...form }: LessonForm, stored?: Lesson): Lesson {
   const isSameVideo = stored?.video === form.video
   return {

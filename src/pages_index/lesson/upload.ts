@@ -5,7 +5,7 @@ import { upload } from '@/lib/uniapi'
 import type { OnUploadProgress } from '@/lib/upload'
 import { valueAt } from '@/store'
 
-/** The stored file's `url`, or the `msg` of a failure. `filerule` tells the service what a picture is for. */
+/** Uploads a file. Returns its `url`, or the `msg` of an error. `filerule` tells the service what the picture is for. */
 export async function uploadFile(
   path: string,
   { filerule, onProgress }: { filerule?: string; onProgress?: OnUploadProgress },

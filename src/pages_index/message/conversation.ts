@@ -1,4 +1,4 @@
-/** What the pages of a conversation share: its entry in the list, its settings, and the people in it. */
+/** Shared by the pages about a conversation: its entry in the list, its settings, and its members. */
 import type { App } from '@/app/app'
 import { idOf } from '@/app/contact-book'
 import { findStaff } from '@/common/contacts'
@@ -12,7 +12,7 @@ import { $uStore, state, type MsgListEntry, type Open } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** The member cleared the history of this conversation. */
+    /** The member has cleared the history of this conversation. */
     'chat-cleared': [id: string]
   }
 }
@@ -23,7 +23,7 @@ export const isCustomGroup = (id: unknown) => /^\d+$/.test(toText(id))
 
 export const findEntry = (id: unknown) => state.vuex_msglist.find((entry) => sameId(entry.id, id))
 
-/** Changes a conversation's entry where it stands, and the tab badge with it. */
+/** Changes a conversation's entry without moving it, and updates the badge on the tab. */
 export function changeEntry(
   app: App,
   id: string,
@@ -46,21 +46,21 @@ const settings = () => parse<Open>(state.vuex_user.config, {})
 export const isPinned = (id: unknown) => split(settings().top).includes(toText(id))
 export const publicClass = () => idOf(settings().public)
 
-/** Stores the chat settings that a reply brings, or toasts its refusal. */
+/** Stores the chat settings from a reply, or toasts why they were refused. */
 export function takeSettings(app: App, reply: Reply<Open>): void {
   if (!succeeded(reply) || !isRecord(reply.data)) return toast(reply.msg)
   $uStore('vuex_user.config', withDue(reply.data, dueConfig()))
   app.sortMsgList()
 }
 
-/** Bureau staff talk to many schools, so a name carries its school. */
+/** Adds the school to a name. For bureau staff, who are in contact with many schools. */
 export function withSchool(name: string, code: unknown): string {
   if (state.vuex_user.port !== 'bureau') return name
   const school = toText(findStaff(code)?.school_name)
   return name.includes(school) ? name : `${name}(${school})`
 }
 
-/** A student's guardians who can be called, each named with the relation. */
+/** The guardians of a student who can be called, with their relation to the student. */
 export function getStuPar(code: unknown): { fromid: string; username: string; mobile: string }[] {
   const { stumem = [], parmem = [] } = state.vuex_contact
   const student = stumem.find(({ fromid }) => sameId(fromid, code))

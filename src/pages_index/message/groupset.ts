@@ -1,4 +1,4 @@
-/** What the settings page shows of a conversation. */
+/** The data for the settings of a conversation. */
 import { findGroup } from '@/app/chat-open'
 import { state, type ContactGroup, type ContactMember, type UserInfo } from '@/store'
 import { headsGroup } from './chat/roles'
@@ -34,7 +34,7 @@ export function kindOf(id: string, { grouptype }: ContactGroup): number {
 export const getGrouptype = (kind: number) =>
   (grouptypeArr.find(({ value }) => value === kind) ?? grouptypeArr[0]).text
 
-/** Only a custom group has a head who may change it. */
+/** Whether the member can change the group: only the head of a custom group can. */
 export function mayManage(user: UserInfo, group: ContactGroup): boolean {
   const { fromid, teleList = [] } = group
   if (!isCustomGroup(fromid) || !teleList.length) return false
@@ -44,7 +44,7 @@ export function mayManage(user: UserInfo, group: ContactGroup): boolean {
   )
 }
 
-/** The first `count` members, the head in front. */
+/** The first `count` members, starting with the head. */
 export function shownMembers(
   teleList: ContactMember[],
   headercode: string | undefined,

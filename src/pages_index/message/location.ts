@@ -1,4 +1,4 @@
-/** The address of a clock-in photo, and how the photo lies on the page. */
+/** The address on a clock-in photo, and the position of the photo on the page. */
 import { toText } from '@/lib/utils'
 
 export interface Location {
@@ -16,7 +16,7 @@ interface Size {
 
 const MOST_PLACES = 6
 
-/** The text with the whole region in front, once. */
+/** Puts the region's names in front of the address, unless it already contains them. */
 export function getAddress(text: string, parts: string[]): string {
   const rest = parts.reduce((left, part) => (left.startsWith(part) ? left.slice(part.length) : left), text)
   return text && parts.join('') + rest

@@ -1,4 +1,4 @@
-/** The rows of the conversation list and their menu. */
+/** The rows of the list of conversations, and their menu. */
 import { isStaff } from '@/app/contact-book'
 import { toText } from '@/lib/utils'
 import type { MsgListEntry } from '@/store'

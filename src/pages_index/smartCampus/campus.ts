@@ -19,10 +19,10 @@ const NOTICES = 843
 const CHECKS = 839
 const CIRCLE = 862
 const SAFETY = 855
-/** The `typegroup` of the authorities that a notice may come from. */
+/** The `typegroup` of authorities that issue notices. */
 const SOURCES = 2
 
-/** Everybody sees those with `has`. */
+/** The tabs. Those with `has` are shown to everybody. */
 export const tabBars: (Tab & { value: number })[] = [
   { value: 0, name: '通知公告', node: 'notice', menuid: NOTICES, typeid: 0, has: true },
   { value: 1, name: '行事历', node: 'notice', menuid: NOTICES, typeid: 34, typegroup: 1, has: false },
@@ -78,7 +78,7 @@ export const tabFields = ({ menuid, typeid, typegroup = 0 }: Tab) => ({
   ...(menuid === NOTICES && { typeid, typegroup }),
 })
 
-/** Stricter than `mayAdd`: "electronic.classnotice/add" is no right to add notices. */
+/** Whether the member can write in a tab. Unlike for `mayAdd`, "electronic.classnotice/add" doesn't include notices. */
 export function mayCompose({ node }: Tab): boolean {
   const nodes = parse<unknown>(state.vuex_user.nodes, [])
   const pathOf = (entry: unknown) =>
@@ -88,7 +88,7 @@ export function mayCompose({ node }: Tab): boolean {
   return Array.isArray(nodes) && nodes.some((entry) => pathOf(entry).endsWith(`.${node}/add`))
 }
 
-/** A record from another level names its department; a type other than the tab's own is named too. */
+/** The heading of a row: its department if it comes from another level, and its type if it isn't the tab's own. */
 export function headOf(row: Article, tab: Tab): { level: string; title: string } {
   const { name, departname, title = '' } = row
   const level = departname ? levelWord(row) : ''

@@ -1,4 +1,4 @@
-/** What a chat page shows: one conversation, and the one behind it while a private chat is open from a group. */
+/** The state of a chat page: its conversation, and the group behind it if a private chat was opened from there. */
 import { nextTick, shallowReactive, toRaw } from 'vue'
 import type { App } from '@/app/app'
 import type { ChatTarget } from '@/app/chat-target'
@@ -11,15 +11,17 @@ import type { History } from './history'
 import type { ChatItem } from './item'
 import { Thread } from './thread'
 
-/** How long leaving waits for the read report; on a slow network the request goes on by itself. */
+/**
+ * In ms. How long closing waits for the read position to be sent. After that, the request continues in the background.
+ */
 const REPORT_PATIENCE = 300
-/** In ms; doubles with each failure. */
+/** In ms. The delay doubles with each failure. */
 const FIRST_RETRY_TIME = 5000
 const LONGEST_RETRY_TIME = 120_000
 
 export class Chat {
   thread: Thread
-  /** The private chat while its group is shown, or the group while the private chat is. */
+  /** The conversation that isn't shown: the private chat, or the group from which it was opened. */
   toArr?: Thread
   isVisible = false
   isClosed = false
@@ -51,7 +53,7 @@ export class Chat {
     return this.toArr?.to.type === 'group'
   }
 
-  /** Makes the shown conversation the App's open one, also after another chat page lay above this one. */
+  /** Tells the App which chat is open. To be called again when another chat page that covered this one has closed. */
   present(): void {
     if (!this.thread.to.id) return
     this.thread.isShown = this.isVisible
@@ -74,11 +76,11 @@ export class Chat {
     clock.clearTimeout(this.nextTry)
     this.thread.isShown = false
     if (this.isVisible) void this.thread.backSetRead()
-    // Whoever opens the next chat has stored its target already.
+    // If another chat was opened from here, its data is already stored.
     if (toRaw(state.vuex_chat.to) === toRaw(this.thread.to)) $uStore('vuex_chat.to', {})
   }
 
-  /** Fetches the newest messages: on opening, and after a break. On a bad line that takes several tries. */
+  /** Loads the newest messages, when the page opens and after an outage. Retries on a bad network. */
   async catchUp(threads = this.threads): Promise<void> {
     clock.clearTimeout(this.nextTry)
     const results = await Promise.all(threads.map((thread) => thread.load()))
@@ -89,7 +91,7 @@ export class Chat {
       return
     }
     this.nextTry = clock.setTimeout(() => {
-      // The return of the network leads here, too.
+      // If the network is down, its return calls this, too.
       if (state.vuex_device.netStatus === 2) void this.catchUp()
     }, this.retryTime)
     this.retryTime = Math.min(2 * this.retryTime, LONGEST_RETRY_TIME)
@@ -105,7 +107,7 @@ export class Chat {
 
   takePresence(presence: Open): void {
     const { to } = this.thread
-    // An answer that names only others is to somebody else's question.
+    // If the answer only contains other members, it belongs to another request.
     const isForOthers = Object.keys(presence).length > 0 && !(to.id in presence)
     if (!this.awaitsPresence || to.type !== 'friend' || isForOthers) return
     this.awaitsPresence = false

@@ -1,4 +1,4 @@
-/** What goes out for what was typed, picked or copied. */
+/** Creates messages from typed, chosen or copied content. */
 import { encodeName } from '@/app/chat-files'
 import { chatMsgType } from '@/lib/chat-content'
 import { trim } from '@/lib/str'
@@ -20,19 +20,19 @@ const INSULTS = /操你妈|干你妈|鸡巴|约炮|轮奸|\btmd\b/gi
 
 export const hasInsults = (text: string) => text.search(INSULTS) >= 0
 
-/** Readers link what follows an "@", and break lines at "|" and "/n". In full width these are mere text. */
+/** Replaces characters with a meaning by their full-width form: "@" starts a link, "|" and "/n" are line breaks. */
 const withoutMarks = (text: string) =>
   splitAtSlashN(text).join('／n').replaceAll('@', '＠').replaceAll('|', '｜')
 
-/** The typed text as it goes out: without insults, and with "|" for a written line break. */
+/** The typed text as it is sent: without insults, and with "|" for line breaks. */
 export function cleanText(typed: string): string {
   return withoutMarks(trim(typed.replace(INSULTS, ''))).replace('<br>', '|')
 }
 
-/** Such a reply would stand in for signing the notice. */
+/** Whether the text is just an acknowledgement, which would be sent instead of signing the notice. */
 export const isReceipt = (text: string) => RECEIPT_WORDS.some((word) => text.includes(word))
 
-/** Only the compose mode makes a notice or a mail: a copied or typed one loses its tag and kind. */
+/** Removes the tag and kind of notices and mails: only sending in that mode makes a message one. */
 function ordinary({ content, msg }: Content): Content {
   const [, inner] = /^(?:notice|email)\[([^]*?)\]?$/.exec(content) ?? []
   if (inner !== undefined) return ordinary({ content: inner, msg: NOTICE })
@@ -40,14 +40,17 @@ function ordinary({ content, msg }: Content): Content {
   return { content, msg: INNER_KINDS.findLast(({ tag }) => content.includes(tag))?.msg ?? TEXT }
 }
 
-/** A medium or a copied message as it goes out in this mode. */
+/** The message as it is sent in this mode. */
 export function inMode(message: Content, mode: ComposeMode): Content {
   const plain = ordinary(message)
   if (mode !== 'notice') return plain
   return { content: plain.msg === TEXT ? `notice[${plain.content}]` : plain.content, msg: NOTICE }
 }
 
-/** Pasting the text of the message copied last sends that message again. A mail stays a mail, for it is private. */
+/**
+ * Creates a message from a text. If that was pasted from the last copied message, it sends that one. Mails stay
+ * private.
+ */
 export function textMessage(text: string, mode: ComposeMode, copied?: Content & { text: string }): Content {
   if (mode === 'email') return { content: `email[${text}]`, msg: MAIL }
   return inMode(copied && withoutMarks(copied.text) === text ? copied : { content: text, msg: TEXT }, mode)

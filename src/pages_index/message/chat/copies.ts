@@ -1,4 +1,4 @@
-/** The long-press menu of a message, and the forward list. */
+/** The menu of a message, and the list of messages to forward. */
 import { describeMessage } from '@/app/chat-kinds'
 import { whole } from '@/app/conversations'
 import { messageId } from '@/app/message-id'
@@ -9,7 +9,7 @@ import { getFileinfo, getText, mediumOf, type ChatItem } from './item'
 
 export const MOST_COPIES = 20
 
-/** Seconds. */
+/** In seconds. How long a message can be recalled. */
 const REVOKE_TIME = { group: 86400, friend: 180 }
 
 const MENU = [
@@ -24,7 +24,7 @@ const { code, packet, face } = chatMsgType
 const PLACEHOLDERS = new Map<string, string>([code, packet, face].map(({ word, label }) => [word, label]))
 
 export type CopyItem = {
-  /** Absent in the entry that was copied last. */
+  /** Missing in the entry that was copied last. */
   cid?: string
   msg: number
   content: string
@@ -34,7 +34,7 @@ export type CopyItem = {
 }
 
 export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: boolean, now: number) {
-  // The service has refused it.
+  // The service has refused this message, so it can only be copied.
   if (!item.cid) return MENU.filter(({ flag }) => flag === 'copy')
   const mayRevoke = (item.mine || (type === 'group' && isHeader)) && now - item.timestamp < REVOKE_TIME[type]
   const hasFile = Boolean(mediumOf(item))
@@ -42,14 +42,14 @@ export function menuFor(item: ChatItem, type: 'group' | 'friend', isHeader: bool
   return MENU.filter(({ flag }) => offered[flag] ?? true)
 }
 
-/** Nothing when the member closed the share sheet. */
+/** The message if sharing has failed; '' if the user has just closed the share sheet. */
 export function shareFailureText(failure: unknown): string {
   const { detail, errMsg }: Open = isRecord(failure) ? failure : {}
   if (toText(detail || errMsg).includes('没有找到合适的分享应用')) return '未安装微信'
   return toText(detail) || '转发失败'
 }
 
-/** `media` is what the App's `getMedia` gives for the message. */
+/** A message for the list. `media` is the result of the App's `getMedia`. */
 export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
   const { content, msg } = item
   const { label } = describeMessage(content, msg, item)
@@ -57,12 +57,12 @@ export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
   const isMedium = ['image', 'audio', 'video'].includes(type)
   const shown = isMedium ? String(media) : type === 'file' ? getFileinfo(item).name : PLACEHOLDERS.get(type)
   const text = shown || getText(content)
-  // Faces keep their tags, which the decoded text has turned into paths.
+  // Use the original text, as decoding has replaced emojis by their pictures' paths.
   const mailText = /^email\[([^]*)\]$/.exec(content)?.[1]
   return { msg, content: mailText ?? content, msgtext: label === content ? '' : label, type, text }
 }
 
-/** What the list shows of an entry beside its label: the address of a sound or a video tells nobody anything. */
+/** What the list shows of an entry besides its label. The address of a sound or video isn't useful. */
 export function shownText({ type, text }: CopyItem): string {
   const seconds = type === 'audio' && text.split(',')[1]
   if (seconds) return `${seconds}"`
@@ -78,7 +78,9 @@ export function isSameCopy(a: CopyItem, b: CopyItem): boolean {
   return (a.content === b.content && a.msg === b.msg) || (a.cid !== undefined && a.cid === b.cid)
 }
 
-/** The list with an entry in front. It replaces the same message, and a copy also the copy before it. */
+/**
+ * Adds an entry at the top of the list. It replaces the same message, and if it was copied, also the one copied before.
+ */
 export function withCopy(list: CopyItem[], entry: CopyItem): CopyItem[] {
   return [entry, ...list.filter((other) => !isSameCopy(other, entry) && (entry.cid || other.cid))]
 }

@@ -1,4 +1,4 @@
-/** The rows of one conversation under one filter, with the next older page fetched ahead. */
+/** The rows of a conversation with a filter. The next page of older rows is loaded in advance. */
 import { shallowReactive } from 'vue'
 import { rows } from '@/app/contact-book'
 import { whole } from '@/app/conversations'
@@ -35,7 +35,7 @@ export function filtersFor({ id, type }: { id: string; type: string }) {
 
 export const pageSize = (windowHeight: unknown) => (Number(windowHeight) > 1600 ? 20 : 15)
 
-/** Seconds between two time labels. */
+/** In seconds. The minimum time between two time labels. */
 const HISTORY_GAP = 6 * 60
 const NEW_GAP = 10 * 60
 
@@ -44,11 +44,11 @@ export type HistoryReply = Reply<Open[]> & { readids?: unknown; chatmore?: unkno
 export interface HistorySource {
   id: string
   request(params: { flag: string; page: number; startid?: string; endid?: string }): Promise<HistoryReply>
-  /** The newest page has been taken in. */
+  /** Called when the newest page was loaded. */
   onNewest(reply: HistoryReply): void
 }
 
-/** The id of the last row that the service has confirmed; '' without one. */
+/** The id of the last row that the service has confirmed; '' if there is none. */
 export const newestOf = (items: ChatItem[]) => items.findLast(({ cid }) => cid)?.cid ?? ''
 
 function historyItem(row: Open, id: string): ChatItem {
@@ -69,34 +69,34 @@ function labelTimes(items: ChatItem[]): void {
 
 let lastOrdinal = 0
 
-/** Counted across all lists, since two of them may hold the same row. */
+/** A unique id for a row. It counts across all lists, since two of them may contain the same row. */
 const getScrollid = (page: number) => `chat-${page}-${++lastOrdinal}`
 
 export class History {
-  /** Oldest first; replaced on every change. */
+  /** The rows, oldest first. Every change makes a new array. */
   contentArr: ChatItem[] = []
   page = 1
-  /** There are older rows. */
+  /** Whether there are older rows. */
   moredata = false
-  /** The first page has come. */
+  /** Whether the first page was loaded. */
   inited = false
-  /** The last request for the newest page brought nothing. */
+  /** Whether the last request for the newest page has failed. */
   hasFailed = false
-  /** The newest page is still to come: at first, and after each break of the connection. */
+  /** Whether the newest page has to be loaded: at the start, and after each outage. */
   isOutdated = true
-  /** Set as long as rows after this one may be missing: there the connection broke. */
+  /** The last row before an outage, as long as rows after it may be missing. */
   missedAfter?: string
-  /** Rows came that nobody has seen, since the list wasn't shown. */
+  /** Whether rows have arrived while the list wasn't visible. */
   hasUnseen = false
   /** How many messages were new when the chat was opened. */
   newnum = 0
-  /** The list has been taken to the first of them. */
+  /** Whether the list was scrolled to the first new message. */
   newFlag = false
-  /** The row to bring into view. A new record each time, so that the same row can be asked for again. */
+  /** The row to scroll to. Each time it is a new object, so that the same row can be requested again. */
   anchor = { idcontent: '' }
   nextres?: HistoryReply
   isFetching = false
-  /** Rises when the list starts over, which makes the replies on their way stale. */
+  /** Increased when the list starts again, so that earlier replies are ignored. */
   round = 0
 
   constructor(
@@ -115,7 +115,7 @@ export class History {
     return id ? this.contentArr.findLast((item) => item.cid === id) : undefined
   }
 
-  /** Like `find`, but quick for a new message: the search stops at the first older row that was received. */
+  /** Whether the row is in the list. For new messages it is faster than `find`, as it stops at the first older row. */
   holds(id: string): boolean {
     const isHere = ({ cid, mine }: ChatItem) => cid === id || (cid !== '' && !mine && isLater(id, cid))
     return id !== '' && this.contentArr.findLast(isHere)?.cid === id
@@ -125,7 +125,7 @@ export class History {
     this.anchor = { idcontent: item?.scrollid ?? '' }
   }
 
-  /** Goes to the first of the new messages and marks where they begin, or to the offer of those still to be loaded. */
+  /** Scrolls to the first new message and marks it, or to the button for loading the remaining ones. */
   showNew(): void {
     if (!this.contentArr.length) return
     this.newFlag = !this.moredata || this.contentArr.filter(({ mine }) => !mine).length >= this.newnum
@@ -156,7 +156,7 @@ export class History {
     return this.contentArr.filter(({ cid }) => cid)
   }
 
-  /** Drops those of the rows that an unfiltered part of the conversation, perhaps the whole, no longer holds. */
+  /** Removes recalled rows: those missing in a part of the conversation, or in all of it, loaded without a filter. */
   removeRevoked(rows: ChatItem[], part: ChatItem[], isWhole: boolean): void {
     const stored = new Set(part.map(({ cid }) => cid))
     const revoked = new Set(
@@ -165,13 +165,13 @@ export class History {
     this.remove((item) => revoked.has(item))
   }
 
-  /** The connection broke: nobody tells of what is written from now on. */
+  /** Called when the connection is lost: from now on, messages may be missed. */
   breakOff(): void {
     if (this.inited) this.missedAfter ??= newestOf(this.contentArr)
     this.isOutdated = true
   }
 
-  /** Fetches the newest page: the first one, or what an open chat has missed. */
+  /** Loads the newest page, at the start or after an outage. */
   async load(): Promise<void> {
     const { round, confirmed: before, inited } = this
     const reply = await this.source.request({ flag: this.moreflag, page: 1 })
@@ -196,7 +196,7 @@ export class History {
     if (!joinsUp) await this.fetchAhead(2)
   }
 
-  /** Prepends the prefetched rows and prefetches again. While they are still loading, nothing changes. */
+  /** Shows the older rows that were loaded in advance, and loads the next ones. Does nothing while they are loading. */
   async pull(): Promise<void> {
     if (!this.moredata) return
     this.page += 1
@@ -208,7 +208,7 @@ export class History {
     await this.fetchAhead(this.page + 1)
   }
 
-  /** Gives the reply of a request that failed. */
+  /** Loads a page in advance. If that fails, the reply is returned. */
   async fetchAhead(page: number): Promise<HistoryReply | undefined> {
     if (!this.moredata) return undefined
     const { round } = this
@@ -227,7 +227,7 @@ export class History {
     return rows(reply.data).map((row) => historyItem(row, this.source.id))
   }
 
-  /** The rows that aren't shown yet. An own row that still waits for its echo is confirmed here. */
+  /** The rows that aren't shown yet. The member's own rows that were waiting for a confirmation are updated. */
   unknownOf(items: ChatItem[]): ChatItem[] {
     const shown = new Set(this.contentArr.map(({ cid }) => cid))
     const waiting = this.contentArr.filter(({ cid, uuid, system }) => !cid && uuid && !system)
@@ -247,7 +247,7 @@ export class History {
     this.contentArr = older.concat(this.contentArr)
   }
 
-  /** Also after an outage of more than a page, where the old rows would leave a gap above the new ones. */
+  /** Replaces the list, at the start or if more than a page was missed: keeping the old rows would leave a gap. */
   takeFirstPage(reply: HistoryReply, items: ChatItem[], before: ChatItem[]): void {
     const outdated = new Set(before)
     this.remove((item) => outdated.has(item))
@@ -257,9 +257,10 @@ export class History {
     this.scrollBottom()
   }
 
-  /** `isWhole`: the filter has no rows before these. */
+  /** Adds missed rows. `isWhole` means that there are no older ones with this filter. */
   takeMissed(items: ChatItem[], before: ChatItem[], isWhole: boolean): void {
-    // Where others were revoked, the page reaches further back than the list, which gets those rows by a pull.
+    // If messages were recalled, the page contains rows that are older than the list. They are loaded when the user
+    // pulls it down.
     const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? ''
     const missed = this.unknownOf(items).filter(({ cid }) => isLater(cid, oldest))
     if (isWhole) this.moredata = false
@@ -276,7 +277,7 @@ export class History {
     this.scrollBottom()
   }
 
-  /** Forgets everything that the service has stored. */
+  /** Removes everything that the service has stored. */
   clear(): void {
     this.remove(({ cid, system }) => cid !== '' || system)
     Object.assign(this, {

@@ -1,4 +1,4 @@
-/** One message of a chat, and how its content is read. */
+/** A message in a chat, and how its content is interpreted. */
 import { whole } from '@/app/conversations'
 import { messageId } from '@/app/message-id'
 import { readableName } from '@/common/shared-file'
@@ -11,13 +11,13 @@ import type { Open } from '@/store'
 export const UPLOAD_FAILED = -1
 
 export type ChatItem = {
-  /** The service's id; '' until it has confirmed the message. */
+  /** The service's id; '' until the message is confirmed. */
   cid: string
   uuid: string
-  /** The conversation. */
+  /** The id of the conversation. */
   id: string
   type: string
-  /** The sender's member code, in both. */
+  /** The member code of the sender. */
   send: string
   fromid: string
   username: string
@@ -27,14 +27,14 @@ export type ChatItem = {
   mine: boolean
   timestamp: number
   system: boolean
-  /** Of a system message about a refusal: why. */
+  /** For a system message about a refusal: the reason. */
   reason: string
-  /** Percent, or `UPLOAD_FAILED`; absent once the file is uploaded. */
+  /** In percent, or `UPLOAD_FAILED`. Undefined once the file is uploaded. */
   upload?: number
-  /** The local file of an own message. */
+  /** The local path of the member's own file. */
   path?: string
   read: boolean
-  /** Comma list of those who signed a notice or confirmed a mail. */
+  /** The people who have signed a notice or confirmed a mail, as a comma list. */
   reader: string
   readernum: number
   timeshow: boolean
@@ -52,7 +52,7 @@ export const isNotice = isKind(chatMsgType.notice)
 export const isMail = isKind(chatMsgType.mail)
 export const isVoice = isKind(chatMsgType.voice)
 
-/** A row from the service or the socket with every field in its type. */
+/** Converts a row from the service or the socket, so that every field has the right type. */
 export function toItem(row: Open, id: string): ChatItem {
   const send = toText(row.send || row.fromid)
   const mine = !empty(row.mine)
@@ -85,13 +85,13 @@ export type Medium = (typeof MEDIA)[number]
 
 const BARE_ADDRESS = /^(\/|https?:\/\/)\S+$/
 
-/** What a message holds besides text. A content that fits no tag is text, unless it is the bare address of its kind. */
+/** The medium that a message contains. Without a valid tag it is text, except the plain address of such a file. */
 export function mediumOf({ content, msg }: Content): Medium | undefined {
   if (BARE_ADDRESS.test(content)) return MEDIA.find((medium) => chatMsgType[medium].msg === msg)
   return readMedia(content) ? MEDIA.find((medium) => content.startsWith(chatMsgType[medium].tag)) : undefined
 }
 
-/** The address of a medium, followed by a voice's seconds or a file's name, type and size. */
+/** The address of a medium, followed by the seconds of a voice message, or by a file's name, type and size. */
 const fieldsOf = ({ content }: Content) => parseContent(content).split(FIELD_MARK)
 
 export const getSrc = (item: Content) => fieldsOf(item)[0]
@@ -102,7 +102,7 @@ export function getFileinfo(item: Content) {
   return {
     url,
     name: readableName(name || (getFileName(url) || [])[1] || ''),
-    // A relayed file brings its size formatted already.
+    // The size of a forwarded file is already formatted.
     size: /^\d+$/.test(size) ? getFileSize(size) : size,
     typeimage: iconOf({ url }),
   }
@@ -111,10 +111,10 @@ export function getFileinfo(item: Content) {
 const tidy = (decoded: string) =>
   decoded.replaceAll(FIELD_MARK + FIELD_MARK, FIELD_MARK).replace(/^##|##$/g, '')
 
-/** The decoded content, with field marks around its faces. */
+/** The decoded text. Emojis are surrounded by separators. */
 export const getText = (content: string) => tidy(parseContent(content))
 
-/** Splits at "/n", except where that belongs to a web address. */
+/** Splits a text at "/n", unless that is part of a web address. */
 export function splitAtSlashN(text: string): string[] {
   const lines: string[] = []
   let start = 0
@@ -132,10 +132,10 @@ function linesOf(text: string): string[] {
   return mark ? text.split(mark) : splitAtSlashN(text)
 }
 
-/** The lines of a text, each as its pieces of text and its faces. */
+/** The lines of a text, each split into text and emojis. */
 export function getTextMulti({ content }: Content): string[][] {
   return linesOf(parseContent(content)).map((line) => tidy(line).split(FIELD_MARK))
 }
 
-/** A picture on another host stays a link: showing it would tell that host who read the message. */
+/** Whether a part is an emoji. Pictures on other hosts are shown as links: loading them would reveal who reads them. */
 export const getEmoji = (segment: string) => /^\/[^/\\\s]\S*$/.test(segment) && isFileType(segment, 'image')

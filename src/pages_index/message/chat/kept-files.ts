@@ -1,6 +1,7 @@
 /**
- * Pictures and recordings on their way. A picked file's address ends with the app, so each has a copy on the phone until
- * it is uploaded; films and documents are too large for that. After a day nobody waits for them any more.
+ * Pictures and recordings that aren't uploaded yet. The address of a chosen file is lost when the app is closed, so
+ * they are copied to the phone's storage. Videos and documents are too large for that. The copies are deleted after a
+ * day.
  */
 import { getFileName } from '@/lib/file'
 import { getServerUnixTime } from '@/lib/time'
@@ -11,7 +12,7 @@ import { mediumOf, type ChatItem } from './item'
 type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & { path: string }
 
 const ITEM = 'unsentfile'
-/** Seconds. */
+/** In seconds. */
 const LIFETIME = 86_400
 
 export const isAwaited = ({ timestamp }: { timestamp: number }) => getServerUnixTime() - timestamp < LIFETIME
@@ -42,11 +43,11 @@ export async function keepFile(item: ChatItem): Promise<void> {
     path: copy.path,
   }
   storage.set(itemOf(item), kept)
-  // The upload was quicker.
+  // The file was uploaded before the copy was finished.
   if (!item.content.includes(path)) dropFile(item)
 }
 
-/** What a member hasn't got through to a conversation, with addresses of today. */
+/** The files that a member couldn't send to a conversation, with addresses that are valid now. */
 export async function keptFiles(member: string, conversation: string): Promise<KeptFile[]> {
   const isReady = await files.ready().then(
     () => true,

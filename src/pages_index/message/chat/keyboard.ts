@@ -1,14 +1,14 @@
 import { onUnmounted, ref, type Ref } from 'vue'
 
-/** How many px of the window the on-screen keyboard covers; 0 where the window shrinks for it instead. */
+/** The height of the on-screen keyboard in px; 0 if the browser makes the window smaller instead. */
 export function useKeyboardHeight(): Ref<number> {
   const height = ref(0)
   const viewport = window.visualViewport
   const measure = () => {
-    // A pinch zoom shrinks the visible part too.
+    // Zooming in also reduces the visible area.
     if (!viewport || viewport.scale !== 1) return
     height.value = Math.max(0, Math.round(window.innerHeight - viewport.height))
-    // The space under the input bar makes room, so the browser needn't push the page up.
+    // The space below the input bar makes room for the keyboard, so undo the browser's scrolling.
     if (height.value) window.scrollTo(0, 0)
   }
   viewport?.addEventListener('resize', measure)

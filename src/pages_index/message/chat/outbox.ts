@@ -1,4 +1,4 @@
-/** Own messages on their way. They go on after their page has closed, each to the chat where it was written. */
+/** Messages that are being sent. They continue after the page was closed, each to its own chat. */
 import { shallowReactive } from 'vue'
 import type { App } from '@/app/app'
 import { isNotUploaded, isQueued, sendFailureText } from '@/app/chat-files'
@@ -20,7 +20,7 @@ export interface Outgoing {
   to: ChatTarget
 }
 
-/** Those whose file is waiting, uploading or has failed. */
+/** Messages whose file is waiting, uploading or has failed. */
 const unsent = new Set<ChatItem>()
 
 export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
@@ -28,7 +28,7 @@ export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
   return shallowReactive(toItem(row, to.id))
 }
 
-/** The own messages of a conversation that the service doesn't have yet, or refused. */
+/** The member's messages in a conversation that the service hasn't stored yet, or has refused. */
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const itemsOf = (chats: WaitingChat[]) =>
     chats.filter((chat) => sameId(chat.to.id, to.id)).map(({ mine }) => ownItem(mine, to))
@@ -40,7 +40,7 @@ export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   return [...refused, ...itemsOf(app.$socket.unechoed), ...uploading]
 }
 
-/** The files that were on their way when the app ended, to be sent again by a tap. */
+/** Files that weren't uploaded when the app was closed. The user can tap to send them again. */
 export async function interruptedItems(app: App, mine: ChatIdentity, to: ChatTarget): Promise<ChatItem[]> {
   const kept = await keptFiles(ownCode(), to.id)
   const known = new Set(pendingItems(app, to).map(({ uuid }) => uuid))
@@ -51,7 +51,7 @@ export async function interruptedItems(app: App, mine: ChatIdentity, to: ChatTar
   return items
 }
 
-/** Hands a message to the App. Without network that rejects but keeps it queued, so it is never sent again here. */
+/** Passes a message to the App. Without a network, that rejects but queues the message, so it must not be sent again. */
 export function chatSend(app: App, { item, mine, to }: Outgoing): void {
   const { uuid, content, msg } = item
   if (isNotUploaded(content)) {
@@ -70,7 +70,7 @@ function uploadconfig() {
   return school ? { ...config, formData: { ...config.formData, school_id: school } } : config
 }
 
-/** A file that was shared into the app needs no second upload. */
+/** Remembers the address of a file shared from another app, so that it needn't be uploaded again. */
 function rememberAddress(path: string, url: string): void {
   const isSame = (file: { path: string; filePath: string }) =>
     file.path === path || $native.File.getFileLocalURL(file.filePath) === path
@@ -86,7 +86,7 @@ async function uploadFile(app: App, message: Outgoing): Promise<void> {
     () => undefined,
   )
   const { status, url, msg } = result?.data ?? {}
-  // After a change of account the message would go out over somebody else's connection.
+  // If another member has signed in, the message would be sent in their name.
   if (Number(status) !== 200 || !url || item.send !== ownCode()) {
     item.upload = UPLOAD_FAILED
     return toast(url ? '' : msg)
@@ -98,7 +98,7 @@ async function uploadFile(app: App, message: Outgoing): Promise<void> {
   dropFile(item)
 }
 
-/** Sends a message that failed: its file, too, unless that is uploaded already. */
+/** Sends a message again, including its file, unless that is already uploaded. */
 export function sendAgain(app: App, message: Outgoing): void {
   const { item } = message
   item.upload = undefined
@@ -106,10 +106,10 @@ export function sendAgain(app: App, message: Outgoing): void {
   else chatSend(app, message)
 }
 
-/** One file after the other, so that the messages arrive in the order of the pick. */
+/** Uploads files one at a time, so that the messages arrive in the order in which they were chosen. */
 export async function uploadBatch(app: App, batch: Outgoing[]): Promise<void> {
   for (const { item } of batch) {
-    // Also given again after a failure.
+    // Reset it, since the message may have failed before.
     item.upload = undefined
     unsent.add(item)
     void keepFile(item)

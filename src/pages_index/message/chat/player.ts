@@ -1,4 +1,4 @@
-/** Playing voice messages and sounds, one after the other. */
+/** Plays voice messages and sounds in turn. */
 import { shallowReactive } from 'vue'
 import { whole } from '@/app/conversations'
 import type AudioPlayer from '@/kit/audio/qor-audio.vue'
@@ -17,7 +17,7 @@ export class Player {
 
   constructor(
     readonly chat: Chat,
-    /** The page's `qor-audio`, which is there while there is a source. */
+    /** Returns the page's `qor-audio`, which only exists while there is something to play. */
     readonly audio: () => InstanceType<typeof AudioPlayer> | null | undefined,
   ) {
     return shallowReactive(this)
@@ -33,7 +33,7 @@ export class Player {
     const isSame = this.playitem?.scrollid === item.scrollid
     this.playitem = item
     this.start(this.chat.app.getLinkSrc(src), isSame)
-    // A notice is signed by its own button, not by a tap to hear it.
+    // Listening to a notice doesn't sign it: it has its own button for that.
     if (!item.read && item.cid && !isNotice(item)) void this.markPlayed(item)
   }
 
@@ -42,7 +42,7 @@ export class Player {
     if (src !== this.audiosrc || !audio) this.audiosrc = src
     else if (isSameMessage && this.playing) audio.pause()
     else {
-      // A forwarded voice shares its file with the original.
+      // A forwarded voice message has the same file as the original.
       if (!isSameMessage) audio.seek(0)
       audio.play()
     }
@@ -50,13 +50,13 @@ export class Player {
 
   private async markPlayed(item: ChatItem): Promise<void> {
     const { thread } = this.chat
-    // The service would take all older messages for read.
+    // The service would mark all older messages as read, so wait until they were shown.
     if (thread.hidesUnread) return
     const reply = await api.setChatRead<number>({ cid: item.cid, mid: ownCode(), sid: item.id })
     if (succeeded(reply) && whole(reply.data) > 0) thread.setMsgListRead(item)
   }
 
-  /** The sound came to its end: the next unheard voice message follows. */
+  /** Called at the end of a sound. Plays the next voice message that wasn't heard yet. */
   next(): void {
     this.playing = false
     const ended = this.playitem

@@ -1,4 +1,4 @@
-/** Who has read or signed a message, and signing oneself. */
+/** Who has read or signed a message, and signing by the member. */
 import { shallowReactive } from 'vue'
 import { isStaff, isStudent } from '@/app/contact-book'
 import { whole } from '@/app/conversations'
@@ -13,14 +13,14 @@ import type { Chat } from './chat'
 import { getText, isMail, isNotice, type ChatItem } from './item'
 import type { MemberRow, ReaderRow } from './roster'
 
-/** The type of a system message about a mail. */
+/** The type of system messages about a mail. */
 const MAIL_SEEN = 8
 
-/** Sends a request once, under a loading indicator. */
+/** Sends a request once, with a loading indicator. */
 type Send = <Data>(request: () => Promise<Reply<Data>>, title: string) => Promise<Reply<Data> | undefined>
 
 export class Receipts {
-  /** Which list is open: the signers of a notice, or the readers of a message. */
+  /** Which list is open: who has signed a notice, or who has read a message. */
   popupFlag: '' | 'notice' | 'msgnum' = ''
   popupItem?: ChatItem
 
@@ -95,7 +95,7 @@ async function tellGuardian({ send, content }: ChatItem): Promise<void> {
   toast(succeeded(reply) ? '已通知家长' : reply.msg)
 }
 
-/** A student without a phone is reached through a guardian. */
+/** Calls a member. For students without a phone, calls a guardian. */
 export async function dial({ fromid, mobile }: MemberRow): Promise<void> {
   if (mobile) return callNumber(mobile)
   const guardians = getStuPar(fromid)

@@ -8,9 +8,9 @@ import type { Sender } from './sender'
 
 export class Recorder {
   recording = false
-  /** Seconds. */
+  /** In seconds. */
   recordLength = 0
-  /** Set from the request for a take until its end; stops listening to the App's recorder. */
+  /** Stops listening to the App's recorder. Set from the start of a recording until its end. */
   endTake?: () => void
 
   constructor(
@@ -20,7 +20,7 @@ export class Recorder {
     return shallowReactive(this)
   }
 
-  /** The page listens to the App's one recorder only during its own take, so two open chats never share one. */
+  /** Starts recording. The page only listens to the App's recorder while recording, as several chats may be open. */
   async start(): Promise<void> {
     const { thread } = this.chat
     const { code } = await $native.judgePermission('record')
@@ -52,7 +52,7 @@ export class Recorder {
     record.stop()
   }
 
-  /** The page closes: what was being recorded is given up. */
+  /** Called when the page closes: discards a recording that isn't finished. */
   close(): void {
     if (!this.endTake) return
     this.endTake()

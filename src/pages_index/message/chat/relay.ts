@@ -1,4 +1,4 @@
-/** The forward list: messages are copied or picked into it, and sent on to the conversation that is shown. */
+/** The list of messages to forward: messages are copied or selected, then sent to the current conversation. */
 import { shallowReactive } from 'vue'
 import { confirm } from '@/common/dialogs'
 import { toggled } from '@/common/list'
@@ -20,14 +20,14 @@ function store(list: CopyItem[], done: string): void {
 
 export class Relay {
   isOpen = false
-  /** Messages are being picked for the list; `mutiArr` holds their ids. */
+  /** Whether messages are being selected for the list. `mutiArr` contains their ids. */
   mutiFlag = false
   mutiArr: string[] = []
-  /** The entries chosen for sending. */
+  /** The messages selected for sending. */
   relayArr: CopyItem[] = []
-  /** How many of them have been sent. */
+  /** How many of them were sent. */
   relayIndex = 0
-  /** Set during a run: the next entry goes out then. */
+  /** The timer for sending the next one. */
   next?: Timer
 
   constructor(readonly chat: Chat) {
@@ -82,19 +82,19 @@ export class Relay {
     this.end()
   }
 
-  /** The choice stands still during a run, or entries would be skipped or sent twice. */
+  /** Selects a message. Not possible while sending, or messages could be left out or sent twice. */
   choose(entry: CopyItem): void {
     if (this.next) return
     const others = this.relayArr.filter((other) => !isSameCopy(other, entry))
     this.relayArr = others.length < this.relayArr.length ? others : [...others, entry]
   }
 
-  /** Sends the chosen entries, or after a question all of them. */
+  /** Sends the selected messages or, after asking, all of them. */
   async send(): Promise<void> {
     if (this.next) return
     if (!this.relayArr.length) {
       if (!(await confirm('全部转发吗？')) || this.chat.isClosed) return this.end()
-      // The newest stands on top, and an answer must not precede its question.
+      // The newest is at the top, but the oldest has to be sent first.
       this.relayArr = this.copies.reverse()
     }
     this.sendNext()
@@ -112,7 +112,7 @@ export class Relay {
     this.next = clock.setTimeout(() => this.sendNext(), RELAY_PAUSE)
   }
 
-  /** Also breaks off a run. */
+  /** Closes the list, and stops sending. */
   end(): void {
     clock.clearTimeout(this.next)
     this.next = undefined

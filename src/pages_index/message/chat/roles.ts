@@ -12,7 +12,7 @@ export function headsGroup(user: UserInfo, { headercode, header }: ContactGroup)
   return isStaff(user.uniquecode) && (headercode === user.uniquecode || sameId(idOf(header), user.mem_id))
 }
 
-/** What the member may post in a conversation. */
+/** What the member can send in a conversation. */
 export function rolesIn(user: UserInfo, to: { id: string; type: string }, group: ContactGroup = {}) {
   const isSchools = (end: string) => to.type === 'group' && to.id.endsWith(toText(user.schoolcode) + end)
   const isStaffGroup = isSchools('-teach')
@@ -25,12 +25,12 @@ export function rolesIn(user: UserInfo, to: { id: string; type: string }, group:
     subheaderFlag:
       (isClassChat(to.id) && isStaff(user.uniquecode)) || (isStaffGroup && !empty(user.school_notice)),
     getNoteFlag: isClassChat(to.id) && isParent(user.uniquecode),
-    /** Everything that this member writes here is a notice, unless they switch that off. */
+    /** Whether all of this member's messages here are notices by default. */
     locksNotice: isStaffGroup && headerFlag,
   }
 }
 
-/** In a class a guardian speaks under the child who is in it: "陆嘉树(陆子墨爸爸)". */
+/** A member's name in a conversation. In a class, guardians are named after their child: "陆嘉树(陆子墨爸爸)". */
 export function speakerName(name: string, user: UserInfo, id: string, stumem: ContactMember[] = []): string {
   if (!isClassChat(id) || !isParent(user.uniquecode)) return name
   const isGuardian = (parent: unknown) => sameId(parent, user.mem_id)

@@ -1,4 +1,4 @@
-/** Who is in a conversation, and whose reading and signing counts for the viewer. */
+/** The people in a conversation, and who counts when showing who has read or signed a message. */
 import { idOf, isStaff, isStudent } from '@/app/contact-book'
 import { whole } from '@/app/conversations'
 import { isLater, latestId } from '@/app/message-id'
@@ -8,7 +8,7 @@ import type { ContactGroup, ContactMember } from '@/store'
 import { isClassChat } from '../conversation'
 import { isMail, isNotice, isVoice, type ChatItem } from './item'
 
-/** The `cid` that each member has read up to, by member code. */
+/** The `cid` up to which each member has read, by member code. */
 export type Positions = Record<string, string>
 
 export interface MemberRow {
@@ -24,7 +24,7 @@ export type ReaderRow = MemberRow & { read: boolean }
 
 function rowOf(member: ContactMember, parmem: ContactMember[]): MemberRow {
   const { fromid = '', username = '', mobile = '', header = 0 } = member
-  // Only staff get the guardians' records with the class; a family finds its own in the address book.
+  // For others than staff, the class doesn't contain the guardians' records, but a family's contact book has its own.
   const guardian = (info: ContactMember | undefined, id: unknown) =>
     info ?? (idOf(id) ? parmem.find(({ memid }) => sameId(memid, id)) : undefined)
   const guardians = [
@@ -45,9 +45,9 @@ const hasReached = (position = '', { cid }: ChatItem) => cid !== '' && !isLater(
 export class Roster {
   readonly isClass: boolean
   readonly groupMems: MemberRow[]
-  /** Those who are to sign a notice. */
+  /** The people who have to sign a notice. */
   readonly groupMem: MemberRow[]
-  /** Those whose reading the viewer is shown. */
+  /** The people whose reading is shown to the member. */
   readonly readMem: MemberRow[]
   readonly getReadTotal: number
   readonly getNoticeTotal: number
@@ -66,12 +66,12 @@ export class Roster {
     this.readMem = isFamilyView
       ? others.filter(({ fromid, family }) => isStaff(fromid) || family.includes(own))
       : this.groupMem
-    // Those on the list, or an own message would never count as read by all.
+    // Only count people in the list, or no message would ever be read by all.
     this.getReadTotal = to.type === 'group' ? this.readMem.length : 1
     this.getNoticeTotal = isFamilyView ? whole(group.stunum) : this.groupMem.length
   }
 
-  /** Whose read positions the history is asked for. */
+  /** The members whose read positions have to be loaded. */
   get groupCodes(): string[] {
     if (this.to.type !== 'group') return [this.own, this.to.id]
     const isAsked = ({ fromid, family }: MemberRow) =>
@@ -79,7 +79,7 @@ export class Roster {
     return this.groupMems.filter((row) => !this.isClass || isAsked(row)).flatMap(({ family }) => family)
   }
 
-  /** For staff a student has read as far as the furthest of the family; a family sees staff and itself. */
+  /** How far everybody has read. For staff, a student counts with the family member who has read furthest. */
   getReaderes(readids: Positions): Positions {
     if (!this.isClass) return readids
     if (isStaff(this.own)) {
@@ -101,7 +101,7 @@ export class Roster {
     return Math.min(readers.length, this.getReadTotal)
   }
 
-  /** Heads first. A guardian signs for the child. */
+  /** The people who have signed, heads first. A guardian signs for the child. */
   signers(reader: string): ReaderRow[] {
     const codes = split(reader)
     return this.groupMem
@@ -110,7 +110,7 @@ export class Roster {
       .sort((a, b) => b.header - a.header)
   }
 
-  /** Only staff know all families of a class, so everybody else goes by the service's count. */
+  /** How many people have read a message. Only staff know all families, so for others, the service's number is used. */
   getReadernums({ reader, readernum, send }: ChatItem): number {
     if (!isStaff(this.own)) return Math.min(readernum, this.getNoticeTotal)
     const codes = split(reader)
@@ -121,7 +121,7 @@ export class Roster {
   }
 }
 
-/** The newest stored message that needs no confirming or playing; '' without one. */
+/** The newest message that needs neither confirming nor playing; '' if there is none. */
 export function readPosition(items: ChatItem[]): string {
   const waits = (item: ChatItem) => !item.read && (isNotice(item) || isMail(item) || isVoice(item))
   return items.findLast((item) => item.cid && !waits(item))?.cid ?? ''

@@ -1,4 +1,4 @@
-/** Sending. Each way notes the conversation before it waits for a picker or a dialog. */
+/** Sends messages. Each method remembers the conversation first, since the user may open another one during a dialog. */
 import { whole } from '@/app/conversations'
 import { confirm } from '@/common/dialogs'
 import { readableName } from '@/common/shared-file'
@@ -28,7 +28,7 @@ import type { Thread } from './thread'
 
 export const LOCATION_PAGE = '/pages_index/message/location'
 
-/** A medium's content, with its local file unless it is uploaded already. */
+/** The content of a message with a file. `path` is its local path, unless it is already uploaded. */
 type Attachment = Content & { path?: string }
 
 function attachment(kind: 'image' | 'video', path: string, url = ''): Attachment {
@@ -39,11 +39,11 @@ function attachment(kind: 'image' | 'video', path: string, url = ''): Attachment
 export class Sender {
   constructor(
     readonly chat: Chat,
-    /** The page's hidden `qor-file-picker`. */
+    /** Returns the page's hidden `qor-file-picker`. */
     readonly picker: () => InstanceType<typeof FilePicker>,
   ) {}
 
-  /** Sends what was typed. False while it stays in the text box. */
+  /** Sends the typed text. Returns false if it wasn't sent, so that it stays in the field. */
   text(): boolean {
     const { thread, app } = this.chat
     const typed = thread.content
@@ -54,7 +54,7 @@ export class Sender {
     }
     if (mustSignIn()) return false
     const isUnsigned = thread.to.type === 'group' && whole(findEntry(thread.to.id)?.notice) > 0
-    // The text stays: such a word may stand in a long message.
+    // Don't delete the text, which may be long and only contain such a word.
     if (isUnsigned && isReceipt(text)) {
       toast('有通知未确认')
       return false
@@ -101,7 +101,7 @@ export class Sender {
     go(LOCATION_PAGE, { events: { locationData } })
   }
 
-  /** A file from another app. */
+  /** Sends a file shared from another app. */
   async shared(file: SharedFile): Promise<void> {
     const { thread, app } = this.chat
     if (!state.vuex_repost.length) return

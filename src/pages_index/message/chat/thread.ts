@@ -1,4 +1,4 @@
-/** One conversation on the chat page: its lists, read positions and unsent text. A private chat has its own. */
+/** A conversation on the chat page: its lists, read positions and unsent text. A private chat has its own. */
 import { shallowReactive } from 'vue'
 import type { App } from '@/app/app'
 import { describeMessage } from '@/app/chat-kinds'
@@ -22,25 +22,25 @@ import { interruptedItems, ownItem, pendingItems, type Outgoing } from './outbox
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster, type Positions } from './roster'
 
-/** What was typed and not sent, with its mode: a mail to a child must not go to the whole class later. */
+/** Unsent text and its mode. Without the mode, a mail to one child could later be sent to the whole class. */
 export type Draft = [] | [text: string, mode: ComposeMode, isLocked: boolean]
 
 export class Thread {
   history: History
-  /** The unfiltered list, kept while a filter is on. */
+  /** The list without a filter, kept while a filter is selected. */
   kept?: History
   readids: Positions = {}
-  /** The position reported last. */
+  /** The read position that was sent last. */
   startcid = ''
   unNotice: number
   offline = false
-  /** Whether the member is looking at it. */
+  /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
   content = ''
-  /** What the next message goes out as. */
+  /** The kind of the next message. */
   draweritemflag: ComposeMode = ''
-  /** The mode stays after a send. */
+  /** Whether to keep the mode after sending. */
   drawerlock = false
 
   constructor(
@@ -73,14 +73,14 @@ export class Thread {
     return new Roster(ownCode(), this.to, findGroup(this.to.id), state.vuex_contact.parmem)
   }
 
-  /** What the member may post here. */
+  /** What the member can send here. */
   get roles(): ReturnType<typeof rolesIn> {
     return rolesIn(state.vuex_user.userInfo ?? {}, this.to, findGroup(this.to.id))
   }
 
   get mine(): ChatIdentity {
     const user = state.vuex_user.userInfo ?? {}
-    // After a reload the identity comes a moment later than the page.
+    // After a reload, the member's identity is loaded later than the page.
     const mine = {
       id: ownCode(),
       username: user.name,
@@ -115,11 +115,11 @@ export class Thread {
     }
   }
 
-  /** Fetches the newest page of each list. False if one didn't come. */
+  /** Loads the newest page of each list. Returns false if one has failed. */
   async load(): Promise<boolean> {
     const { history } = this
     const before = history.confirmed
-    // Only the unfiltered list tells a revoked message from one that was read.
+    // Recalled messages can only be recognised in the list without a filter, so keep one.
     if (history.inited && history.moreindex !== ALL) this.kept ??= this.newList(ALL)
     await Promise.all(this.lists.map((list) => list.load()))
     if (this.kept && !this.kept.hasFailed)
@@ -131,11 +131,11 @@ export class Thread {
     for (const list of this.lists) list.breakOff()
   }
 
-  /** Returns to the kept list without a request; any other filter is loaded again. */
+  /** Changes the filter. The list without a filter was kept, others are loaded again. */
   filter(moreindex: number): void {
     const { history } = this
     const unfiltered = history.moreindex === ALL ? history : this.kept
-    // Everything unread has been shown, so a gap in the kept list hides nothing.
+    // All unread messages were shown, so a gap in the kept list doesn't matter.
     if (unfiltered && !unfiltered.isOutdated && !this.hidesUnread) unfiltered.missedAfter = undefined
     this.kept = moreindex === ALL ? undefined : unfiltered
     if (unfiltered) unfiltered.hasUnseen = false
@@ -148,16 +148,16 @@ export class Thread {
     void this.history.load()
   }
 
-  /** Begins with the messages that are on their way. */
+  /** Creates a list, starting with the messages that are being sent. */
   newList(moreindex: number): History {
     const list = new History(this.source(), moreindex)
-    // What an outage kept away hasn't been seen in the list before, either.
+    // Messages that were missed during an outage haven't been seen in the previous list either.
     if (moreindex === ALL) list.missedAfter = this.history.missedAfter
     for (const item of this.history.contentArr) if (item.mine && !item.cid) list.append(item)
     return list
   }
 
-  /** The rows of a message: each list may have its own. */
+  /** The rows of a message. There may be one in each list. */
   rowsOf(cid: unknown): ChatItem[] {
     return this.lists.flatMap((list) => list.find(cid) ?? [])
   }
@@ -166,7 +166,7 @@ export class Thread {
     for (const list of this.lists) list.append(item)
   }
 
-  /** Shows an own message; the result is what the outbox sends. */
+  /** Shows one of the member's own messages. The result can be passed to the outbox. */
   getCurcontent(message: Content, path?: string): Outgoing {
     const { mine, to } = this
     const item = Object.assign(ownItem(mine, to), message, { uuid: uuid(), path })
@@ -175,12 +175,12 @@ export class Thread {
     return { item, mine, to }
   }
 
-  /** Takes in a live message, if it belongs here. */
+  /** Adds a message from the socket, if it belongs to this conversation. */
   receive(message: ChatMessage): void {
     if (conversationId(message) !== this.to.id) return
     const item = shallowReactive(toItem({ ...message, send: message.id }, this.to.id))
     this.offline = item.system && item.content === 'offline'
-    // The line about an earlier refusal has the message's uuid, too.
+    // A line about an earlier refusal has the same uuid as the message.
     const isOwn = ({ uuid, system }: ChatItem) => uuid === item.uuid && !system
     const own = item.mine && item.uuid ? this.history.contentArr.findLast(isOwn) : undefined
     if (item.system) {
@@ -198,7 +198,7 @@ export class Thread {
     if (isLater(position, this.readids[code] ?? '')) this.readids = { ...this.readids, [code]: position }
   }
 
-  /** Takes in that somebody read up to a message, or signed it. */
+  /** Updates who has read messages up to a certain one, or has signed it. */
   chatNotice({ id, mid, cid, readernum }: Open): void {
     const code = toText(mid)
     const rows = this.rowsOf(cid)
@@ -212,7 +212,7 @@ export class Thread {
     this.advance(code, cid)
   }
 
-  /** There may be unread messages that the member hasn't been shown yet: a read position would cover them, too. */
+  /** Whether there may be unread messages that weren't shown yet. Sending a read position would mark them as read. */
   get hidesUnread(): boolean {
     const { history, kept } = this
     const isPartial = history.moreindex !== ALL && history.moreindex !== UNREAD
@@ -221,7 +221,7 @@ export class Thread {
     return isPartial ? list.hasUnseen : history.moreindex === UNREAD && history.moredata
   }
 
-  /** Reports how far the member has read, unless the service knows that already. */
+  /** Sends the position up to which the member has read, unless the service already has it. */
   async backSetRead(): Promise<void> {
     const { startcid, to, history } = this
     const cid = readPosition(history.contentArr)
@@ -237,16 +237,16 @@ export class Thread {
     if (this.startcid === cid) this.lowerCounter()
   }
 
-  /** Also after a fetch of the list, which may have been written before the report. */
+  /** Updates the number of unread messages. Also needed after the list was reloaded, as its data may be older. */
   lowerCounter(): void {
     const { cid, num, notice, email } = findEntry(this.to.id) ?? {}
     const waiting = whole(notice) + whole(email)
-    // A message that came meanwhile may still be unread.
+    // If a newer message has arrived meanwhile, it may be unread.
     if (whole(num) > waiting && !isLater(messageId(cid), newestOf(this.history.contentArr)))
       changeEntry(this.app, this.to.id, () => ({ num: waiting }))
   }
 
-  /** Marks a message that was signed, confirmed or played, and lowers the conversation's counters. */
+  /** Marks a message as signed, confirmed or played, and updates the conversation's counters. */
   setMsgListRead(item: ChatItem): void {
     if (item.read) return
     for (const row of [item, ...this.rowsOf(item.cid)]) row.read = true
@@ -260,7 +260,7 @@ export class Thread {
     if (counter === 'notice' && this.unNotice && !findEntry(this.to.id)?.notice) this.showAllSigned()
   }
 
-  /** With every notice signed, the whole history takes the place of the unread messages. */
+  /** When all notices are signed, shows the whole conversation again rather than just unread messages. */
   showAllSigned(): void {
     this.unNotice = 0
     for (const item of this.lists.flatMap(({ contentArr }) => contentArr))
@@ -268,7 +268,7 @@ export class Thread {
     if (this.history.moreindex === UNREAD) this.filter(ALL)
   }
 
-  /** "撤回" stands beside "复制", so a notice that others have signed isn't lost by one tap. */
+  /** Recalls a message. It asks first, as "撤回" is next to "复制", and signatures would be lost. */
   async revoke(item: ChatItem): Promise<void> {
     const signed = isNotice(item) ? this.roster.getReadernums(item) : 0
     if (signed && !(await confirm('确认撤回吗？', `已有${signed}人签收，撤回后通知和签收记录都会消失`)))
@@ -281,7 +281,7 @@ export class Thread {
     toast('撤回成功')
   }
 
-  /** Only the unfiltered list knows the last message; without it the service is asked. */
+  /** Updates the last message in the list of conversations. With a filter it isn't known, so the list is reloaded. */
   showLastInList(): void {
     const whole = this.lists.find(({ moreindex }) => moreindex === ALL)
     const last = whole?.contentArr.findLast(({ cid }) => cid)
@@ -293,7 +293,7 @@ export class Thread {
     else void this.app.getMsgList()
   }
 
-  /** After a send; a locked notice mode stays. */
+  /** Leaves the notice mode after sending, unless it is locked. */
   endNotice(): void {
     if (this.draweritemflag === 'notice' && !this.drawerlock) this.draweritemflag = ''
   }

@@ -1,4 +1,4 @@
-/** Opening, saving and sharing what messages hold. */
+/** Opens, saves and shares the files in messages. */
 import { shallowReactive } from 'vue'
 import { choose } from '@/common/dialogs'
 import { $base } from '@/config/base'
@@ -18,7 +18,7 @@ import { getSrc, isNotice, mediumOf, type ChatItem } from './item'
 const RING_REST = 500
 const STORAGE_REASON = '用于文件保存到本地存储，方便转发或分享'
 
-/** The address under which a download is recorded: without the service's or the file host's name. */
+/** The address under which a download is stored, without its host. */
 function recordKey(url: string): string {
   const host = [$base.baseUrl, $base.cdnUrl].find((start) => url.startsWith(`${start}/`))
   return url.slice(host?.length)
@@ -29,12 +29,12 @@ async function isAllowed(kind: string, reason: string): Promise<boolean> {
 }
 
 export class Viewer {
-  /** Of the file that is being saved. */
+  /** How much of a file was saved, in percent. */
   percent = 0
 
   constructor(
     readonly chat: Chat,
-    /** The page's `qor-file-open`. */
+    /** Returns the page's `qor-file-open`. */
     readonly opener: () => InstanceType<typeof FileOpen> | null,
   ) {
     return shallowReactive(this)
@@ -62,7 +62,7 @@ export class Viewer {
     this.opener()?.open(url, exists ? copy.path : '')
   }
 
-  /** Records a document that the opener has downloaded. */
+  /** Remembers a document that was downloaded for viewing. */
   async keep(result: { url?: string; tempFilePath: string }): Promise<void> {
     if (!result.url) return toast('没有下载路径')
     const url = recordKey(result.url)
@@ -83,13 +83,13 @@ export class Viewer {
     if (index !== undefined && urls[index]) await this.opener()?.openWeb(urls[index])
   }
 
-  /** An entry of the forward list; a text is shown whole. */
+  /** Opens an entry of the list of messages to forward. Texts are shown completely. */
   openCopy(entry: CopyItem): void {
     if (mediumOf(entry)) this.opener()?.open(getSrc(entry))
     else void modal('转发内容', entry.text, { showCancel: false })
   }
 
-  /** A picture or film, among the others of the conversation. */
+  /** Opens a picture or video, together with the others in the conversation. */
   preview(item: ChatItem): void {
     const shown = this.chat.contentArr.filter((row) => ['image', 'video'].includes(mediumOf(row) ?? ''))
     const [urls, current] = [shown.map(getSrc), shown.indexOf(item)]
@@ -119,7 +119,7 @@ export class Viewer {
       .catch((failure: unknown) => toast(shareFailureText(failure)))
   }
 
-  /** Downloads under the ring; nothing when that fails. */
+  /** Downloads a file, showing its progress. Returns undefined if that fails. */
   private async fetchFile(url: string) {
     const options = { filepath: state.vuex_user.download || $base.download, subpath: folderOf(url) }
     const result = await download(url, options, ({ progress }) => void (this.percent = progress)).catch(
@@ -138,7 +138,7 @@ export class Viewer {
       )
   }
 
-  /** Gives the path of the saved copy, or nothing. */
+  /** Saves a file, and returns its path; undefined if that fails. */
   private async saveFile(url: string): Promise<string | undefined> {
     const result = await this.fetchFile(url.replace($base.baseUrl, $base.cdnUrl))
     if (!result || result.path) return result?.path
