@@ -102,6 +102,14 @@ describe('the editor', () => {
     expect([state.vuex_draft, again.backFlag]).toEqual([{}, true])
   })
 
+  test('a correction leaves a record in its school year, and with its readers', async () => {
+    const { page } = await open({ id: 5 })
+    page.choices = { scope: 0, year: '2026-2027', semester: 0 }
+    const choices = { scope: 2, year: '2024-2025', semester: 1 }
+    page.getDataDeal({ ...RECORD, ...choices })
+    expect(page.choices).toEqual(choices)
+  })
+
   test('nothing is sent unchanged; the last file leaves as an empty text, and the source stays', async () => {
     const { page, send } = await open({ id: 5 })
     await page.submit()

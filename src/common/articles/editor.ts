@@ -48,6 +48,8 @@ export interface ArticleKind {
   fields: Open
   /** The types to choose from. If there are any, one must be chosen. */
   types: { value: number; text: string }[]
+  /** How to show the other choices, by path, such as "choices.scope". */
+  texts?: Newest['texts']
 }
 
 const FIELD_NAMES = {
@@ -199,6 +201,7 @@ export const articleEditor = defineComponent({
       const texts = {
         'choices.type_id': (type: Loose) => textOf(kind.types, type),
         'choices.semester': (semester: Loose) => textOf(semesterList, semester),
+        ...kind.texts,
       }
       return { read: () => readRow(view(), this.fieldsOf), names: FIELD_NAMES, texts }
     },

@@ -1,9 +1,9 @@
 import { levelWord, listQuery, type Article } from '@/common/articles/article'
 import type { ArticleKind } from '@/common/articles/editor'
-import type { Choice } from '@/common/choices'
+import { textOf, type Choice } from '@/common/choices'
 import { api } from '@/lib/api'
 import { parse, toText } from '@/lib/utils'
-import { state } from '@/store'
+import { state, type Loose } from '@/store'
 
 export type Tab = {
   name: string
@@ -113,5 +113,6 @@ export function kindOf({ value: _value, has: _has, ...tab }: Tab): ArticleKind {
     mark: tab,
     fields: { mem_code: state.vuex_user.userInfo?.uniquecode },
     types: optionsOf(tab.menuid, tab.typegroup ?? 0),
+    texts: { 'choices.upfrom': (source: Loose) => textOf(sourcesOf(tab), source) },
   }
 }
