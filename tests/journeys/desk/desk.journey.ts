@@ -1,6 +1,7 @@
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { picture } from '../steps.ts'
 
@@ -109,7 +110,13 @@ journey('the focus stays nearby when its control is gone or switched off', async
     await focused(next).waitFor()
   }
 
+  const release = await holdRequests(desk.page, '/Message/index')
   await comeBackAs(desk, 'teacher', '/pages_mine/message')
+  // The badge counts messages before the list shows any.
+  await desk.page.getByRole('tab', { name: /待处理 \d/ }).waitFor()
+  await desk.page.getByRole('button', { name: '全部标记为已读', disabled: true }).waitFor()
+  release()
+  await desk.page.getByRole('article').first().waitFor()
   await press('全部标记为已读')
   await desk.sees('重置所有消息为已读')
   await press('确定')
