@@ -263,7 +263,7 @@ class Unsent {
     }
     const answer = both.length ? await ask(both) : 'own'
     if (!answer) {
-      this.shown = Object.fromEntries(moved.filter(([path]) => both.includes(path)))
+      this.shown = Object.fromEntries(moved.filter(([path]) => both.includes(path) && this.isStorable(path)))
       this.save()
       return false
     }
