@@ -1,6 +1,8 @@
 import { entryId, fileLetter, hoursAgo, list, named } from '../core/index.ts'
 import type { Letter, School } from '../core/index.ts'
 import { taskOf } from '../leave/leaves.ts'
+import { receiverOf } from '../office/tasks/tree.ts'
+import type { Task } from '../office/tasks/tree.ts'
 
 /** Links a message to the record that it is about, and gives that record's time. */
 type About = (school: School) => Pick<Letter, 'query' | 'task'> & { create_time: number }
@@ -33,6 +35,17 @@ const ownRepair =
     return { query: { msgid: id, act: 'updateRepair' }, create_time }
   }
 
+/** A message to somebody who has received a task, or else to its publisher. */
+const ownTask =
+  (wanted: string, account = ''): About =>
+  (school) => {
+    const { tasks } = school.office
+    const published = tasks.find(({ title }) => title === wanted)!
+    const isReceived = (task: Task) => task.pid === published.id && receiverOf(school, task)?.nick === account
+    const { id, create_time } = tasks.find(isReceived) ?? published
+    return { query: { msgid: id }, create_time }
+  }
+
 /** Messages by account, newest first. */
 const PENDING: Record<string, Draft[]> = {
   teacher: [
@@ -42,7 +55,12 @@ const PENDING: Record<string, Draft[]> = {
       '/pages_index/leave/approval',
       askedLeave('到口腔医院复诊'),
     ],
-    ['任务提醒', '“阶段复习计划”将于明天截止，您还没有提交。', '/pages_teach/task/index'],
+    [
+      '任务提醒',
+      '“阶段复习计划”将于明天截止，您还没有提交。',
+      '/pages_teach/task/index',
+      ownTask('阶段复习计划', 'teacher'),
+    ],
   ],
   parent: [
     [
@@ -83,13 +101,13 @@ const PENDING: Record<string, Draft[]> = {
     ['报修待处理', '七年级1班的投影仪无法开机，下午第一节课要用。', '/pages_work/repair/repair'],
     ['来访待审批', '家长陆嘉树预约今天16:30到校，商谈家委会工作。', '/pages_work/visitor/visitor'],
     ['家校信箱', '有家长来信：建议放学时在东门增加一名值守老师。', '/pages_work/mailbox/mailbox'],
-    ['任务提醒', '“假期值班安排”还没有发布。', '/pages_teach/task/index'],
+    ['任务提醒', '“假期值班安排”还没有发布。', '/pages_teach/task/index', ownTask('假期值班安排')],
     ['报修待处理', '教学楼三层的饮水机漏水，已放置防滑提示牌。', '/pages_work/repair/repair'],
     ['校务清单', '“开学安全大检查”还有3项没有完成。', '/pages_teach/tasklist/tasklist'],
     ['', '本周五下午4点召开行政会议，请各科室准备汇报材料。'],
     ['来访待审批', '供餐公司两人预约明天9:00到食堂，检查留样柜。', '/pages_work/visitor/visitor'],
     ['请假待审批', '林晓琳申请公出：参加全市语文教学观摩。', '/pages_index/leave/approval'],
-    ['任务提醒', '“校运动会筹备”的分工还没有确认。', '/pages_teach/task/index'],
+    ['任务提醒', '“校运动会筹备”的分工还没有确认。', '/pages_teach/task/index', ownTask('校运动会筹备')],
     ['家校信箱', '有家长来信：感谢门卫田师傅帮孩子找回了书包。', '/pages_work/mailbox/mailbox'],
     ['报修待处理', '操场南侧的一盏路灯不亮，影响晚间训练。', '/pages_work/repair/repair'],
     ['打卡提醒', '昨天有2位老师没有下班打卡记录。', '/pages_work/clock/index'],

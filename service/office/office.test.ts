@@ -85,9 +85,10 @@ it('whoever works on a task hears that it was stopped, and nothing else about it
   const share = demo.school.office.tasks.find(({ pid }) => pid === id)!
   expect(await pending('teacher', share.id)).toEqual(['新任务'])
   await step('teacher', 'uploadTask', { id: share.id, note: '已写好', flag: 1 })
-  expect(await pending('admin', share.id)).toEqual(['任务待检查'])
+  expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([[], ['任务待检查']])
   await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 5 })
   expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([['任务已终止'], []])
+  expect(lastLetter('teacher').content).toMatch(/终止了任务「期末总结」$/)
   await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 0 })
   expect(await pending('teacher', share.id)).toEqual(['任务已恢复'])
 })

@@ -16,6 +16,7 @@ import {
   peopleOf,
   receiverOf,
   sendMessage,
+  settleMessages,
   STATUS,
 } from './tree.ts'
 import type { Task } from './tree.ts'
@@ -119,7 +120,10 @@ function giveOut(call: Call, above: Task, order: Order, common: Partial<Task>) {
   for (const child of order.dropped) removeRow(school.office.tasks, child)
   for (const tasker of order.taskers) assign(call, above, tasker, common)
   const isPublishing = whole(params.publishable) === 1 && !isSent(above)
-  if (isPublishing) send(above, school.clock.now())
+  if (isPublishing) {
+    send(above, school.clock.now())
+    settleMessages(call, above)
+  }
 
   const present = liveChildren(school, above)
   for (const { child, asked } of order.informed)

@@ -44,6 +44,7 @@ export const taskSteps: Family = {
       return changed(call, task, '保存成功')
     }
     Object.assign(task, { status: STATUS.submitted, finishtime: school.clock.now() })
+    settleMessages(call, task)
     sendMessage(call, memberOf(school, parentOf(school, task)?.publisher ?? ''), '任务待检查', task)
     return changed(call, task, '提交成功')
   },
@@ -108,6 +109,7 @@ export const taskSteps: Family = {
     if (isDraft || isOrphan || task.status === STATUS.stopped) remove(school, task)
     else if (isOwn && task.pid && task.publisher) withdrawDistribution(school, task)
     else refuse('请先终止任务')
+    if (task.delete_time) settleMessages(call, task)
     announceChange(call, task, people)
     return new Done('删除成功', task.id)
   },
@@ -148,6 +150,7 @@ function closing(call: Call, task: Task, close: () => void) {
     return parent && isSent(parent) && !isClosed(one)
   })
   close()
+  settleMessages(call, task)
   for (const one of given.filter(isClosed)) {
     settleMessages(call, one)
     const receiver = receiverOf(school, one)

@@ -130,18 +130,29 @@ const linkTo = ({ id }: Task) => ({ url: '/pages_teach/task/index', query: { msg
 /** Marks the messages about the record as read, as there is nothing left to do. */
 export const settleMessages = (call: Call, task: Task) => settleLinks(call, linkTo(task))
 
+/** The titles of messages, with what the sender did. Phones only show the content when one arrives. */
+const DEEDS = {
+  新任务: '布置了',
+  任务已修改: '修改了',
+  任务待检查: '提交了',
+  任务被退回: '退回了',
+  任务已完成: '通过了',
+  任务已终止: '终止了',
+  任务已恢复: '恢复了',
+}
+
 /** Sends a system message that opens the board at this record. */
 export function sendMessage(
   call: Call,
   receiver: Member | undefined,
-  title: string,
+  title: keyof typeof DEEDS,
   task: Task,
   comment = '',
 ) {
-  const about = `${call.member.name}：${filledIn(call.school, task).title}`
+  const about = `${call.member.name}${DEEDS[title]}任务「${filledIn(call.school, task).title}」`
   notify(call, receiver ? [receiver] : [], {
     title,
-    content: comment ? `${about}（${comment}）` : about,
+    content: comment ? `${about}：${comment}` : about,
     ...linkTo(task),
   })
 }
