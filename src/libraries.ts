@@ -1,2 +1,2 @@
-/** What an update of the app leaves alone. The build makes a file of it, which browsers keep. */
+/** Libraries that rarely change. The build puts them into a separate file, which browsers can keep after an update. */
 export { createApp } from 'vue'

@@ -13,26 +13,26 @@ import { installPages, pages } from './runtime/pages'
 import { permissions } from './runtime/permissions'
 import { restore, restorePeople } from './store'
 
-/** On a slow network the home page gets its news first. */
+/** In ms. On a slow network, let the home page load its news before the library. */
 const LIBRARY_TIME = 500
 const FIRST_SCREEN_TIME = 5000
 
 const routes = import.meta.env.DEV ? [...routeTable, { path: 'gallery', titleText: 'Gallery' }] : routeTable
 
-/** The other tabs first. Not in development, where the server would have to compile each screen first. */
+/** The other tabs are loaded in advance, but not in development, where the server would have to compile them first. */
 const preload: Record<string, string[]> = import.meta.env.PROD
   ? Object.fromEntries(
       Object.entries(pagesConfig.preloadRule).map(([path, rule]) => [path, ['pages', ...rule.packages]]),
     )
   : {}
 
-/** The helpers of all screens; the home page brings along those that it names. */
+/** Loads the helpers for all screens. The home page doesn't need them, as it imports its own. */
 const loadLibrary = () => import('./lib')
-/** The table of screens grows with each one, so it stays out of the first screen. */
+/** Loads the table of all screens. It isn't part of the first screen, since it grows with each new one. */
 const loadTable = () => import('./screens')
 const loadShared = () => Promise.all([loadLibrary(), loadTable()])
 
-/** Behind the tiles of the home page, which are tapped first: they don't wait for the table. */
+/** The pages behind the home page's tiles. They are tapped first, so they don't wait for the table. */
 const nearest = import.meta.glob<{ default: Component }>([
   '/src/pages_index/{classroom,leave}/index.vue',
   '/src/pages_index/homework/homework.vue',
@@ -54,17 +54,17 @@ async function load(route: string) {
   return screen
 }
 
-/** What was tapped in `index.html` so far: a tile of the home page or another tab. */
+/** The tile or tab that was tapped in `index.html`, before the app was ready. */
 function fetchTapped(): HTMLButtonElement | null {
   const tapped =
     document.querySelector<HTMLButtonElement>('.launch-home .tapped') ??
     document.querySelector<HTMLButtonElement>('.launch-tabs .chosen:not(:first-child)')
-  // Its files come while the app is being made.
+  // Load the page while the app is being created.
   if (tapped) void loadScreen(tapped.value.replace(/^\//, '')).catch(() => undefined)
   return tapped
 }
 
-/** The home page comes first: it is here, and the others have to be fetched. */
+/** Opens the tapped page, after the home page, which is already loaded. */
 function openTapped({ value, textContent: name, parentElement }: HTMLButtonElement): void {
   if (parentElement?.matches('.launch-tabs'))
     return void pages.switchTab({ url: `/${value}` }).catch(() => undefined)
@@ -77,7 +77,7 @@ function openTapped({ value, textContent: name, parentElement }: HTMLButtonEleme
 async function start(): Promise<void> {
   fetchTapped()
   void files.ready().catch(() => undefined)
-  // What is asked at once, from the first screen on, has to be known by then.
+  // The first screen needs these immediately.
   await Promise.all([restore(), device.ready(), permissions.refresh()])
   const app = createApp(App)
   installLibrary(app)
@@ -95,9 +95,9 @@ async function start(): Promise<void> {
   if (tapped) clock.setTimeout(() => openTapped(tapped), 0)
   ahead(loadShared)
   clock.setTimeout(() => void loadShared().catch(() => undefined), LIBRARY_TIME)
-  // Fetch the parts that the first screen did without, in case the network is lost later.
+  // Load the parts that the first screen didn't need, in case the network is lost later.
   clock.setTimeout(() => void fetchAhead(), FIRST_SCREEN_TIME)
 }
 
-// Not awaited here: a part that start-up loads on demand may itself need this file to be through.
+// Don't wait for it: parts that are loaded on demand may import this file, which then has to be finished.
 void start()

@@ -1,4 +1,4 @@
-// Settings of the account's screens. They stand apart from `base.ts`, which the first screen loads.
+// Settings for the account's pages. They aren't in `base.ts`, which is loaded with the first screen.
 const env = import.meta.env
 
 export const maker = {

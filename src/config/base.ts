@@ -1,9 +1,9 @@
 import { appId } from '../../capacitor.config.json'
 
-// Settings of a deployment come from .env; without any, the app talks to the host it was loaded from.
+// A deployment's settings come from .env. Without any, the app uses the host from which it was loaded.
 const env = import.meta.env
 
-/** Paths are appended to these addresses, which people copy with the slash at their end. */
+/** Removes slashes at the end of an address, since paths are appended to it. */
 const bare = (address: string) => address.replace(/\/+$/, '')
 
 const baseUrl = bare(env.VITE_SERVICE_URL || location.origin)
@@ -12,30 +12,30 @@ const apiUrl = bare(env.VITE_API_URL || `${baseUrl}/api`)
 export const $base = {
   baseUrl,
   apiUrl,
-  /** Names of the reply fields. */
+  /** The names of fields in replies. */
   apistatus: 'status',
   apimsg: 'msg',
   socketUrl: env.VITE_SOCKET_URL || `${baseUrl.replace(/^http/, 'ws')}/socket`,
-  /** Where ".mp4" files of the short videos come from, and the object store behind "/obs". */
+  /** The host for ".mp4" files of the short videos, and the object store behind "/obs". */
   cdnUrl: bare(env.VITE_CDN_URL || baseUrl),
   obsUrl: bare(env.VITE_OBS_URL || `${baseUrl}/obs`),
   /** A host, or "folder#host" rules joined by "|". */
   cdns: env.VITE_CDN_HOSTS || '',
   appunit: 'school',
   mini: 'school',
-  /** The connectivity probe; it goes out even while the app counts as offline. */
+  /** The address for checking the connection. It is requested even while the app counts as offline. */
   apiservice: env.VITE_PROBE_URL || `${baseUrl}/api/Base/index`,
   apitest: '',
   bureauAdd: 0,
-  /** 1 development, 2 internal, 3 public, 4 VIP. */
+  /** 1 for development, 2 for internal, 3 for public, 4 for VIP. */
   softtype: Number(env.VITE_EDITION_LEVEL || 3),
   softupdateurl: '/Base/getSoftUpdate',
   softupdatetype: 'solicit',
-  /** Package id and app-store id. */
+  /** The package's id, and the id in the App Store. */
   softpackage: env.VITE_PACKAGE || `${appId},`,
   /** The edition: "Torvane" for everybody, "Pellaby" for staff, "Dorrimel" for parents. */
   softname: env.VITE_SOFTNAME || 'Torvane',
-  /** Each edition's id at the market service and in the App Store. */
+  /** The ids of each edition at the market service and in the App Store. */
   editionIds: {
     Torvane: env.VITE_TORVANE_IDS || 'Torvane,',
     Pellaby: env.VITE_PELLABY_IDS || 'Pellaby,',
@@ -47,7 +47,7 @@ export const $base = {
   softaliasios: '',
   appUpdateColor: 'f00',
   appUpdateIcon: '',
-  /** Where incoming shares are accepted, as route prefixes. */
+  /** The pages that accept files shared from other apps, by the beginning of their route. */
   shares: [
     '/pages/contact/index',
     '/pages_index/message/location',
@@ -64,14 +64,14 @@ export const $base = {
   ],
   pushretry: 5,
   pushretryTime: 1000,
-  /** Member code of the account that app-store reviewers use: it sees no lesson and no contact tab. */
+  /** The member code of the account used by app-store reviewers, who see neither the lessons nor the contacts tab. */
   testnick: env.VITE_TEST_ACCOUNT || '',
-  /** Id of the school in a build for one school; 0 serves any. */
+  /** The school's id, if the app is built for a single school; 0 for all schools. */
   mainid: Number(env.VITE_SCHOOL_ID || 0),
   login: '/pages/login/login',
   checkToken: true,
   token: 'vuex_user.token',
-  /** Routes that open without a token; compared whole, without their query. */
+  /** The routes that can be opened without signing in. They are compared completely, but without their query. */
   notoken: [
     '/pages/login/login',
     '/pages/index/index',
@@ -89,7 +89,7 @@ export const $base = {
     '/pages_index/leave/index',
     '/pages_index/leave/leave',
   ],
-  /** What the text of a Bluetooth device's QR code begins with. */
+  /** The beginning of the text in a Bluetooth device's QR code. */
   deviceCodeUrl: env.VITE_DEVICE_CODE_URL || `${baseUrl}/appDownload`,
   errorImg: '/static/images/logo.png',
   loadingImg: '',
@@ -97,5 +97,5 @@ export const $base = {
   download: '_downloads/download',
 }
 
-/** The word by which the service knows requests of this client. */
+/** Identifies requests of this app to the service. */
 export const clientMark = env.VITE_CLIENT_MARK || 'app'

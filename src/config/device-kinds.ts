@@ -1,4 +1,4 @@
-/** What a person calls each kind of device. */
+/** The names of kinds of device, as shown to users. */
 export const deviceKindWords: Record<string, string | undefined> = {
   phone: '手机端',
   pad: '平板端',

@@ -4,7 +4,7 @@ interface ViteTypeOptions {
   strictImportMetaEnv: unknown
 }
 
-/** `.env.example` says what each is for. */
+/** `.env.example` explains each setting. */
 interface ImportMetaEnv {
   readonly VITE_SERVICE_URL?: string
   readonly VITE_API_URL?: string

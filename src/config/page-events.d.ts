@@ -1,6 +1,6 @@
 import '@/runtime/pages/types'
 
-/** What pages and their openers tell each other. A new event takes a line here: the types know no other name. */
+/** The events between pages and their openers. A new event needs a line here, or the type check will refuse it. */
 declare module '@/runtime/pages/types' {
   interface PageEvents {
     'add-bug': true

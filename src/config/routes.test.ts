@@ -11,7 +11,7 @@ const route = (path: string) => routeTable.find((entry) => entry.path === path)
 const pathsWith = (key: 'isTabBar' | 'isNative' | 'isEntry') =>
   routeTable.filter((entry) => entry[key]).map((entry) => entry.path)
 
-/** Files of screens; those that begin with a capital are parts of them. */
+/** The files of screens. Those that begin with a capital letter are parts of screens. */
 const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .map((file) => `src/${file.replaceAll('\\', '/')}`)
   .filter((file) => /^src\/pages.*\/[a-z][^/]*\.vue$/.test(file))

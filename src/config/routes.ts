@@ -1,6 +1,6 @@
 import type { BarButton, PageRoute, TabItem } from '@/runtime/pages'
 
-/** What sets a screen apart from the others; most have a title only. */
+/** How a screen differs from the default. Most only have a title. */
 interface Look {
   navigationStyle?: 'custom'
   enablePullDownRefresh?: boolean
@@ -20,10 +20,10 @@ const mainPages: Record<string, Screen> = {
   'pages/error': '',
 }
 
-/** Full-screen players instead of ordinary pages. */
+/** Players, which are shown in full screen rather than as normal pages. */
 const playerPages = ['pages/lesson/lesson', 'pages_index/lesson/player']
 
-/** Screens of the platform below the app; they have no title and no look of ours. */
+/** Pages that belong to the platform. They have no title or style here. */
 const platformPages = ['pages/platform/actionsheet', 'pages/platform/pdfviewer']
 
 const folders: Record<string, Record<string, Screen>> = {
@@ -229,7 +229,7 @@ const tabs: TabItem[] = [
   tab('pages/contact/index', '通讯录', 'contact'),
   tab('pages/mine/mine', '我的', 'mine'),
 ]
-/** The tab with the badge of unread messages. */
+/** The position of the contacts tab, which has a badge for unread messages. */
 export const CONTACT_TAB = 3
 
 function tab(pagePath: string, text: string, icon: string): TabItem {
@@ -250,7 +250,7 @@ export const appConfig = {
     titleText: 'TorvaneQuistral',
     type: 'default',
   },
-  /** Milliseconds, for calls that bring no limit of their own. */
+  /** In ms. For calls without their own time-out. */
   networkTimeout: { request: 60000, connectSocket: 60000, uploadFile: 60000, downloadFile: 60000 },
   tabBar: {
     position: 'bottom',
@@ -275,7 +275,7 @@ interface PageStyle extends Look {
 
 interface PageEntry {
   path: string
-  /** Absent on the platform's own pages. */
+  /** Missing for the platform's own pages. */
   style?: PageStyle
 }
 
@@ -286,11 +286,11 @@ function entries(screens: Record<string, Screen>): PageEntry[] {
   })
 }
 
-/** The pages as `getPages` gives them, by folder. */
+/** The pages by folder, as returned by `getPages`. */
 export const pagesConfig = {
   pages: [...entries(mainPages), ...platformPages.map((path): PageEntry => ({ path }))],
   subPackages: Object.entries(folders).map(([root, screens]) => ({ root, pages: entries(screens) })),
-  /** Once the page is open, the screens of these folders are loaded in advance. */
+  /** When one of these pages is open, the screens of its folders are loaded in advance. */
   preloadRule: {
     'pages/index/index': { network: 'all', packages: ['pages_index', 'pages_teach', 'pages_tool'] },
     'pages/workbench/workbench': { network: 'all', packages: ['pages_work', 'pages_teach'] },
@@ -304,7 +304,7 @@ export const pagesConfig = {
     pageOrientation: 'portrait',
     app: { popGesture: false, background: '#FFFFFF', softinputMode: 'adjustPan', scrollIndicator: 'none' },
   },
-  /** Leaving the app doesn't stop audio. */
+  /** Sound continues when the user leaves the app. */
   requiredBackgroundModes: ['audio'],
   tabBar: {
     color: appConfig.tabBar.color,
@@ -323,7 +323,7 @@ export const pagesConfig = {
 
 interface RouteEntry extends PageRoute {
   isNative?: true
-  /** A root page: back leads to no earlier page of the app. */
+  /** Whether it is a root page, from which one can't go back to another page of the app. */
   isQuit?: true
   isEntry?: true
 }
@@ -344,7 +344,7 @@ function routeEntry({ path, style }: PageEntry): RouteEntry {
   return route
 }
 
-/** All pages with their full paths, in the order of `pagesConfig`. */
+/** All pages with their complete paths, in the same order as in `pagesConfig`. */
 export const routeTable: RouteEntry[] = [
   ...pagesConfig.pages,
   ...pagesConfig.subPackages.flatMap(({ root, pages }) =>

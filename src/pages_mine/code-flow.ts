@@ -18,7 +18,7 @@ import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { pages } from '@/runtime/pages'
 
-/** Values of `holdTime`; above them it counts the seconds until the next code. */
+/** The states of `holdTime`. Larger values are the seconds until the next code can be requested. */
 export const IDLE = -1
 const REQUESTING = 0
 
@@ -43,7 +43,7 @@ export function hideKeyboard(): void {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
-/** Toasts what is wrong with the number. */
+/** Checks a mobile number, and toasts what is wrong with it. */
 export function checkMobile(mobile: string): boolean {
   const isValid = checkForm(mobile, 'phone')
   if (!isValid) toast(mobile ? '无效手机号' : '手机号不能为空')
@@ -55,9 +55,9 @@ const secondsLeftToday = () => 3600 * (24 - new Date(clock.now()).getHours())
 export const codeFlow = defineComponent({
   data: () => ({
     holdTime: IDLE,
-    /** Codes that this device has asked for today, on any page. */
+    /** How many codes were requested today on this device, on all pages. */
     holdnum: 0,
-    /** When the countdown ends (ms). */
+    /** When the countdown ends, in ms. */
     holdUntil: 0,
     stopTimer: () => {},
   }),
@@ -65,7 +65,7 @@ export const codeFlow = defineComponent({
     this.holdnum = Number(cache.get('holdnum')) || 0
   },
   methods: {
-    /** Toasts why not. */
+    /** Whether a code can be requested now. If not, a toast says why. */
     mayRequestCode({ spent, waiting } = REFUSALS): boolean {
       if (this.holdnum >= CODES_A_DAY) toast(spent)
       else if (this.holdTime > REQUESTING) toast(waiting)
@@ -74,7 +74,7 @@ export const codeFlow = defineComponent({
       return false
     },
 
-    /** The code's id goes into the form's `verify_id`. */
+    /** Requests a code, and stores its id in the form's `verify_id`. */
     async requestCode(form: { verify_id: string }, params: object) {
       this.holdTime = REQUESTING
       void loading('验证码发送中...')
@@ -110,7 +110,7 @@ export const codeFlow = defineComponent({
       this.holdUntil = 0
     },
 
-    /** All but the passwords. Opened anew, the page has the start values again. */
+    /** Keeps the form after a reload, except passwords. If the page is opened again, it starts empty. */
     keepOverReload(form: Record<string, string>) {
       const { options } = this.$page
       const fields = Object.keys(form).filter((name) => !name.endsWith('pwd'))

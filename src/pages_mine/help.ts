@@ -4,7 +4,7 @@ import { download, getFileInfo, toast } from '@/lib/uniapi'
 import { toText } from '@/lib/utils'
 import { $uStore, state } from '@/store'
 
-/** The local path of the manual at an address. Each role keeps one copy, and downloads only when it has none. */
+/** The local path of a manual. It is only downloaded if the role has no copy of it yet. */
 export async function fetchManual(url: string, onProgress: (percent: number) => void): Promise<string> {
   const { role = '', help, download: folder } = state.vuex_user
   const digest = String(hash(url))
@@ -12,7 +12,7 @@ export async function fetchManual(url: string, onProgress: (percent: number) => 
   const [keptDigest, keptPath = ''] = Array.isArray(kept) ? kept.map(toText) : []
   if (keptDigest === digest && (await getFileInfo(keptPath).catch(() => false))) return keptPath
 
-  // A new edition may have the old one's file name.
+  // A new version may have the same file name.
   const options = { filepath: folder || $base.download, overwrite: true }
   const { path } = await download(url, options, ({ progress }) => onProgress(progress))
   toast('保存成功')

@@ -3,23 +3,23 @@ import { split } from '@/lib/str'
 import { empty, toText } from '@/lib/utils'
 import type { Loose, NoticeLists, Open } from '@/store'
 
-/** A system message as the service sends it; `url` and `query` lead to the page where the matter is handled. */
+/** A system message from the service. `url` and `query` are those of the page that it opens. */
 export type ReceivedNotice = {
   id: Loose
   title?: string
   content?: string
   url?: string
   query?: string
-  /** Code of whom it is addressed to: the member or a group. */
+  /** The code of the receiver: a member or a group. */
   receive?: string
-  /** Comma list of the readers' codes; an entry may have a suffix after "|". */
+  /** The codes of members who have read it, as a comma list. An entry may have a suffix after "|". */
   reader?: string
   timestamp?: number
 }
 
 export type NoticeItem = ReceivedNotice & {
   title: string
-  /** 1: the member hasn't read it. */
+  /** 1 if the member hasn't read it. */
   noread: 0 | 1
 }
 
@@ -32,7 +32,7 @@ function hasRead(reader: unknown, code: string): boolean {
   return split(toText(reader)).some((entry) => entry.split('|')[0] === code)
 }
 
-/** One page of messages as the member sees them: unread first, then the newest. */
+/** Prepares a page of messages for the member: unread ones first, then from newest to oldest. */
 export function arranged(received: ReceivedNotice[], code: string): NoticeItem[] {
   const items = unique(received, 'id').map((notice): NoticeItem => ({
     ...notice,
@@ -42,13 +42,13 @@ export function arranged(received: ReceivedNotice[], code: string): NoticeItem[]
   return sort(items, 'noread,timestamp', 'desc,desc')
 }
 
-/** The route with its query that a message links to; '' without a link. */
+/** The address of the page that a message opens; '' if there is none. */
 export function addressOf({ url = '', query = '' }: ReceivedNotice): string {
   const rest = toText(query).replace(/^\?/, '')
   return url && rest ? `${url}?${rest}` : url
 }
 
-/** The stored lists with a loaded page added. Only the pending tab keeps a total. */
+/** Adds a loaded page to the stored lists. Only the list of pending messages has a total. */
 export function withPage(
   lists: NoticeLists,
   tab: number,
@@ -61,7 +61,7 @@ export function withPage(
   return { ...lists, no: joined(lists.no), nototal: total }
 }
 
-/** The stored lists without these pending messages. */
+/** Removes these messages from the stored lists. */
 export function withoutPending(lists: NoticeLists, ids: Loose[]): NoticeLists {
   const gone = new Set(ids.map(String))
   const no = (lists.no ?? []).filter(({ id }) => !gone.has(String(id)))

@@ -3,7 +3,7 @@ import { loading, upload } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
 import { state } from '@/store'
 
-/** Uploads a picture of the member and gives its address. Rejects with a text when the upload fails. */
+/** Uploads a picture of the member, and returns its address. Rejects with a text if the upload fails. */
 export async function uploadPicture(path: string, filerule: 'avatar' | 'person'): Promise<string> {
   const { token, school } = state.vuex_user
   void loading('正在上传...')

@@ -13,7 +13,7 @@ const STATE_LINES = new Map([
   ['-1', { msg: '申请正在审核中，请等待短信通知', color: '#ff5733' }],
 ])
 
-/** What stands in the way of applying with a number; nothing when it is free. */
+/** Why a number can't be used for an application; undefined if it can. */
 export function stateLineOf(application: unknown): StateLine | undefined {
   if (!isRecord(application) || !empty(application.delete_time)) return undefined
   return STATE_LINES.get(toText(application.status))

@@ -1,14 +1,14 @@
 export interface AccountRow {
   title: string
-  /** The page in this folder; deleting the account has none. */
+  /** The page in this folder. Deleting the account has none. */
   path?: string
 }
 
 interface AccountOwner {
   role?: string
-  /** The messaging platform's app is on this phone. */
+  /** Whether the messaging platform's app is installed. */
   hasMessenger: boolean
-  /** The phone offers the sign-in with Apple. */
+  /** Whether the phone supports signing in with Apple. */
   hasApple: boolean
 }
 
@@ -21,7 +21,7 @@ const ROWS: (AccountRow & { isFor?(owner: AccountOwner): boolean })[] = [
   { title: '更换手机号', path: 'tel', isFor: isGrownUp },
   { title: '年级学科', path: 'gradesubject', isFor: ({ role }) => role === 'teach' },
   { title: '绑定推送码', path: 'pushercode' },
-  // Students always get this row: they also sign in on other people's phones.
+  // Always shown to students, who also sign in on other people's phones.
   { title: '绑定微信', path: 'weixin', isFor: (owner) => owner.hasMessenger || !isGrownUp(owner) },
   { title: '绑定苹果账号', path: 'apple', isFor: (owner) => owner.hasApple && isGrownUp(owner) },
   { title: '注销账号' },

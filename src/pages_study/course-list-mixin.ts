@@ -8,14 +8,14 @@ import type { CourseList, CourseRow } from './course-row'
 import { chosenFields, filtertext, gradeNamed, startFilter, type Filter } from './filter'
 import { memberFields, pageFields, searchMixin } from './search-mixin'
 
-/** Filter and requests of the course lists. */
+/** The filter and requests of course lists. */
 export const courseListMixin = defineComponent({
   mixins: [searchMixin],
   data: () => ({
     dataList: [] as CourseRow[],
     yearArr: schoolYears().map(({ text }) => text),
     applied: undefined as Filter | undefined,
-    /** Where somebody without a class starts: the grade of the school's newest lesson, once it is known. */
+    /** The grade with which people without a class start: that of the school's latest lesson, once it is loaded. */
     newestGrade: undefined as string | undefined,
   }),
   computed: {
@@ -27,7 +27,7 @@ export const courseListMixin = defineComponent({
     },
   },
   watch: {
-    // The dictionaries and the current class may arrive after the page has opened.
+    // The dictionaries and the class may be loaded after the page.
     filtertext() {
       if (!this.applied) this.getData()
     },
@@ -38,7 +38,7 @@ export const courseListMixin = defineComponent({
       this.getData()
     },
 
-    /** False when the list loads anew, because the filter has just got its grade. */
+    /** Returns false if the list is about to be reloaded, since the filter has just got its grade. */
     async hasStart(): Promise<boolean> {
       const isKnown = this.applied || this.newestGrade !== undefined || !empty(currentClass())
       if (isKnown || this.isGuest || !this.isLogin) return true
@@ -55,7 +55,10 @@ export const courseListMixin = defineComponent({
       return { ...pageFields(page, limit), plan_name: this.searchValue, ...chosenFields(this.filter) }
     },
 
-    /** Lessons with their teachers' versions: `share` 1 the school's own, 2 those shared among schools. */
+    /**
+     * Loads lessons with the versions of their teachers. `share` is 1 for the own school, 2 for lessons shared by
+     * schools.
+     */
     async getGroups(share: 1 | 2, fields: Open): Promise<CourseList | undefined> {
       if (!this.isLogin) return void this.completeData([])
       const request = this.$fn.api.getSchoolInList<CourseList>({

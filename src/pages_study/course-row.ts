@@ -1,4 +1,4 @@
-// A course in a list, and the way from there to its page.
+// A course in a list, and opening its page.
 import { go } from '@/lib/uniapi'
 import { split } from '@/lib/text'
 import { toText } from '@/lib/utils'
@@ -16,12 +16,12 @@ export type CourseRow = {
   semester?: Loose
   grade_name?: string
   subject_name?: string
-  /** When the member made it a favourite. */
+  /** When the member marked it as a favourite. */
   collecttime?: Loose
   school_id?: Loose
   school_name?: string
   mem_name?: string
-  /** The same lesson by each of its teachers. */
+  /** The versions of the lesson by different teachers. */
   sub?: CourseRow[]
 }
 
@@ -29,7 +29,7 @@ export type CourseList = { rows?: CourseRow[]; total?: Loose; yearArr?: string[]
 
 export type Teacher = { id: string; school_name: string; name: string }
 
-/** The name behind its module's, which stands only once. */
+/** The lesson's name, without the module's name if it begins with that. */
 export function getName({ title, plan_name, module_name }: CourseRow): string {
   const name = toText(title || plan_name)
   if (!module_name) return name
@@ -40,7 +40,7 @@ export function getName({ title, plan_name, module_name }: CourseRow): string {
 export const getInfo = ({ year, version_name, semester }: CourseRow): string =>
   [year, version_name, semesterText(semester)].filter(Boolean).join('·')
 
-/** An edition is named only behind its subject. */
+/** The textbook. Its edition is only shown after a subject. */
 export const getBookInfo = ({ grade_name, subject_name, version_name }: CourseRow): string =>
   [grade_name, subject_name, subject_name && version_name].filter(Boolean).join('·')
 
@@ -61,7 +61,7 @@ export function readTeachers(ids?: string): Teacher[] {
   })
 }
 
-/** `type` is the title of the page; `group` is the row that the course was listed under. */
+/** Opens a course. `type` is the page's title; `group` is the row under which the course was listed. */
 export function openCourse(
   type: string,
   course: CourseRow,

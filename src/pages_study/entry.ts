@@ -1,4 +1,4 @@
-// An entry of a course or of a library title: its rich text, its files and its tutorials.
+// An entry of a course or library title, with its rich text, files and tutorials.
 import { linksOf } from '@/common/resource'
 import { readImageData } from '@/kit/attach/text'
 import { getFileName } from '@/lib/file'
@@ -9,28 +9,28 @@ import type { Loose } from '@/store'
 
 export type Entry = {
   id?: Loose
-  /** In a course: its group, 1 to 5. */
+  /** For a course: the group that it belongs to, from 1 to 5. */
   reskey?: Loose
   describtion?: string
   doc?: string
-  /** JSON text of a map of {url}. */
+  /** Pictures as JSON: an object of {url}. */
   image?: string
-  /** JSON text of addresses by title. */
+  /** Links as JSON: addresses by title. */
   web?: string
-  /** "url,name" items joined by "|". */
+  /** Files as "url,name", joined by "|". */
   audio?: string
   video?: string
   file?: string
   tutorial?: string
-  /** Set for a flipped class, whose teacher wants to know who watched. */
+  /** Set for flipped-classroom videos, whose views are reported to the teacher. */
   fliped?: Loose
-  /** What conversions gave during this visit, by file position. */
+  /** The addresses of files that were converted to PDF since the page was opened, by position. */
   pdf?: string[]
 }
 
 export type EntryFile = { url: string; name: string }
 
-/** "pdf" and "ppt" can be previewed, "doc" only saved. */
+/** The kinds of files. "pdf" and "ppt" can be previewed, "doc" can only be saved. */
 type FileClass = 'ppt' | 'doc' | 'pdf' | 'fileother'
 
 const FILE_CLASSES = new Map<string, FileClass>([
@@ -43,13 +43,13 @@ const FILE_CLASSES = new Map<string, FileClass>([
   ['xlsx', 'pdf'],
 ])
 
-/** As it is written in the address. */
+/** The extension as it is written in the address; '' if there is none. */
 export const getTypeExtenSion = (url: string): string => (getFileName(url) || [])[2] ?? ''
 
 export const getType = (url: string): FileClass =>
   FILE_CLASSES.get(getTypeExtenSion(url).toLowerCase()) ?? 'fileother'
 
-/** The items of `file`, `audio`, `video` or `tutorial` that have an address. */
+/** The files in `file`, `audio`, `video` or `tutorial` that have an address. */
 export function getFileArr(list?: string): EntryFile[] {
   return split(list, '|')
     .map((item) => item.split(','))
@@ -75,7 +75,7 @@ function fileLink({ url, name }: EntryFile): string {
     : linkHtml(url, name, name)
 }
 
-/** A file that is no document: the picture, sound or film itself, else a link to it. */
+/** The HTML for a file that isn't a document: a picture, sound or video is embedded, others are linked. */
 export function fileHtml(file: EntryFile): string {
   const extension = getTypeExtenSion(file.url).toLowerCase()
   if (['png', 'jpg', 'jpeg'].includes(extension)) return imageHtml(file.url)
@@ -108,10 +108,10 @@ function htmlOf(entry: Entry, fields: Field[]): string {
   return field ? PARAGRAPHS[field](entry).join('') : ''
 }
 
-/** In a course, which lists the files apart. */
+/** The HTML of an entry in a course, where files are listed separately. */
 export const getHtmlText = (entry: Entry): string => htmlOf(entry, ['doc', 'image', 'audio', 'video', 'web'])
 
-/** In a library title. */
+/** The HTML of an entry in a library title. */
 export const getTitleHtml = (entry: Entry): string =>
   htmlOf(entry, ['web', 'file', 'video', 'audio', 'image', 'doc'])
 

@@ -1,4 +1,4 @@
-// The filter of the course lists: school year, grade, subject, textbook edition and volume.
+// The filter of course lists: school year, grade, subject, textbook edition and volume.
 import { currentClass } from '@/app/membership'
 import { sameId } from '@/common/list'
 import { VOLUMES } from '@/common/resource'
@@ -6,7 +6,7 @@ import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
 import { state, type Open } from '@/store'
 
-/** Each field is a dictionary value as text; empty, nothing is chosen. */
+/** The filter. Each field is a dictionary value as text; '' means that nothing is chosen. */
 export type Filter = {
   year: string
   grade_id: string
@@ -15,10 +15,10 @@ export type Filter = {
   semester: string
 }
 
-/** A school's own list offers only the edition that it uses for a subject. */
+/** Which editions are offered: a school's own list only has the one that it uses for a subject. */
 export type Editions = 'own' | 'all'
 
-/** Subjects of a stage that one of its grades isn't taught. */
+/** Subjects that aren't taught in certain grades of a stage. */
 const BARRED: Record<string, number[] | undefined> = { 8: [12, 13], 9: [13], 10: [9, 10] }
 
 const entryOf = (list: Open[], value: unknown) => list.find((entry) => sameId(entry.value, value))
@@ -33,7 +33,7 @@ export function subjectList(grade_id: string): Open[] {
   )
 }
 
-/** A guest may come with a subject and no grade. */
+/** The subjects of a grade. Guests may have a subject but no grade. */
 const knownSubjects = (grade_id: string) =>
   grade_id ? subjectList(grade_id) : (state.vuex_user.subject ?? [])
 
@@ -50,7 +50,7 @@ export function versionList({ grade_id, subject_id }: Filter, editions: Editions
 
 export const gradeNamed = (name?: string): string => valueOf(gradeList().find(({ text }) => text === name))
 
-/** The current class's grade, or else the given one, with its first subject; for a guest, what the link names. */
+/** The initial filter: the class's or given grade, with its first subject. For guests, the values in the link. */
 export function startFilter(
   guestLink?: { grade_id?: string; subject_id?: string },
   otherGrade?: string,
@@ -64,14 +64,14 @@ export function startFilter(
   return { year: '', grade_id, subject_id: valueOf(subject), version_id: '', semester: '' }
 }
 
-/** Keeps the edition while it is offered, and picks a lone one. */
+/** Keeps the edition if it is still offered. If there is only one, it is selected. */
 export function withVersion(filter: Filter, editions: Editions): Filter {
   const versions = versionList(filter, editions)
   const kept = versions.find(({ version_id }) => sameId(version_id, filter.version_id))
   return { ...filter, version_id: toText((versions.length === 1 ? versions[0] : kept)?.version_id) }
 }
 
-/** Keeps the subject where the new grade has it. */
+/** Changes the grade, and keeps the subject if the new grade has it. */
 export function withGrade(filter: Filter, grade_id: string, editions: Editions): Filter {
   const subjects = subjectList(grade_id)
   const subject_id = valueOf(entryOf(subjects, filter.subject_id) ?? subjects[0])
@@ -93,6 +93,6 @@ export function filtertext(filter: Filter): string {
   ].join('·')
 }
 
-/** What is chosen, as a request carries it. */
+/** The chosen values, as they are sent in a request. */
 export const chosenFields = (filter: Record<string, string>): Record<string, string> =>
   Object.fromEntries(Object.entries(filter).filter(([, value]) => value !== ''))

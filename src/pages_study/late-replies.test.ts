@@ -19,7 +19,10 @@ function open<Page>(screen: new () => Page) {
   return mountPage({ extends: screen, render: () => null } as Component).page as Page
 }
 
-/** Holds an operation's replies back. The result answers its n-th request: with data, or as a lost network does. */
+/**
+ * Delays the replies to an operation. The returned function answers the n-th request with data or, without any, as
+ * failed.
+ */
 function hold(
   operation: 'getSchoolInView' | 'getSchoolOutView' | 'timetableView' | 'timetableIndex' | 'timetableitemAdd',
 ) {

@@ -1,4 +1,4 @@
-// Rating, praise, favourite and play count. A reply changes the record that was on screen when it was asked for.
+// Rating, liking and keeping courses, and counting views. A reply updates the record for which the request was sent.
 import { once } from '@/common/once'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
@@ -9,7 +9,7 @@ import type { Loose } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A course has become a favourite, or is none any more. */
+    /** A course was marked as a favourite, or removed from them. */
     'course-collect': []
   }
 }
@@ -19,14 +19,14 @@ export type Reactions = {
   level?: Loose
   play?: Loose
   praise?: Loose
-  /** 1 once the member has praised it. */
+  /** 1 if the member has liked it. */
   praiseable?: Loose
-  /** 1 for a favourite. */
+  /** 1 if it is a favourite. */
   collect?: Loose
   plan_name?: string
 }
 
-/** A course or a library title, with the fields that name it in a request. */
+/** A course or library title, with the fields that identify it in a request. */
 export type Target = { record: Reactions } & (
   | { kind: 'course'; params: { id: string; memcode: string } }
   | { kind: 'title'; params: { title_id: string; memcode: string } }
@@ -41,7 +41,7 @@ export const countOf = (value?: Loose): number => Number(value) || 0
 
 export const levelText = ({ level }: Reactions): string => (countOf(level) ? countOf(level).toFixed(1) : '0')
 
-/** False when the rating didn't count. */
+/** Sends a rating. Returns false if it wasn't accepted. */
 export async function addLevel({ kind, params, record }: Target, level: number): Promise<boolean> {
   const { data, msg } = await api[OPERATIONS[kind].level]<Loose>({ ...params, level })
   if (!empty(data)) record.level = data
@@ -56,7 +56,7 @@ export async function addPraise({ kind, params, record }: Target): Promise<void>
   toast(reply.msg)
   if (!succeeded(reply)) return
   const isGiven = reply.msg === '点赞成功'
-  // After a lost reply, the service takes back a praise that was never counted here.
+  // If an earlier reply got lost, the service may remove a like that wasn't counted here.
   record.praise = isGiven ? reply.data : Math.max(countOf(record.praise) - countOf(record.praiseable), 0)
   record.praiseable = Number(isGiven)
 }
@@ -64,9 +64,9 @@ export async function addPraise({ kind, params, record }: Target): Promise<void>
 export async function addCollect({ params, record }: Target): Promise<void> {
   const request = () => api.addSchoolInCollect<Loose>({ ...params, name: record.plan_name })
   const reply = await once(`addSchoolInCollect ${Object.values(params)}`, request)
-  // No answer: the favourite is as it was.
+  // Without a reply, nothing has changed.
   if (reply?.status === undefined) return
-  // A favourite taken back has a status of its own, too, but `data` 1.
+  // Removing a favourite returns another status, but also `data` 1.
   const isDone = Number(reply.data) === 1
   const isRefused = !isDone && Number(reply.status) >= 400
   if (isDone || isRefused) toast(reply.msg)
@@ -75,7 +75,7 @@ export async function addCollect({ params, record }: Target): Promise<void> {
   events.emit('course-collect')
 }
 
-/** Makes a page's `addPlay`, which doesn't report the same course or title twice in a row. */
+/** Creates a page's `addPlay`, which reports a view, but not the same course or title twice in a row. */
 export function playReporter(): (target: Target) => Promise<void> {
   let reported: string | undefined
   return async (target) => {

@@ -2,7 +2,7 @@ import { $uStore } from '@/store'
 
 const subject = (value: number, text: string, stage: number) => ({ value, text, stage, version_id: 1 })
 
-/** Signs in member 41, who teaches subject 1 in grade 8, with small dictionaries. */
+/** Signs in member 41, who teaches subject 1 in grade 8, and sets up small dictionaries. */
 export function signInTeacher() {
   $uStore('vuex_classes', {})
   $uStore('vuex_user.role', 'teach')

@@ -13,12 +13,12 @@ export function memberFields(): Open {
   return { schoolid: school?.id, memid: userInfo?.mem_id, memcode: userInfo?.uniquecode }
 }
 
-/** A list under a `FilterBar`. A page that shows something else than a paged list overrides `getData`. */
+/** A list with a `FilterBar`. Pages with something other than a paged list override `getData`. */
 export const searchMixin = defineComponent({
   data: () => ({
-    /** The open or highlighted row. */
+    /** The position of the open or highlighted row. */
     dataIndex: -1,
-    /** What the bar shows; a long press may put a title there before it is searched for. */
+    /** The text in the search bar. A long press on a title may put that there, before it is searched for. */
     searchText: '',
     searchValue: '',
     searchFlag: false,

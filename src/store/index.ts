@@ -12,17 +12,17 @@ export * from './state'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** Another tab of the browser has signed out. */
+    /** The user has signed out in another browser tab. */
     'signed-out-elsewhere': []
   }
 }
 
-/** A store key, or a dotted path below one: "vuex_device.netStatus". */
+/** A key of the store, or a path below one, such as "vuex_device.netStatus". */
 type StoreName = StoreKey | `${StoreKey}.${string}`
 
 /**
- * The kept record. Each of its fields is an item of its own in the storage: a browser takes 40 ms to write a long
- * contact list again, which a new token must not cost.
+ * The storage key of the store. Each field is stored separately: writing a long contact list takes a browser 40 ms,
+ * which shouldn't happen for every new token.
  */
 const ENTRY = 'lifeData'
 const itemOf = (key: StoreKey) => `${ENTRY}.${key}`
@@ -52,17 +52,17 @@ const PERSISTED: StoreKey[] = [
   'vuex_dataRing',
 ]
 
-/** Every launch starts without a picked class or child. */
+/** Keys that aren't restored: each start begins without a selected class or child. */
 const FRESH_AT_LAUNCH: StoreKey[] = ['vuex_classes', 'vuex_child']
 
 export const state: StoreState = reactive(defaults())
 
 export const storeKeys = Object.keys(state) as StoreKey[]
 
-/** The secrets as the secure store has them or is about to. */
+/** The secrets that are in the secure storage, or being written to it. */
 const secured = new Map<string, string>()
 
-/** Who was signed in here when the user record was last stored, and with which token. */
+/** The member who was signed in when the user record was last stored, and their token. */
 let storedMember = ''
 let storedToken: User['token']
 
@@ -76,12 +76,12 @@ export function isStoreName(name: string): name is StoreName {
   return isStoreKey(name.split('.')[0])
 }
 
-/** An iPhone keeps the secrets of a deleted app, which would sign its last member in again. */
+/** Deletes old secrets: iPhones keep those of a deleted app, so a new installation would sign in its last user. */
 async function forgetDeletedApp(): Promise<void> {
   await Promise.all(SECRETS.map((name) => credentials.write(name, ''))).catch(() => undefined)
 }
 
-/** Overlays the defaults with what the last run kept. Called once, before the app is mounted. */
+/** Restores the stored values. Called once, before the app is mounted. */
 export async function restore(): Promise<void> {
   const entry = storage.get(ENTRY)
   if (!entry && !storage.get(itemOf('vuex_user'))) await forgetDeletedApp()
@@ -96,17 +96,17 @@ export async function restore(): Promise<void> {
   storedToken = state.vuex_user.token
   storage.onChange(followTabs)
   device.onForeground(followTabs)
-  // An earlier version may have stored secrets or wrong types in the member record.
+  // Earlier versions may have stored secrets or wrong types in the member's record.
   if (Object.keys(state.vuex_user.userInfo ?? {}).length) persistUser()
   if (!whole.size) return
-  // An entry in one piece becomes items, and the secrets that it may hold move to where they belong.
+  // Earlier versions stored everything in one entry. Move it to separate ones, and the secrets to the secure storage.
   storage.remove(ENTRY)
   PERSISTED.forEach(persist)
 }
 
 let people: Promise<unknown> | undefined
 
-/** Reads what a large school's people need a file for. The home page does without them. */
+/** Loads the people of a large school, who are stored in files. The home page doesn't need them. */
 export function restorePeople(): Promise<unknown> {
   const read = async (key: 'vuex_group' | 'vuex_list') => {
     const list = await readPeople(itemOf(key))
@@ -116,15 +116,15 @@ export function restorePeople(): Promise<unknown> {
   return people
 }
 
-/** A service may send a list as a record of its numbers, and an empty record as a list; earlier versions stored both. */
+/** Corrects a value's type: the service may send a list as an object with numbers, or an empty object as a list. */
 function ofItsKind(key: StoreKey, value: object): object {
-  // Its default is a list, but everybody writes a record.
+  // The default is a list, but all other code uses an object.
   if (key === 'vuex_noticelist') return value
   if (Array.isArray(state[key])) return Object.values(value).filter(isRecord)
   return Array.isArray(value) ? state[key] : value
 }
 
-/** What stands at a dotted name; undefined where the path ends early. */
+/** The value at a path; undefined if it doesn't exist. */
 export function valueAt(name: string): unknown {
   return name
     .split('.')
@@ -136,15 +136,15 @@ export function valueAt(name: string): unknown {
 }
 
 /**
- * The one way to write the store. An absent value empties: a whole key becomes {}, a field below it null.
- * The store keeps the value it is given, so a caller that goes on changing a record passes a copy.
+ * Changes the store. All changes must use this function. An undefined value resets: a whole key becomes {}, a field
+ * below it null. The store keeps the value itself, so pass a copy if you continue to change it.
  */
 export function $uStore(name: StoreName, value?: unknown): void {
   const [key, ...path] = name.split('.')
   if (!isStoreKey(key)) return
   if (path.length) setBelow(state[key], path, value ?? null)
   else put(key, value ?? {})
-  // Nobody watches what lies below: a copy tells of the change.
+  // Changes inside these lists aren't observed, so replace the list by a copy.
   if (path.length && isOfPeople(key))
     put(key, Array.isArray(state[key]) ? [...state[key]] : { ...state[key] })
   if (PERSISTED.includes(key)) persist(key)
@@ -159,7 +159,7 @@ function setBelow(record: object, [field, ...rest]: string[], value: unknown): v
     Reflect.set(record, field, value)
     return
   }
-  // Own fields only: names also come from the service and must not reach a prototype.
+  // Only use own properties: names may come from the service, and must not reach a prototype.
   if (!Object.hasOwn(record, field) || !isRecord(Reflect.get(record, field))) Reflect.set(record, field, {})
   setBelow(Reflect.get(record, field), rest, value)
 }
@@ -172,7 +172,7 @@ function persist(key: StoreKey): void {
 
 function persistUser(): void {
   if (isRecord(state.vuex_user.userInfo)) mendMember(state.vuex_user.userInfo)
-  // A tab that slept through a sign-out must not write its token back.
+  // A tab that has missed a sign-out must not store its token again.
   if (followTabs()) return
   const user = toRaw(state).vuex_user
   const former = storedMember
@@ -180,7 +180,7 @@ function persistUser(): void {
   storedMember = memberCodeOf(user)
   storedToken = user.token
   secure()
-  // Nor may a signed-out tab overwrite the member who signed in in another tab.
+  // A tab in which nobody is signed in must not overwrite the member who has signed in in another one.
   if (!former && !storedMember && isMemberStored()) return
   storage.set(itemOf('vuex_user'), withoutSecrets(user))
   if (former && former !== storedMember) signOuts.leave()
@@ -194,7 +194,7 @@ function storedUser(): User {
 
 const isMemberStored = () => Boolean(memberCodeOf(storedUser()))
 
-/** Does what another tab did: has the App sign out, or takes the renewed token. True after a sign-out. */
+/** Follows changes in another tab: signs out, or takes over a renewed token. Returns whether it has signed out. */
 function followTabs(): boolean {
   const isRenewed = newTokens.take()
   if (signOuts.take()) {
@@ -202,7 +202,7 @@ function followTabs(): boolean {
     events.emit('signed-out-elsewhere')
     return true
   }
-  // A token that this tab has just been given is newer still.
+  // If this tab has just received a token, that is even newer.
   if (isRenewed && state.vuex_user.token === storedToken) followToken(storedUser())
   return false
 }
@@ -218,7 +218,7 @@ function secure(): void {
     const value = String(state.vuex_user[name] ?? '')
     if (value === secured.get(name)) continue
     secured.set(name, value)
-    // After a failure the next commit tries again.
+    // If it fails, try again with the next change.
     credentials.write(name, value).catch(() => secured.delete(name))
   }
 }

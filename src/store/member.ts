@@ -1,26 +1,26 @@
 import type { User, UserInfo } from './state'
 
-/** Each of these signs a person in, so they live in the secure store and never in plain storage. */
+/** Credentials. They are only kept in the secure storage, never in the normal one. */
 export const SECRETS = ['pwd', 'openid', 'appleid'] as const
 
-/** A sign-in reply repeats `openid` and `appleid` in the member record under these names. */
+/** The names of secrets in the member's record, which a sign-in reply repeats there. */
 const MEMBER_SECRETS: string[] = [...SECRETS, 'wxkey', 'applekey']
 
-/** What screens treat as text without asking. */
+/** Fields that screens use as text without checking. */
 const TEXTS = ['uniquecode', 'name', 'nick', 'avatar', 'mobile', 'schoolcode']
 
 export const memberCodeOf = (user?: User) => user?.userInfo?.uniquecode ?? ''
 
-/** The member must sign in again. Their record stays until then, and so does what they write. */
+/** Whether the member has to sign in again. Until then, their record and unsent text are kept. */
 export const isExpired = ({ token, expired }: User) => Boolean(token) && token === expired
 
-/** The user record as plain storage may hold it. */
+/** The user record without its secrets, for the normal storage. */
 export function withoutSecrets(user: User): User {
   const fields = Object.entries(user.userInfo ?? {}).filter(([name]) => !MEMBER_SECRETS.includes(name))
   return { ...user, pwd: '', openid: '', appleid: '', userInfo: Object.fromEntries(fields) }
 }
 
-/** The member record comes from the service and is stored, so one wrong type would break every later start. */
+/** Corrects wrong types in the member's record. It is stored, so an error would affect every later start. */
 export function mendMember(member: UserInfo): void {
   for (const field of TEXTS) {
     const value = member[field]

@@ -4,22 +4,22 @@ import { storage } from '@/runtime/storage'
 import type { StoreKey, StoreState } from './state'
 
 /**
- * The people of the school. A large one has thousands, which are neither watched one by one nor stored while somebody
- * waits: the service has them as well.
+ * The people in the contact book. There may be thousands, so changes to them aren't observed, and they are stored in
+ * the background. If they get lost, the service still has them.
  */
 export const PEOPLE = ['vuex_contact', 'vuex_group', 'vuex_list'] as const satisfies StoreKey[]
 type Person = StoreState['vuex_group' | 'vuex_list'][number]
 
-/** So many are stored at once. */
+/** Up to this many people are stored immediately. */
 const FEW = 100
-/** In characters. A browser has room for five million, and unsent messages need some of it. */
+/** In characters. Browsers can store five million in total, and unsent messages need some of them. */
 const LONGEST_ITEM = 2_000_000
-/** Stands in the storage for a list that lies in a file. */
+/** Stored in place of a list that is in a file. */
 const IN_FILE = 'file'
 
 const fileOf = (item: string) => `_doc/people/${item}`
 
-/** What was last given to be stored. */
+/** The last list to be stored, by key. */
 const latest = new Map<string, Person[]>()
 let storing: Promise<unknown> = Promise.resolve()
 
@@ -40,13 +40,13 @@ async function storeMany(item: string, list: Person[]): Promise<void> {
   if (!isLatest()) return
   const length = texts.reduce((sum, text) => sum + text.length, 0)
   if (length < LONGEST_ITEM && storage.setText(item, `[${texts.join()}]`)) return removeFile(item)
-  // Eight million characters take half a second in one piece.
+  // Processing eight million characters at once would take half a second.
   const lines = await inSteps(texts, (text) => new Blob([text, '\n']))
   await files.write(fileOf(item), new Blob(lines))
   if (isLatest()) storage.set(item, IN_FILE)
 }
 
-/** Few people are in the storage on return, many a moment later. What the storage can't hold goes into a file. */
+/** Stores people: a few immediately, many after a moment. If the storage is too small, they are written to a file. */
 export function storePeople(item: string, list: Person[]): void {
   latest.set(item, list)
   const isFew = sizeOf(list) <= FEW
@@ -58,7 +58,7 @@ export function storePeople(item: string, list: Person[]): void {
   storing = storing.then(store).catch(() => undefined)
 }
 
-/** A list that lies in a file; nothing if it doesn't, or newer people have come. */
+/** Reads a list from its file; undefined if it isn't in one, or if there is a newer list. */
 export async function readPeople(item: string): Promise<Person[] | undefined> {
   if (latest.has(item) || storage.get(item) !== IN_FILE) return undefined
   const text = await files.readText(fileOf(item)).catch(() => '')

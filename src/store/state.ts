@@ -1,13 +1,13 @@
-/** A record whose further fields the school's service decides. */
+/** An object with further fields, which depend on the school's service. */
 export interface Open {
   [field: string]: unknown
 }
 
-/** Ids, flags and counters arrive as numbers or as texts, so they are compared loosely. */
+/** An id, flag or counter. The service sends these as numbers or as texts. */
 export type Loose = string | number
 
 export interface UserInfo extends Open {
-  /** Member code: a kind ("usr", "stu", "par") and digits. */
+  /** The member code: "usr", "stu" or "par", followed by digits. */
   uniquecode?: string
   mem_id?: Loose
   name?: string
@@ -18,7 +18,7 @@ export interface UserInfo extends Open {
   school_id?: Loose
   schoolcode?: string
   level?: Loose
-  /** Comma lists of ids. */
+  /** Ids as a comma list. */
   role_id?: string
   depart_id?: string
   grade_ids?: string
@@ -44,16 +44,16 @@ export interface User extends Open {
   openid?: string
   appleid?: string
   token?: string | null
-  /** The token for which the service wants a new sign-in. */
+  /** The token that has expired, so that the member has to sign in again. */
   expired?: string
   nodes?: Open[]
   duty?: Open[]
-  /** Who reads copies of leaves. */
+  /** The people who receive copies of leaves. */
   sender?: Open[]
   config?: Open
-  /** Whose settings `config` holds: they outlast a sign-out. */
+  /** The member code to which `config` belongs, as settings are kept after signing out. */
   configcode?: string
-  /** What of them the service hasn't taken yet, by the names of `keptConfig`. */
+  /** Settings that weren't sent to the service yet, see `keptConfig`. */
   configdue?: Open
   unitconfig?: Open
   totalconfig?: Open | string
@@ -74,7 +74,7 @@ export interface User extends Open {
   subject?: Open[]
   version?: Open[]
   tabshow?: number
-  /** The home page's tiles, and how high the bar above them is: `index.html` shows them before the app runs. */
+  /** The tiles of the home page and the height of the bar above them, for `index.html` to show before the app runs. */
   launch?: { bar: number; tiles: { text: string; image: string; route: string }[] } | null
   agree?: number
   clockable?: boolean
@@ -83,14 +83,14 @@ export interface User extends Open {
 }
 
 export interface Setting {
-  /** 1 lifts the portrait lock. */
+  /** 1 if the screen can be rotated. */
   widemode: number
   wideauto: number
   vibrate: number
   ringtone: number
 }
 
-/** Device facts as they go into every request. */
+/** Facts about the device, sent with every request. */
 export interface DevInfo extends Open {
   appId?: string
   osName?: string
@@ -110,18 +110,18 @@ export interface DeviceState extends Open {
   desktop: string
   launch: Open
   devInfo: DevInfo
-  /** 1 open, 0 closed, -1 failed. */
+  /** 1 connected, 0 disconnected, -1 failed. */
   socket: number
-  /** The connection id that the socket service assigned. */
+  /** The id of the socket connection, assigned by the service. */
   clientid: string
   from: string
   update: Open
   push: Open
   permission: Record<string, string>
-  /** Connection ids of this account's sessions elsewhere, by kind of device. */
+  /** The connections of this account on other devices, by kind of device. */
   login: Record<string, string>
   httpconfig: Open
-  /** 0 no network, 1 the service is unreachable, 2 online. */
+  /** 0 no network, 1 the service can't be reached, 2 online. */
   netStatus: number
   errMsg: string
   route: string
@@ -146,21 +146,21 @@ export interface ChatIdentity extends Open {
 export interface ChatState {
   mine: ChatIdentity
   to?: ChatIdentity & { type?: string }
-  /** Switches a member turned off: comma lists of "member code|0", "1" when nobody did. */
+  /** Options that members have switched off, as comma lists of "member code|0"; "1" if nobody has. */
   local: Record<string, string>
 }
 
-/** A person's place in a class or a chat group. */
+/** A person's role in a class or chat group. */
 export interface Membership extends Open {
   class_id?: Loose
   group_id?: Loose
-  /** Code of the class or the group. */
+  /** The code of the class or group. */
   fromid?: string
-  /** In a class: 5 head teacher, 7 teacher, 9 student. */
+  /** In a class: 5 for head teachers, 7 for teachers, 9 for students. */
   role?: Loose
-  /** The subject taught. */
+  /** The subject that they teach. */
   note?: string
-  /** Rank inside a group. */
+  /** The role in a group. */
   level?: Loose
 }
 
@@ -183,10 +183,10 @@ export interface ContactMember extends Open {
   secondparent?: Loose
   first_relation?: string
   second_relation?: string
-  /** Only in the address book. */
+  /** Only in the contact book. */
   classes?: Membership[]
   groupes?: Membership[]
-  /** Only in a group's list: 1 for its head, and a pupil's two guardians where staff see them. */
+  /** Only in a group's list: 1 for its head, and a student's guardians if staff can see them. */
   header?: number
   firstinfo?: ContactMember
   secondinfo?: ContactMember
@@ -197,7 +197,7 @@ export interface ContactGroup extends Open {
   fromid?: string
   username?: string
   avatar?: string
-  /** 0 friends, 1 custom, 2 class, 3 department, 4 duty, 5 school-level. */
+  /** 0 friends, 1 custom group, 2 class, 3 department, 4 duty, 5 school. */
   grouptype?: number
   headercode?: string
   header?: Loose
@@ -220,7 +220,7 @@ export interface ContactBook extends Open {
   timestamp?: number
 }
 
-/** One conversation of the message list. */
+/** An entry in the list of conversations. */
 export interface MsgListEntry extends Open {
   id?: string
   type?: string
@@ -230,7 +230,7 @@ export interface MsgListEntry extends Open {
   email?: number
   notice?: number
   cid?: Loose
-  /** The messages that the counters include: all up to an id, and those that the socket brought since. */
+  /** The messages included in the counters: all up to an id, and those received from the socket since. */
   counted?: { upTo: Loose; since: Loose[] }
   content?: string
   msg?: number
@@ -242,20 +242,20 @@ export interface NoticeLists {
   deal?: Open[]
   send?: Open[]
   nototal?: number
-  /** The key is an empty list until the first fetch. */
+  /** Until it is first loaded, the value is an empty list. */
   length?: number
 }
 
-/** What arrives through the system's share sheet. */
+/** A file shared by another app. */
 export interface SharedFile extends Open {
   fileName: string
   name: string
   filePath: string
   path: string
   type: string
-  /** Seconds since the epoch. */
+  /** In seconds since 1970. */
   createTime: number
-  /** Where it came in: tells a new file from an older one of the same name, which it replaces. */
+  /** The path where it was received, to distinguish a new file from an older one with the same name. */
   source?: string
 }
 
@@ -266,7 +266,7 @@ export interface DownloadedFile extends Open {
 
 export interface DeviceService {
   uuid: string
-  /** Of a standard service: "heartrate", "battery" … */
+  /** The name of a standard service, such as "heartrate" or "battery". */
   type?: string
   characteristics: {
     uuid: string
@@ -274,39 +274,39 @@ export interface DeviceService {
   }[]
 }
 
-/** A Bluetooth device: found, known, or bound in the slot of its kind. Handlers add fields of their own to a slot. */
+/** A Bluetooth device: found, known, or bound. For a bound one, its handler adds further fields. */
 export interface BlueDevice {
   deviceId?: string
   id?: string
   name?: string
   localName?: string
   devName?: string
-  /** The model, which a code may give in place of the name. */
+  /** The model, which a QR code may contain in place of the name. */
   dt?: string
   mac?: string
-  /** The MAC that the `deviceId` spells. */
+  /** The MAC address according to the `deviceId`. */
   mac1?: string
-  /** Manufacturer data: "B2:0D:A1". */
+  /** The manufacturer data, such as "B2:0D:A1". */
   advertisDatas?: string
   advertisServiceUUIDs?: string[]
-  /** The kind. */
+  /** The kind of device. */
   type?: string
   biketype?: string
   uuid?: string
   sn?: string
   RSSI?: Loose
   rssi?: Loose
-  /** Percent; -1 or empty while unknown. */
+  /** In percent; -1 or empty if it isn't known. */
   battery?: Loose
-  /** True or false in the known list, 2 or 0 in a slot. */
+  /** True or false in the list of known devices; 2 or 0 for a bound one. */
   connected?: boolean | number
   connecttime?: Loose
   autoable?: number
   services?: DeviceService[]
-  /** "00" once the device has sent data on this connection. */
+  /** "00" once the device has sent data since it was connected. */
   cmdflag?: string
   heartrate?: number
-  /** The analyser's urine module: 0 off, 1 on, 2 self-test finished. */
+  /** For the analyser's urine unit: 0 off, 1 on, 2 self-test finished. */
   urine?: number
 }
 
@@ -314,18 +314,18 @@ export interface DeviceConnection {
   deviceId: string
   connected: boolean
   savetime: number
-  /** The user asked to disconnect, so the drop that follows is expected. */
+  /** Whether the user has disconnected the device, so that it doesn't count as lost. */
   delable?: boolean
 }
 
-/** A saved sports test. */
+/** A finished sports test. */
 export interface EvaluateRecord {
   heartRatePath?: string
   uuid: string
   type: 'evaluate'
   hrname?: string
   assessTime: string
-  /** Seconds */
+  /** In seconds. */
   assessDuration: number
   assessHrDeviceName?: string
   heartRateAvg?: number
@@ -335,12 +335,12 @@ export interface EvaluateRecord {
   realName?: string
   /** The owner's member code. */
   clientUserId?: string
-  /** Percent of the target time spent in the zone. */
+  /** How much of the target time was spent in the zone, in percent. */
   qualifiedRate: number
   qualifiedFlag: number
   targetHeartRateLow?: number
   targetHeartRateHigh?: number
-  /** Minutes */
+  /** In minutes. */
   targetDuration?: number
 }
 
@@ -392,7 +392,7 @@ export interface StoreState {
   vuex_bindBodyfat: BlueDevice
   vuex_bindRing: BlueDevice
   vuex_dataRing: RingData
-  /** Prefixes of advertised names by device kind, comma-joined. */
+  /** The beginnings of device names, by kind, as comma lists. */
   vuex_devicetype: Record<string, string>
   vuex_evaluatedata: EvaluateRecord[]
 }

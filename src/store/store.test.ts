@@ -4,7 +4,7 @@ import { withoutRoom } from '@/runtime/storage.fixture'
 
 const kept = (key: string) => JSON.parse(localStorage.getItem(`lifeData.${key}`) ?? 'null')
 
-/** The phone's secure store: it outlives the launches of a test. */
+/** The phone's secure storage, which survives restarts of the app within a test. */
 const vault = vi.hoisted(() => new Map<string, string>())
 vi.mock('@/runtime/credentials', () => ({
   credentials: {
@@ -25,7 +25,7 @@ vi.mock('@/runtime/files', () => ({
   },
 }))
 
-/** The store as the next launch of the app makes it. */
+/** Creates the store like the next start of the app. */
 async function launch() {
   vi.resetModules()
   const store = await import('./index')
@@ -259,7 +259,7 @@ test('a renewed token reaches the other tabs, and none of them writes the old on
   dispatchEvent(new Event('storage'))
   expect(tokens()).toEqual(['new', 'new', 'new'])
 
-  // Both were given one before they heard of each other.
+  // Both tabs got a new token before they noticed each other's.
   first.$uStore('vuex_user.token', 'first')
   second.$uStore('vuex_user.token', 'second')
   dispatchEvent(new Event('storage'))

@@ -1,6 +1,6 @@
 import { storage } from '@/runtime/storage'
 
-/** The tabs of a browser share the storage but not their memory. A new mark tells the others of each change. */
+/** Notices changes by other browser tabs, which share the storage but not the memory. Each change stores a new mark. */
 class TabMark {
   private last: string | null
 
@@ -13,7 +13,7 @@ class TabMark {
     storage.setText(this.item, this.last)
   }
 
-  /** True once for each change in another tab. */
+  /** Whether another tab has made a change since the last call. */
   take(): boolean {
     const known = this.last
     this.last = storage.getText(this.item)

@@ -1,41 +1,41 @@
-/** The lists of the contact tab, made from the store's groups, contacts and conversations. */
+/** Creates the lists on the contacts tab from the store's groups, contacts and conversations. */
 import { avatarsOf, conversationAvatars } from '@/app/chat-open'
 import { guardiansOf, matches } from '@/common/contacts'
 import { sort } from '@/lib/arr'
 import { empty, toText } from '@/lib/utils'
 import type { ContactGroup, ContactMember, MsgListEntry, Open } from '@/store'
 
-/** Whom a shared file can go to: a group, a conversation or a contact. */
+/** A receiver of a shared file: a group, conversation or contact. */
 export type Target = Open & { avatarArr: string[] }
 
 export interface ListedGroup extends ContactGroup, Target {
   teleList: ContactMember[]
   telenum: number
-  /** The members who match the search, in no order. */
+  /** The members who match the search, unsorted. */
   found: ContactMember[]
 }
 
-/** A line of the tab: the title of a section, a group or conversation, a direct contact, or a member of an open group. */
+/** A line on the tab: a section's title, a group or conversation, a contact, or a member of an open group. */
 export interface Line {
   key: string
   title?: string
   group?: Target
   contact?: ContactMember & Target
   member?: ContactMember
-  /** The member's group. */
+  /** The group that the member belongs to. */
   of?: ListedGroup
-  /** Whose guardian the member is, and what they are to the student. */
+  /** For a guardian: the student, and the relation to them. */
   student?: ContactMember
   relation?: string
 }
 
 export interface View {
   search: string
-  /** The viewer's member code. */
+  /** The member code of the signed-in member. */
   own: string
-  /** The picture of people without one. */
+  /** The picture for people who have none. */
   fallback: string
-  /** The recent conversations; given while a shared file is pending, and only then. */
+  /** The recent conversations. Only set while the user is choosing receivers for a shared file. */
   recent?: Target[]
 }
 
@@ -44,12 +44,12 @@ const MOST_UNFOLDED = 20
 export const codeOf = ({ fromid, id }: Open) => toText(fromid || id)
 export const nameOf = ({ shortname, username }: Open) => toText(shortname || username)
 
-/** The school's notice group, which never lists its members. */
+/** Whether it is the school's group for notices, whose members are never listed. */
 export const isStaffGroup = (group: Open) => codeOf(group).endsWith('-teach')
 
 const isRecent = (item: Open, { recent = [] }: View) => recent.some((other) => codeOf(other) === codeOf(item))
 
-/** Only its head and its members chat in a department. */
+/** Whether the member can chat in a group. In a department, only its head and its members can. */
 export function mayChat({ fromid, headercode, teleList = [] }: ContactGroup, own: string): boolean {
   if (!own) return false
   return (
@@ -60,8 +60,9 @@ export function mayChat({ fromid, headercode, teleList = [] }: ContactGroup, own
 }
 
 /**
- * A group keeps its picture in a search, or the chat button beside a person's picture would lead to the whole group. A
- * large school's members are sorted when their group is drawn, which most groups aren't.
+ * Prepares a group for the list. Its picture doesn't change during a search: a single person's would be misleading
+ * beside a button that writes to the whole group. Members are only sorted when they are shown, since a large school has
+ * thousands.
  */
 function prepare(group: ContactGroup, { search, fallback }: View): ListedGroup {
   const people = group.teleList ?? []
@@ -95,13 +96,13 @@ export function listGroups(groups: ContactGroup[], view: View): ListedGroup[] {
     .filter(({ found }) => found.length > 0)
 }
 
-/** Whether a search has so few matches that they are all shown at once. */
+/** Whether a search has so few results that all groups are opened. */
 export function isUnfolded(groups: ListedGroup[], { search, recent }: View): boolean {
   const found = new Set(groups.flatMap((group) => group.found.map(codeOf)))
   return !empty(search) && !recent && found.size <= MOST_UNFOLDED
 }
 
-/** In a class each student is followed by the guardians. */
+/** The lines for a group's members. In a class, each student is followed by the guardians. */
 export function membersOf(group: ListedGroup): Line[] {
   return group.teleList.flatMap((member) => [
     { key: `${codeOf(group)}-${member.fromid}`, member, of: group },
@@ -127,7 +128,7 @@ export function sectionsOf(groups: ListedGroup[]) {
   }
 }
 
-/** The direct contacts, without those who stand under a listed department, class or custom group. */
+/** The contacts who aren't already listed in a department, class or custom group. */
 export function listContacts(
   contacts: ContactMember[],
   groups: ListedGroup[],

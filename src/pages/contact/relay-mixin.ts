@@ -25,7 +25,7 @@ function uploadOptions() {
   return { ...uploadConfig(), formData, timeout: UPLOAD_TIMEOUT }
 }
 
-/** The contact tab as the place where a shared file gets its receivers. */
+/** Lets the user choose the receivers of a shared file on the contacts tab. */
 export const relayMixin = defineComponent({
   data: () => ({
     repostitem: undefined as RepostItem | undefined,
@@ -35,13 +35,13 @@ export const relayMixin = defineComponent({
     relayIndex: 0,
     progress: 0,
     granted: { album: false, storage: false },
-    /** The codes of the targets that have the pending file, or for which it is queued. */
+    /** The codes of the receivers to whom the file was already sent, or for whom it is queued. */
     served: [] as string[],
-    /** Of the pending file's message, for all targets. */
+    /** The uuid of the message with the file, the same for all receivers. */
     relayUuid: '',
-    /** Set from "分享" until the attempt ends or is cancelled. */
+    /** Identifies the current attempt, from tapping "分享" until it ends or is cancelled. */
     attempt: undefined as symbol | undefined,
-    /** The pending file's upload, which outlives a cancelled attempt. */
+    /** The upload of the file. It continues even if the attempt is cancelled. */
     uploading: undefined as Promise<void> | undefined,
   }),
 
@@ -63,7 +63,7 @@ export const relayMixin = defineComponent({
   },
 
   onHide() {
-    // The system's permission prompt hides the tab too.
+    // The system's permission prompt also hides the tab, in which case the file must be kept.
     if (!this.repostitem || this.granted[permissionFor(this.repostitem)]) this.resetRelay()
   },
 
@@ -82,7 +82,7 @@ export const relayMixin = defineComponent({
       await this.$app.removeSchemes()
     },
 
-    /** Whether a target is chosen; nothing outside multi mode, where rows have no mark. */
+    /** Whether a receiver is selected; undefined if only one can be chosen, so that rows have no check mark. */
     checkOf(target: Target): boolean | undefined {
       return this.repostmulti ? this.repostList.some((other) => codeOf(other) === codeOf(target)) : undefined
     },
@@ -146,7 +146,7 @@ export const relayMixin = defineComponent({
         const failure = await this.$app
           .chatSend(message, this.$app.getChatTo(target) || {})
           .then(() => '', reasonText)
-        // A queued message goes out by itself.
+        // A queued message is sent automatically.
         if (isQueued(failure)) notice = sendFailureText(failure)
         else if (failure) return
         served.push(codeOf(target))

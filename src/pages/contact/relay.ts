@@ -1,4 +1,4 @@
-/** A file that another app shared, on its way to the chosen chats. */
+/** Sends a file that another app has shared to the selected chats. */
 import { encodeName } from '@/app/chat-files'
 import { readableName } from '@/common/shared-file'
 import { chatMsgType, getContent } from '@/lib/chat-content'
@@ -12,7 +12,7 @@ export const MOST_TARGETS = 9
 
 const { image, audio, video, file: FILE } = chatMsgType
 
-/** Anything else goes as a file. */
+/** The medium for a type. Other types are sent as files. */
 const mediumOf = (type: string) => [image, audio, video].find(({ word }) => word === type)
 
 export function getRepostitem(file: SharedFile): RepostItem {

@@ -5,7 +5,7 @@ import { sort, unique } from '@/lib/rows'
 import { date } from '@/lib/time'
 import type { Loose, Open } from '@/store'
 
-/** The menus of the school platform that the home page shows the newest entries of. */
+/** The menus of the school platform whose latest entries are on the home page. */
 export const NOTICES = 843
 export const CHECKS = 839
 export const CIRCLE = 862
@@ -30,10 +30,10 @@ export interface Post {
   mem_name?: string
 }
 
-/** An entry as the page keeps it, without the HTML, which may be long. */
+/** An entry without its HTML, which may be long. */
 type Row = Omit<Entry, 'content'> & {
   menuid?: number
-  /** The first picture in it; '' without one. */
+  /** The first picture in the text; '' if there is none. */
   picture: string
 }
 
@@ -54,7 +54,7 @@ export type CircleRow = Row & {
   url: string
 }
 
-/** A banner picture. One that comes from an entry has its `id` and opens it. */
+/** A picture in the banner. If it belongs to an entry, it has its `id`, and a tap opens the entry. */
 export type BannerItem = {
   content: string
   id?: Loose
@@ -62,7 +62,7 @@ export type BannerItem = {
   title?: string
 }
 
-/** The shared pages of the school platform, by menu. */
+/** The pages for the school platform's entries, by menu. */
 const DETAIL_TABS = [
   { menuid: NOTICES, name: '通知公告', node: 'notice', typeid: 0 },
   { menuid: CHECKS, name: '常规检查', node: 'check' },
@@ -73,7 +73,7 @@ export const detailTab = (menuid?: number) => DETAIL_TABS.find((tab) => tab.menu
 
 const MOST_SCHOOL_PICTURES = 3
 const MOST_PICTURES = 10
-/** November and December are shown without "月". */
+/** Later months are shown without "月", as their numbers have two digits. */
 const LAST_LABELLED_MONTH = 10
 
 function monthLabel(time: Loose): string {
@@ -109,7 +109,7 @@ export function circleRow(
   }
 }
 
-/** The row with the changes that its detail page has reported. */
+/** The row, updated with changes made on its own page. */
 export function changedRow<Changed extends NoticeRow | CircleRow>(
   row: Changed,
   { content, ...record }: Open,
@@ -119,14 +119,14 @@ export function changedRow<Changed extends NoticeRow | CircleRow>(
   return { ...row, ...record, ...words, ...time }
 }
 
-/** The pictures of all entries that have one, the oldest first. */
+/** The pictures of all entries that have one, oldest first. */
 export function picturesOf(rows: (NoticeRow | CircleRow)[]): BannerItem[] {
   return sort(rows, 'create_time')
     .filter(({ picture }) => picture)
     .map(({ id, title, menuid, picture }) => ({ id, title, menuid, content: picture }))
 }
 
-/** The banner: a few pictures of the school, then those of the entries. */
+/** The pictures in the banner: a few of the school, followed by those of the entries. */
 export function bannerOf(views: string[] = [], pictures: BannerItem[], otherwise: string): BannerItem[] {
   const ofSchool = unique(Array.isArray(views) ? views : [])
     .filter((view) => view && typeof view === 'string')

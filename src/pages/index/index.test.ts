@@ -22,7 +22,7 @@ let opened: NavigateOptions[]
 let toasts: string[]
 let close = () => {}
 
-/** The page without its look: what it does when something happens. */
+/** Mounts the page without its template, to test how it reacts to events. */
 function openPage() {
   const app = createApp({ extends: HomePage, render: () => null })
   installHooks(app)
@@ -152,7 +152,7 @@ test('a module tapped before the address book is there waits for it, unless some
   events.emit('contact-init', {})
   await vi.advanceTimersByTimeAsync(0)
   expect([opened.length, toasts]).toEqual([1, []])
-  // Now it is certain.
+  // Now the classes are known.
   page.goPath(classroom)
   expect(toasts).toEqual(['没有班级'])
 })

@@ -149,7 +149,7 @@ test('a parent’s child brings its class, and its school where that is another'
   expect([state.vuex_child.fromid, state.vuex_classes.id]).toEqual(['stu2', 3])
   expect(getSchool).toHaveBeenCalledWith({ unit_id: 102 })
 
-  // A child whose class nobody knows, or that waits for one, must not go on with the class of the other.
+  // If a child has no class or an unknown one, the sibling's class must not be used.
   for (const classes of [{ fromid: 'cls9' }, { classid: '' }]) {
     page.$app.chooseChild(page.childArr[0])
     await nextTick()

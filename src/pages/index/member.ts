@@ -6,16 +6,16 @@ import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { $uStore, type Loose } from '@/store'
 
-/** In ms: repeated requests for the same school within this time are dropped. */
+/** In ms. Another request for the same school within this time is ignored. */
 const SAME_QUESTION_TIME = 100
 
-/** The home page's class and child switchers, and the school that goes with the choice. */
+/** Lets the member switch between classes or children on the home page, and loads the right school. */
 export const member = defineComponent({
   data: () => ({
     schoolname: '',
-    /** Time of the last request by school id. */
+    /** When each school was last requested, by its id. */
     askedAt: new Map<unknown, number>(),
-    /** The version notes. */
+    /** Whether the release notes are shown. */
     popShow: false,
     popStyle: 'text-align:left;',
     popData: { title: '新版本说明', cancelText: '我知道了', cancelColor: '#FB7299', content: '' },
@@ -68,7 +68,7 @@ export const member = defineComponent({
     },
 
     async changeChild() {
-      // The address book may reload while the sheet is open.
+      // The contact book may be reloaded while the user is choosing.
       const children = this.childArr
       if (children.length < 2) return
       const choice = await showActionSheet(children.map(childName)).catch(() => undefined)
@@ -76,11 +76,11 @@ export const member = defineComponent({
       if (child) this.$app.chooseChild(child)
     },
 
-    /** Loads the school of the chosen class or child if it is another one. */
+    /** Loads the school of the selected class or child, if it has changed. */
     followSchool({ school_id }: { school_id?: Loose }) {
       const { school } = this.vuex_user
       if (empty(school) || toText(school?.id) === toText(school_id)) return
-      // Without a class it is the member's own unit.
+      // If there is no class, load the member's own school or bureau.
       void this.getInit(empty(school_id) ? {} : { unit_id: school_id })
     },
 
@@ -90,16 +90,16 @@ export const member = defineComponent({
       this.askedAt.set(query.unit_id, now)
       const before = this.vuex_user.school?.id
       const reply = await this.$app.getSchool(query).catch(() => undefined)
-      // If another class was picked meanwhile, this reply has replaced its school: load that one again.
+      // If another class was selected meanwhile, this reply has replaced its school, so load that again.
       const { school_id } = this.classes
       if (!empty(school_id) && toText(school_id) !== toText(query.unit_id)) this.followSchool({ school_id })
       if (!reply) return
       this.tellNews()
-      // Those of the same school come with the start.
+      // If the school is the same, they were already loaded at the start.
       if (toText(this.vuex_user.school?.id) !== toText(before)) void this.$app.getNoticeList({}, true)
     },
 
-    /** Shows the version notes once for each version. */
+    /** Shows the release notes, once for each version. */
     tellNews() {
       const version = getSystem('version')
       const { appinfo, ver } = this.vuex_user

@@ -23,13 +23,13 @@ export const functionList: Module[] = [
   { text: 'Keldor训练', image: '/static/images/zuoye.png', route: HOMEWORK },
 ]
 
-/** Positions that see the statistics of all classes without having a class. */
+/** Positions that can see the statistics of all classes, even without a class of their own. */
 const OVERSEERS = [2, 3, 15]
 const NOT_FOR_GUESTS = '游客不可访问'
 const NO_CLASS = '没有班级'
 
 export interface Visitor {
-  /** Undefined while nobody is signed in. */
+  /** Undefined if nobody is signed in. */
   userInfo?: UserInfo
   role?: string
   classes: Partial<OwnClass>
@@ -56,7 +56,7 @@ function classroom({ classes, child }: Visitor): Way | string {
   return { url: CLASSROOM, query: { classes: { ...rest, classid, gradeid } } }
 }
 
-/** The page that a module opens for this person, or the message that refuses it; undefined for who must sign in first. */
+/** The page that a module opens for a person, or the message why it doesn't; undefined if they have to sign in first. */
 export function wayTo({ route: url }: Module, visitor: Visitor): Way | string | undefined {
   const { userInfo, role, classes } = visitor
   if (![CLASSROOM, LEAVE, HOMEWORK].includes(url)) return { url }

@@ -31,7 +31,7 @@ const reply = (...titles: string[]) => ({
 })
 const titles = (rows: { title: string }[]) => rows.map(({ title }) => title)
 
-/** Answers in the order in which the test says so. */
+/** Delays the replies, so that the test can choose their order. */
 function slow(operation: 'noticeList' | 'checkList') {
   const answers: ((value: object) => void)[] = []
   vi.spyOn(api, operation).mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)))

@@ -31,7 +31,7 @@ interface Department {
   avatar: string
 }
 
-/** The rows by menu id; the bureau's list has the id 0. */
+/** The rows of each menu. The bureau's list has the id 0. */
 type Boards = Partial<Record<number, NoticeRow[]>>
 
 interface Feed {
@@ -45,28 +45,28 @@ const ROWS = 3
 const SHORTCUTS = 3
 const OWN_PICTURES = 17
 
-/** Cache entry of the last loaded rows, shown until fresh ones arrive. */
+/** The storage key of the last loaded rows, which are shown until new ones arrive. */
 const KEPT = 'home'
 const KEEP_TIME = 7 * 24 * 3600
-/** In ms. School, sign-in and network report within it, and each wants the lists. */
+/** In ms. At the start, several events within this time request the lists, but only one does load them. */
 const START_TIME = 10_000
 
-/** The newest notices, checks and posts, with their pictures. */
+/** The latest notices, checks and posts, with their pictures. */
 export const news = defineComponent({
   data: () => ({
     menuid: NOTICES,
     boards: {} as Boards,
     campusCircleList: [] as CircleRow[],
     departList: [] as Department[],
-    /** Lists whose last request failed. */
+    /** Whether the last request for a list has failed. */
     failed: {} as Record<number, boolean>,
-    /** The owner for whom both lists are loading, or arrived a moment ago. */
+    /** The `owner` for whom both lists are being loaded, or were loaded a moment ago. */
     loadingFor: '',
-    /** Number of requests by list, to ignore stale replies. */
+    /** How often each list was requested, to ignore outdated replies. */
     asked: {} as Record<number, number>,
-    /** Id of the entry whose page is opening. */
+    /** The id of the entry whose page is being opened. */
     detailid: 0 as unknown,
-    /** All departments of the bureau. */
+    /** The departments of the bureau. */
     moreList: [] as Department[],
   }),
 
@@ -80,12 +80,12 @@ export const news = defineComponent({
     dataList(): NoticeRow[] {
       return this.boards[this.board] ?? []
     },
-    /** Identifies the member, school and portal to which the rows belong. */
+    /** Identifies the member, school and portal that the rows are for. */
     owner(): string {
       const { userInfo, school } = this.vuex_user
       return [userInfo?.uniquecode, school?.id, this.port].join()
     },
-    /** A stored token may have expired, so wait for the automatic sign-in before loading. */
+    /** Whether an automatic sign-in is due: the stored token may have expired, so wait before loading. */
     isSignInDue(): boolean {
       const { signInCount, logining } = this.$app
       return this.isLogin && (logining || (!signInCount && hasCredentials(this.vuex_user)))
@@ -106,16 +106,16 @@ export const news = defineComponent({
       this.departList = []
       this.takeShortcuts()
       this.showKept()
-      // The school may still be loading.
+      // The school may not be loaded yet.
       if (!empty(this.vuex_user.school)) void this.load()
     },
-    /** Loads after the automatic sign-in, even if it got no reply. */
+    /** Load after the automatic sign-in, even if that has failed. */
     isSignInDue(isDue: boolean) {
       if (!isDue) void this.load()
     },
     /** Loads again when the network returns. */
     'vuex_device.netStatus'(status: number) {
-      // A running request may never get a reply.
+      // A request made before the outage may never get a reply.
       if (status !== 2) this.loadingFor = ''
       else if (empty(this.vuex_user.school)) void this.$app.getSchool({})
       else void this.load()
@@ -124,7 +124,7 @@ export const news = defineComponent({
 
   events: {
     'notices-missed'() {
-      // A sign-in that is under way loads both when it is over.
+      // If a sign-in is running, both lists are loaded at its end.
       if (this.isSignInDue) this.loadingFor = ''
       void this.getData()
       void this.circleData()
@@ -145,7 +145,7 @@ export const news = defineComponent({
       if (Array.isArray(kept)) this.departList = kept.filter((department) => !empty(department))
     },
 
-    /** Shows the cached rows, or drops them if they belong to somebody else. */
+    /** Shows the stored rows, unless they belong to another member. */
     showKept() {
       const kept = parse<Partial<Feed>>(cache.get(KEPT), {})
       const isOwn = kept.owner === this.owner
@@ -161,7 +161,7 @@ export const news = defineComponent({
       cache.add(KEPT, feed, KEEP_TIME)
     },
 
-    /** Called by several events at the start, but loads once. */
+    /** Loads the lists. Several events call this at the start, but it only loads once. */
     async load() {
       const { owner } = this
       if (this.isSignInDue || this.loadingFor === owner) return
@@ -174,7 +174,7 @@ export const news = defineComponent({
       else clock.setTimeout(release, START_TIME)
     },
 
-    /** The data of a list's reply; undefined if it failed or is stale. */
+    /** The data of a list's reply; undefined if it has failed or is outdated. */
     async ask<T>(
       list: number,
       request: (query: Open) => Promise<Reply<T>>,
@@ -256,7 +256,7 @@ export const news = defineComponent({
       if (Number(entry.id) > 0) this.goDetail(entry, entry.menuid)
     },
 
-    /** Opens an entry's page. Further taps are ignored until it is open or has failed. */
+    /** Opens the page of an entry. Further taps are ignored until it is open or has failed. */
     openDetail(url: string, id: unknown, query: Open, events: Record<string, (record: Open) => void>) {
       this.detailid = id
       this.go(url, { query, events, complete: () => (this.detailid = 0) })
@@ -292,7 +292,7 @@ export const news = defineComponent({
       })
     },
 
-    /** The first character of the issuing department; '' for rows of the member's own level. */
+    /** The first character of the department that issued a row; '' if the row comes from the member's own level. */
     tagOf({ departname, level }: NoticeRow): string {
       const isFromElsewhere = (Number(level) || 0) !== (Number(this.vuex_user.userInfo?.level) || 0)
       return isFromElsewhere || this.port === 'bureau' ? toText(departname).slice(0, 1) : ''

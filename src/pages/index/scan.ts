@@ -7,22 +7,22 @@ import type { Open, User } from '@/store'
 import { signInAt, type Asker } from './terminal'
 import type { ChildEntry, OwnClass } from '@/app/user-contact'
 
-/** The page whose scan button was tapped. */
+/** The page on which a code is scanned. */
 interface ScanPage extends ComponentPublicInstance, Pick<Asker, 'errornum'> {
   classes: Partial<OwnClass>
   child: ChildEntry
 }
 
-/** The state of the person who scans. */
+/** The person who scans a code. */
 export interface Scanner {
   isLogin: boolean
   isGuest: boolean
   role: string
-  /** A current class is chosen. */
+  /** Whether a class is selected. */
   hasClass: boolean
 }
 
-/** The action for a scanned text. */
+/** What to do for a scanned text. */
 type Scan =
   | { act: 'open'; url: string; query: Record<string, string>; words?: string }
   | { act: 'copy'; words: string }
@@ -36,7 +36,7 @@ const JOIN = 'act=add&code='
 
 const SEND_FILE = '/pages_tool/sendfile'
 const REGISTER = '/pages_teach/classes/stureg'
-/** These open without a sign-in: the registration is where a parent gets an account. */
+/** Pages that can be opened without signing in, such as the registration, where parents get their account. */
 const UNGUARDED = [SEND_FILE, REGISTER]
 const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
@@ -44,7 +44,7 @@ const CHANGE_CLASS = '班级切换'
 const DROP_FILE = '文件投送'
 const SIGN_IN_AGAIN = '请重新登录后再扫码'
 
-/** Splits "command+client id". A text without an id is no command. */
+/** Splits "command+client id". A text without an id isn't a command. */
 function commandIn(text: string): [command: string, clientid: string] {
   const [, command = '', clientid = ''] = /^(\w+)\+([^]+)$/.exec(text) ?? []
   return [command, clientid]
@@ -55,7 +55,7 @@ function codeAfter(marker: string, text: string): string {
   return code.length === CODE_LENGTH ? code : ''
 }
 
-/** The choices for a terminal's command; undefined if it is unknown. */
+/** The choices for a terminal's command; undefined if it isn't known. */
 function choicesAt(command: string, { role, hasClass }: Scanner): string[] | undefined {
   const isTeacher = role === 'teach'
   if (command === 'classLogin') return isTeacher && hasClass ? [SIGN_IN_CLASS, DROP_FILE] : [DROP_FILE]
@@ -91,7 +91,7 @@ export function readScan(text: string, scanner: Scanner): Scan {
   return choices ? { act: 'choose', choices } : { act: 'copy', words: '扫码已复制' }
 }
 
-/** The sign-in data for a terminal, or the message that tells what is missing. */
+/** The data for signing in on a terminal, or the message if something is missing. */
 export function commandData(
   command: string,
   forced: string,
@@ -116,7 +116,7 @@ export function commandData(
   return empty(data) ? '不支持该扫码' : data
 }
 
-/** Empty without a password: a browser doesn't keep it over a reload, and a name alone is useless. */
+/** The data for signing in; empty without a password. Browsers lose that on a reload, and the name alone is useless. */
 function credentials({ username, pwd, openid, userInfo, role }: User, child: ChildEntry): Open {
   if (!openid && !pwd) return {}
   const isParent = role === 'parent'
@@ -125,10 +125,10 @@ function credentials({ username, pwd, openid, userInfo, role }: User, child: Chi
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => !empty(value)))
 }
 
-/** Opens the scanner. Cancelling it shows no message. */
+/** Opens the scanner. If the user cancels, nothing is shown. */
 export async function scanCode(this: ScanPage): Promise<void> {
   const code = await this.$app.scan().catch((reason: unknown) => {
-    // A text means that the user cancelled, a record that there is no scanner.
+    // If the user cancelled, the reason is a text; if there is no scanner, it is a record.
     if (typeof reason !== 'string') toast('请检查网络是否正常')
     return undefined
   })
@@ -157,7 +157,7 @@ async function copy(text: string, words: string): Promise<void> {
     () => false,
   )
   if (isCopied) return toast(words)
-  // A browser may want a tap for it, and the person wants to know what the code says.
+  // Show the text first: browsers may require a tap for copying, and the user wants to read it.
   const { confirm } = await modal('扫码内容', text, { cancelText: '关闭', confirmText: '复制' })
   if (confirm) await clipboard(text, words).catch(() => undefined)
 }
@@ -170,7 +170,7 @@ function open(this: ScanPage, url: string, query: Record<string, string>): void 
     {
       query,
       events: {
-        // After registering a child, sign in again for the changed member record.
+        // After registering a child, the member's record has changed, so sign in again.
         classStureg: (registered: unknown) => {
           if (!empty(registered)) this.$app._initLogin()
         },
@@ -199,7 +199,7 @@ async function signInAgain(this: ScanPage): Promise<void> {
   if (await confirm(SIGN_IN_AGAIN, reason, { confirmText: '去登录' })) this.go(this.$base.login)
 }
 
-/** Signs the member, the class or the school in on a terminal. */
+/** Signs the member, class or school in on a terminal. */
 function scanDo(this: ScanPage, text = '', forced = ''): void {
   if (!this.isLogin) return toast('请登录后再扫码')
   const [command, clientid] = commandIn(text)

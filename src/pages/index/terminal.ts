@@ -7,22 +7,22 @@ import { clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
 import { state, type Open } from '@/store'
 
-/** The page that probes a terminal. */
+/** The page that checks a terminal. */
 export interface Asker {
   $socket: Pick<SocketClient, 'online' | 'cmd'>
-  /** Failed probes since the last one that was sent. */
+  /** How often in a row checking a terminal has failed. */
   errornum: number
 }
 
 const ASK_AGAIN_TIME = 1500
 const MOST_RETRIES = 3
 
-/** Cancels the previous scan's action. */
+/** Cancels what the previous scan has started. */
 let giveUp = () => {}
 
 /**
- * Checks that the terminal is online, then sends it the sign-in data. The reply may come much later, after a reconnect,
- * and is ignored if another member has signed in.
+ * Checks that the terminal is online, then sends it the data for signing in. The reply may arrive much later, after a
+ * reconnect. It is ignored if another member has signed in.
  */
 export function signInAt(page: Asker, clientid: string, data: Open): void {
   giveUp()
@@ -60,7 +60,7 @@ const memberCode = () => state.vuex_user.userInfo?.uniquecode
 async function greet(page: Asker, clientid: string, data: Open, answer: Open): Promise<void> {
   const kind = answer[clientid]
   if (empty(kind)) return toast('对方不在线')
-  // A classroom's screen is no phone: such a code is there to steal passwords.
+  // A classroom's screen is never a phone: such a code was made to steal passwords.
   if (kind === 'phone' && (data.pwd || data.tmppwd)) return toast('这是手机的二维码，没有发送密码')
   const member = memberCode()
   const wanted = await approved(data, String(kind))
@@ -69,7 +69,7 @@ async function greet(page: Asker, clientid: string, data: Open, answer: Open): P
   void page.$socket.cmd({ mid: clientid, type: 'cmdMessage', data: wanted })
 }
 
-/** What the person lets go out; undefined when they keep their password. */
+/** The data that the user agrees to send; undefined if they don't want to send their password. */
 async function approved(data: Open, kind: string): Promise<Open | undefined> {
   if (data.pwd) {
     const items = `账号“${data.username}”和密码${data.classid ? '，以及当前班级' : ''}`

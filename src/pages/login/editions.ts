@@ -4,9 +4,9 @@ import type { MarketTarget } from '@/lib/updater'
 import type { Neighbour } from '@/runtime/neighbours'
 
 interface Edition extends Neighbour {
-  /** Dialog text for accounts that belong to this edition. */
+  /** The text of the dialog for accounts that belong to this edition. */
   hint: string
-  /** Ids at the market service and in the App Store. */
+  /** Its ids at the market service and in the App Store. */
   ids: string
 }
 
@@ -24,7 +24,7 @@ const editions = {
     hint: '请跳转应用商店安装Dorrimel登录',
     ids: ids.Dorrimel,
   },
-  // Two names of one app.
+  // Both names stand for the same app.
   Torvane: own,
   Quistral: own,
 }
@@ -38,7 +38,7 @@ export interface MarketQuery {
   type: number
 }
 
-/** The query for the market service, and the fallback if it doesn't answer. */
+/** The query for the market service, and the data to use if it doesn't answer. */
 export function marketOf(key: EditionKey): { query: MarketQuery; info: MarketTarget } {
   const { android, ids } = editions[key]
   const [appid = '', ios = ''] = ids.split(',')
@@ -51,7 +51,7 @@ export interface MarketEntry {
   name?: string
 }
 
-/** Overrides the build's market entries with those of the market service. */
+/** Updates the built-in market data with the market service's reply. */
 export function withEntries(info: MarketTarget, entries: MarketEntry[]): MarketTarget {
   const known = { ...info }
   for (const { platform, package: place, name } of entries) {

@@ -11,13 +11,13 @@ export const texts = {
   severalHint: `手机登录提示多账号，在前加姓名拼音首字母，如张三zs${SAMPLE_MOBILE}`,
 }
 
-/** Texts and store keys of the external sign-ins. */
+/** The texts and store keys of external sign-ins. */
 export const externalWays = {
   wxLogin: {
     loading: '正在微信登录...',
     failed: '微信登录失败',
     unbound: '未绑定微信，需要登录后在我的->头像->绑定微信',
-    /** The store key for the credential, and its name in the reply. */
+    /** The store key of the credential, which is also its name in the reply. */
     credential: 'openid',
     key: 'wxkey',
   },
@@ -30,13 +30,13 @@ export const externalWays = {
   },
 } as const
 
-/** The role by the account's prefix. */
+/** The role according to the beginning of the account's name. */
 export function roleOf(account: string): 'parent' | 'teach' | undefined {
   if (account.startsWith('par')) return 'parent'
   return account.startsWith('usr') ? 'teach' : undefined
 }
 
-/** Why a mobile number may have been refused: several accounts share it, or the role is wrong. */
+/** Why a mobile number may have been refused: several accounts have it, or the role is wrong. */
 export function troubleOf(
   message: string,
   account: string,

@@ -4,7 +4,7 @@ import type { UserInfo } from '@/store'
 interface Shortcut {
   name: string
   icon: string
-  /** The icon's font; the built-in one if absent. */
+  /** The icon font; by default the built-in one. */
   prefix?: 'iconfont'
   color: string
   path: string
@@ -60,7 +60,7 @@ const health: Shortcut[] = [
   },
 ]
 
-/** Teaching tools are for teachers at a school; a box without shortcuts is left out. */
+/** The boxes with shortcuts. Teaching tools are for teachers at a school. Boxes without shortcuts are left out. */
 export function boxesFor(role = '', port = ''): ShortcutBox[] {
   const boxes = [
     { title: SERVICES, shortcuts: services },
@@ -75,7 +75,7 @@ export function boxesFor(role = '', port = ''): ShortcutBox[] {
     .filter(({ shortcuts }) => shortcuts.length)
 }
 
-/** Positions shown before the name: dormitory keeper, gate keeper and the like. */
+/** Positions that are shown before the name, such as dormitory or gate keeper. */
 const POSITIONS_TO_NAME = ['19', '20', '21']
 
 export function displayName({ name = '', role_id, role_name }: UserInfo): string {

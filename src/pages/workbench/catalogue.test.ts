@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { seedSchool } from '../../../service/school.ts'
 import { bureauOffice, offeredTo, workbenchCatalogue, type Viewer } from './catalogue'
 
-/** Who finds which tiles. */
+/** The people for whom the tiles are checked. */
 const AUDIENCES = [
   ['teach', '工作日志 班校通知 任务分配 薪资查询 报名服务 签到打卡 今日课堂 专题训练 课程安排'],
   ['teach parent', '班级管理 来访登记 家校信箱 本校资源 共享资源 个人空间 优质课堂 推荐试卷 成绩查询'],
   ['teach stu', '报修服务'],
 ]
 
-/** The names of a section's tiles, for each section. */
+/** The names of the tiles, for each section. */
 function namesFor(viewer: Partial<Viewer>): string[] {
   const sections = offeredTo({ userInfo: { uniquecode: 'usr1' }, hasable: false, ...viewer })
   return sections.map(({ has, functionList }) => {

@@ -10,31 +10,31 @@ export interface WorkbenchItem {
   icon: Icon
   name: string
   color: string
-  /** Route; empty if the module isn't available yet. */
+  /** The page's route; empty if the module doesn't exist yet. */
   path: string
-  /** Comma list of the roles that have the module; teachers only if absent. */
+  /** The roles that can use the module, as a comma list; by default only teachers. */
   role?: string
-  /** Shown in the main grid; the saved layout may hide it. */
+  /** Whether it is visible by default. The user can hide it. */
   show: boolean
-  /** Requires a signed-in user. */
+  /** Whether the user has to be signed in. */
   login: boolean
-  /** In the catalogue: the module exists. After `offeredTo`: it is offered to this member. */
+  /** In the catalogue, whether the module exists. After `offeredTo`, whether it is offered to the member. */
   has: boolean
-  /** Not in the public edition. */
+  /** Whether it is missing in the public edition. */
   hasable?: boolean
-  /** Permission that overrides the other rules for teachers. */
+  /** For teachers, a permission that decides on its own. */
   node?: string
-  /** Toast in place of opening the module. */
+  /** Shown as a toast, rather than opening a page. */
   msg?: string
 }
 
 export interface WorkbenchSection {
   title: string
-  /** The user is choosing the visible tiles. */
+  /** Whether the user is choosing which tiles are visible. */
   edit: boolean
-  /** Like `edit`, prevents opening tiles. */
+  /** Like `edit`, prevents tiles from being opened. */
   move: boolean
-  /** At least one entry is offered. */
+  /** Whether any module is offered. */
   has: boolean
   functionList: WorkbenchItem[]
 }
@@ -94,7 +94,7 @@ export const workbenchCatalogue: readonly WorkbenchSection[] = [
   ]),
 ]
 
-/** The office section of the bureau portal. */
+/** The section of a bureau's offices. */
 export const bureauOffice: readonly WorkbenchItem[] = [
   ...['工作日志', '任务分配', '报修服务', '来访登记'].map((name) =>
     workbenchCatalogue[0].functionList.find((entry) => entry.name === name)!,
@@ -102,7 +102,7 @@ export const bureauOffice: readonly WorkbenchItem[] = [
   item(['签到打卡', 'icon-daka', '#46B946', '/pages_work/clock/index']),
 ]
 
-/** The member for whom the list is built; `hasable`: the edition has all modules. */
+/** The member for whom the sections are created. `hasable` means that the edition has all modules. */
 export type Viewer = Pick<User, 'role' | 'nodes' | 'userInfo'> & { hasable: boolean }
 
 function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewer): boolean {
@@ -112,12 +112,12 @@ function isOffered(entry: WorkbenchItem, { role = '', userInfo, hasable }: Viewe
   return (entry.role ?? 'teach').split(',').includes(role)
 }
 
-/** Permissions apply to teachers only, and only if there are any. */
+/** The member's permissions. They only matter for teachers, and only if there are any. */
 function permissionsOf({ role, nodes }: Viewer): string[] {
   return role === 'teach' ? listIn(nodes).map(toText) : []
 }
 
-/** A copy of the catalogue in which `has` tells what is offered to the member. */
+/** Returns a copy of the catalogue, in which `has` says whether a module is offered to the member. */
 export function offeredTo(viewer: Viewer): WorkbenchSection[] {
   const permissions = permissionsOf(viewer)
   const mayUse = (entry: WorkbenchItem) =>

@@ -14,7 +14,7 @@ test('a layout comes back as it was kept, also as JSON text', () => {
   arranged[1].functionList[0].show = false
   const kept = layoutOf(arranged)
   expect(kept[0].functionList).toContainEqual({ path: '/pages_teach/task/index', show: false })
-  // What has no page yet can't be told apart by it.
+  // Modules without a page can't be distinguished by their path, so they aren't stored.
   expect(kept[0].functionList.every(({ path }) => path)).toBe(true)
   expect(hiddenOf(kept)).toEqual([['任务分配'], ['今日课堂']])
   expect(hiddenOf(JSON.stringify(kept))).toEqual([['任务分配'], ['今日课堂']])

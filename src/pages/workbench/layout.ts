@@ -2,23 +2,23 @@ import { listIn } from '@/common/stored'
 import { empty, isRecord } from '@/lib/utils'
 import type { WorkbenchItem, WorkbenchSection } from './catalogue'
 
-/** A section as it is saved on the server; entries are identified by their path. */
+/** A section as it is stored. Modules are identified by their path. */
 interface SavedSection {
   title: string
   functionList: Pick<WorkbenchItem, 'path' | 'show'>[]
 }
 
-/** Visibility by path in the saved section. */
+/** Which modules are visible in the stored section, by path. */
 function choiceOf(saved: unknown, title: string): Map<unknown, boolean> {
   if (!isRecord(saved) || saved.title !== title) return new Map()
   const entries = listIn(saved.functionList)
     .filter(isRecord)
     .filter(({ path }) => path)
-  // If a path repeats, its first entry counts.
+  // If a path occurs several times, the first one counts.
   return new Map(entries.reverse().map(({ path, show }) => [path, !empty(show)]))
 }
 
-/** Applies the saved layout. Entries that it doesn't contain stay visible. */
+/** Applies the stored layout. Modules that it doesn't contain are visible. */
 export function withLayout(sections: WorkbenchSection[], saved: unknown): WorkbenchSection[] {
   const kept = listIn(saved)
   return sections.map((section, position) => {

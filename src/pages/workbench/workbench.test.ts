@@ -38,7 +38,7 @@ function open() {
   installHooks(app)
   installLibrary(app)
   app.config.globalProperties.$app = phone as never
-  // A page is first shown before anything of it is drawn.
+  // `onShow` is first called before anything is rendered.
   app.mixin({
     beforeMount() {
       callHook(this, 'onShow')
@@ -65,7 +65,7 @@ async function tap(name: string) {
 
 const opened = () => vi.mocked(pages.navigateTo).mock.calls.map(([{ url }]) => url)
 const told = () => vi.mocked(feedback.toast).mock.calls.map(([{ title }]) => title)
-/** The tiles that were hidden, for each time that the layout was sent. */
+/** The hidden tiles, for each time that the layout was saved. */
 const kept = () =>
   vi.mocked(api.chatConfig).mock.calls.map(([fields]) => {
     const { config } = JSON.parse(String(Reflect.get(Object(fields), 'data')))
@@ -109,14 +109,14 @@ test('a visitor who is not signed in is asked first', async () => {
   await nextTick()
   expect(controls().map(nameOf)).toEqual(['来访登记', '登录后查看更多'])
   await tap('来访登记')
-  // Let the first dialog close, or the next tap counts as a double tap.
+  // Let the first dialog close, or the next tap would count as a double tap.
   await new Promise((resolve) => setTimeout(resolve))
   modal.mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
   await tap('来访登记')
   await vi.waitFor(() => expect(opened()).toEqual(['/pages_work/visitor/index']))
   expect(modal.mock.calls.map(([{ title }]) => title)).toEqual(['需要微信授权可进入', '需要微信授权可进入'])
 
-  // A bureau has nothing for visitors, but its people find the way in.
+  // A bureau has no tiles for guests, but its staff can sign in here.
   $uStore('vuex_user.port', 'bureau')
   await nextTick()
   expect(controls().map(nameOf)).toEqual(['登录后查看'])

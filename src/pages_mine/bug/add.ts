@@ -17,14 +17,14 @@ export const RULES = {
   note: required('反馈问题不能为空'),
 }
 
-/** How the name of this device's application kind ends. */
+/** The end of the name that the service uses for this kind of device. */
 function deviceWord(from: string, platform: string): string {
   if (platform.startsWith('quickapp')) return '快应用'
   if (from === 'mp') return platform === 'mp-weixin' ? '微信小程序' : '其它小程序'
   return deviceKindWords[from] ?? ''
 }
 
-/** A new report, with what the device tells about itself. */
+/** A new report, with the facts about the device filled in. */
 export function newForm(info: DevInfo = {}, from = '', note = ''): BugForm {
   const word = deviceWord(from, toText(info.uniPlatform))
   const kind = empty(info) ? undefined : SOFT_TYPES.find(({ text }) => text.endsWith(word))
@@ -38,7 +38,7 @@ export function newForm(info: DevInfo = {}, from = '', note = ''): BugForm {
   }
 }
 
-/** Keeps the report's other fields, such as its `id`. */
+/** Converts a report for the form. Fields that the form doesn't have, such as `id`, are kept. */
 export function formOf(report: Row): BugForm {
   return {
     ...report,

@@ -6,7 +6,7 @@ import { escapeHtml } from '@/lib/html/escape'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
-/** A report that nobody has looked at yet. */
+/** The status of a report that nobody has handled yet. */
 export const PENDING = 0
 
 export type BugReport = {
@@ -22,7 +22,7 @@ export type BugReport = {
   create_time?: Loose
 }
 
-/** As the list holds it: `note` is the text alone. */
+/** A report in the list. Here, `note` is only the text. */
 export type BugRow = BugReport & { note: string; annexList: AttachItem[]; fold: boolean }
 
 export const systemText = ({ os, os_version }: BugReport) => `${textOf(SYSTEMS, os)} ${toText(os_version)}`
@@ -30,7 +30,7 @@ export const systemText = ({ os, os_version }: BugReport) => `${textOf(SYSTEMS, 
 export const softText = ({ softtype, soft_version }: BugReport) =>
   textOf(SOFT_TYPES, softtype) + (soft_version ? `(版本：${soft_version})` : '')
 
-/** Each line alone, because cleaning would join them. */
+/** Removes elements from each line separately, as the lines would otherwise be joined. */
 const withoutMedia = (note: unknown, tags: string, take = (_element: string) => '') =>
   toText(note)
     .split('\n')
@@ -39,7 +39,7 @@ const withoutMedia = (note: unknown, tags: string, take = (_element: string) => 
 
 export function toRow(report: BugReport): BugRow {
   const urls: string[] = []
-  // Tag by tag: a "<" that the user typed would make a parser of the whole text swallow a screenshot.
+  // Handle one tag at a time: parsing the whole text might lose a screenshot after a "<" that the user typed.
   const note = withoutMedia(report.note, 'img,audio,video', (element) => {
     urls.push(...getVal(element, 'img').filter(Boolean))
     return ''

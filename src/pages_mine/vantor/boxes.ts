@@ -1,4 +1,4 @@
-/** The kinds of the device page, and what it says about them. */
+/** The kinds of device on the device page, and the texts for them. */
 import { getRSSI } from '@/app/devices/identity'
 import { merged } from '@/app/devices/records'
 import type { BlueDevice } from '@/store'
@@ -8,7 +8,7 @@ export type BoxKind = 'vantor' | 'heartrate' | 'bike' | 'treadmill' | 'yasee'
 interface Box {
   label: string
   image: string
-  /** The toast for a code of another kind. */
+  /** The toast if the scanned code belongs to another kind. */
   wrongCode: string
   hasGauge?: boolean
   isShown?: boolean
@@ -28,7 +28,7 @@ export const BOXES: Record<BoxKind, Box> = {
   yasee: { label: '检测仪', image: '/static/yasee/devices/D6.png', wrongCode: '不是检测仪', hasGauge: true },
 }
 
-/** Nobody rides and runs at once. */
+/** Kinds that can't be used at the same time, as nobody rides and runs at once. */
 export const deviceConflict: Partial<Record<BoxKind, { rival: BoxKind; text: string }>> = {
   bike: { rival: 'treadmill', text: '先要断开跑步机' },
   treadmill: { rival: 'bike', text: '先要断开磁控车' },
@@ -38,7 +38,7 @@ export const isBoxKind = (type: string): type is BoxKind => Object.hasOwn(BOXES,
 
 export const getTypename = (kind: BoxKind): string => BOXES[kind].label
 
-/** An opener's comma list can hide kinds, but never adds one. */
+/** The kinds to show. The opener can hide some with a comma list, but not add any. */
 export function shownKinds(deviceConfig = ''): BoxKind[] {
   const isListed = (kind: BoxKind) => !deviceConfig || deviceConfig.split(',').includes(kind)
   return Object.keys(BOXES)
@@ -49,8 +49,8 @@ export function shownKinds(deviceConfig = ''): BoxKind[] {
 const strength = ({ rssi, RSSI }: BlueDevice): number => Number(rssi || RSSI) || -Number.MAX_SAFE_INTEGER
 
 /**
- * The list with a device that was just heard. Rows never change places, or a tap would take the neighbour's strap:
- * a new one goes before the weaker ones while the list `isForming`, and to the end later.
+ * Adds a device that was just found, or updates it. Rows never change places, or a tap could hit the wrong device: a
+ * new one is sorted by signal strength while the list `isForming`, and later added at the end.
  */
 export function withFound(list: BlueDevice[], device: BlueDevice, isForming: boolean): BlueDevice[] {
   const all = merged(list, device)
@@ -59,7 +59,7 @@ export function withFound(list: BlueDevice[], device: BlueDevice, isForming: boo
   return [...list.slice(0, place), device, ...list.slice(place)]
 }
 
-/** The found devices of a kind. */
+/** The devices of one kind among those found. */
 export function getBlueDeviceList(found: BlueDevice[], kind: string): BlueDevice[] {
   return found.filter(({ type }) => type === kind || (kind === 'bike' && type === 'power'))
 }
@@ -70,10 +70,10 @@ export function signalOf({ rssi, RSSI }: BlueDevice): { desp: string; color: str
   return { desp, color: level > 3 ? '#74b72e' : level === 3 ? '#ff8c00' : '#ff4422' }
 }
 
-/** The banner after a failed connection; nothing for a failure without a text. */
+/** The text for a failed connection; undefined if there is none. */
 export function failureText(reason: unknown, kindName: string): string | undefined {
   if (typeof reason !== 'string') return undefined
-  // The search for this one device ended without it.
+  // The search for this device has ended without finding it.
   if (reason === '取消蓝牙搜索') return `【${kindName}】没有找到设备，请打开电源后重试`
   if (reason === '连接超时') return `【${kindName}】连接超时(电源未打开或未断开连接)`
   return reason === '用户拒绝了蓝牙权限' ? `【${kindName}】无设备或设备已连接` : reason

@@ -5,7 +5,7 @@ import '@/lib'
 import '@/lib/install'
 import './device-actions'
 
-/** The device page's actions over a fresh manager; a scan reads `code`. */
+/** Creates the page's methods with a new device manager. Scanning returns `code`. */
 async function openPage(code = '') {
   const rig = await startManager()
   const { default: actions } = await import('./device-actions')

@@ -1,4 +1,4 @@
-/** What the device page's controls do: binding, connecting, unbinding and connecting automatically. */
+/** The actions of the device page: binding, connecting and removing devices, and connecting automatically. */
 import { defineComponent } from 'vue'
 import { isBound, slotOf, updateSlot } from '@/app/devices/records'
 import { hasAddress } from '@/common/device-status'
@@ -19,7 +19,7 @@ const CONNECT_SECONDS = 10
 const UNBIND_DELAY = 1500
 const AUTO_CONNECT_DELAY = 3000
 
-/** iPhones and browsers tell no addresses, so there only the name can find a device. */
+/** What identifies a device. iPhones and browsers don't reveal addresses, so there only the name can be used. */
 function keyOf({ deviceId, mac, name }: BlueDevice): string | undefined {
   const tellsAddresses = phone.isNative && phone.facts().osName === 'android'
   return deviceId || (tellsAddresses ? mac || name : name || mac)
@@ -28,11 +28,11 @@ function keyOf({ deviceId, mac, name }: BlueDevice): string | undefined {
 export default defineComponent({
   mixins: [deviceSearch, deviceCode],
   data: () => ({
-    /** The kinds that have a box. Misspelt long ago, and known by that name. */
+    /** The kinds that are shown. The name is misspelt, but already in use. */
     deviceConifg: [] as BoxKind[],
-    /** Of a test in progress: no other device may be connected. */
+    /** The devices of a running test. No other ones can be connected. */
     devices: [] as string[],
-    /** The last connection failure. */
+    /** The text about the last failed connection. */
     errmsg: '',
     autoConnecting: false,
   }),
@@ -42,7 +42,7 @@ export default defineComponent({
     },
   },
   methods: {
-    /** The bound device of a kind; {} when there is none. */
+    /** The bound device of a kind; {} if there is none. */
     boxOf(kind: BoxKind): BlueDevice {
       return hasAddress(slotOf(kind)) ? this.$app.mergeBlueDevice2(slotOf(kind)) : {}
     },
@@ -51,7 +51,7 @@ export default defineComponent({
       return this.$app.getConnectStatus(deviceId)
     },
 
-    /** Why the kind can't be connected now; empty when it can. */
+    /** Why this kind can't be connected now; '' if it can. */
     conflictOf(kind: BoxKind): string {
       const conflict = deviceConflict[kind]
       return conflict && this.getStatus(this.boxOf(conflict.rival)) ? conflict.text : ''
@@ -100,11 +100,11 @@ export default defineComponent({
       const key = keyOf(record)
       const device = this.$app.getDeviceitem(record)
       if (!key) return toast('蓝牙信息不全无法连接')
-      // A scanned code names no id, but a test's own devices are known.
+      // A scanned code doesn't contain the id, but the devices of a test are known.
       const { deviceId = '' } = this.$app.mergeBlueDevice2(device)
       if (this.devices.length && !this.devices.includes(deviceId)) return toast('非当前评测设备')
       if (kind === 'vantor') this.bindVantor()
-      // A bike connects only while it is ridden, so a new one waits for a second tap.
+      // A bike only accepts connections while it is being ridden, so connecting a new one takes a second tap.
       const isNewBike = kind === 'bike' && !this.$app.getIndex(device, this.boxOf(kind))
       this.$app.bind(device)
       if (isNewBike) return
@@ -143,7 +143,7 @@ export default defineComponent({
       this.disconnect(record)
       if (!status) return void this.$app.unbind(record)
       void loading('正在断开...', LONGEST_LOADING)
-      // Not the page's timer: the binding goes even if the page is left meanwhile.
+      // Don't use the page's timer: the device must be removed even if the page was closed.
       clock.setTimeout(() => {
         feedback.hideLoading()
         this.$app.unbind(record)

@@ -1,4 +1,4 @@
-/** The device page's QR codes: drawn with a logo and shown in the picture viewer. */
+/** Creates the QR code of a device, with a logo, and shows it in the picture viewer. */
 import { defineComponent } from 'vue'
 import { $native } from '@/lib/native'
 import { loading, toast } from '@/lib/uniapi'
@@ -13,7 +13,7 @@ const qrcodeOptions = { size: 300, margin: 10, logoSize: 56, foregroundImageBord
 
 function drawModules(context: CanvasRenderingContext2D, modules: boolean[][]): void {
   const { size, margin } = qrcodeOptions
-  // Whole pixels, or hairlines would show between the modules.
+  // Round to whole pixels, or there would be thin lines between the squares.
   const edge = (index: number) => Math.round(margin + (index * (size - 2 * margin)) / modules.length)
   modules.forEach((row, y) =>
     row.forEach((isDark, x) => {
@@ -36,7 +36,7 @@ async function drawLogo(context: CanvasRenderingContext2D, src: string): Promise
   context.drawImage(logo, near, near, logoSize, logoSize)
 }
 
-/** Gives the picture's address. */
+/** Draws a QR code, and returns the picture's address. */
 async function drawCode(text: string, foregroundImageSrc: string): Promise<string> {
   const { encodeQR } = await import('qr')
   const { size } = qrcodeOptions
@@ -47,7 +47,7 @@ async function drawCode(text: string, foregroundImageSrc: string): Promise<strin
   context.fillRect(0, 0, size, size)
   context.fillStyle = '#000'
   drawModules(context, encodeQR(text, 'raw', { ecc: 'quartile', border: 1 }))
-  // The code can be read without its logo.
+  // The code also works without its logo.
   await drawLogo(context, foregroundImageSrc).catch(() => undefined)
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
   if (!blob) throw new Error('The code could not be exported')

@@ -1,4 +1,4 @@
-/** The device page's search: its panel and the devices found. */
+/** The search on the device page: its panel, and the devices found. */
 import { defineComponent } from 'vue'
 import { getDeviceitem } from '@/app/devices/identity'
 import { remember } from '@/app/devices/records'
@@ -9,9 +9,9 @@ import { plugins, type ClassicBluetooth } from '@/runtime/plugins'
 import type { BlueDevice } from '@/store'
 import { withFound, type BoxKind } from './boxes'
 
-/** Android's device types that speak Bluetooth LE. */
+/** The values of Android's device types that support Bluetooth LE. */
 const LOW_ENERGY = [2, 3]
-/** In ms after the first device was heard. By then all that are near have been. */
+/** In ms, from the first device found. Until then, the list is sorted. */
 const FORMING_TIME = 2000
 
 const ignore = () => undefined
@@ -36,15 +36,15 @@ function classicStop(plugin: ClassicBluetooth): void {
 
 export default defineComponent({
   data: () => ({
-    /** The current kind. */
+    /** The kind of device that is being searched for. */
     devicetype: '' as BoxKind | '',
     popShow: false,
-    /** A search is running, as far as the adapter says. */
+    /** Whether a search is running, according to the adapter. */
     searchable: false,
     blueDeviceList: [] as BlueDevice[],
-    /** Until then the list still sorts itself. */
+    /** When the list stops being sorted. */
     formedAt: 0,
-    /** The last search began without a tap, and none has run since. */
+    /** Whether the last search was started automatically, so that it isn't repeated. */
     isResumed: false,
   }),
   watch: {
@@ -53,7 +53,7 @@ export default defineComponent({
     },
   },
   methods: {
-    /** Without location hardware, Android's ordinary scan finds nothing. */
+    /** The plugin for phones without location hardware, on which Android's normal scan finds nothing. */
     classicPlugin(): ClassicBluetooth | undefined {
       return this.$app.hasLocation ? undefined : androidPlugin()
     },
@@ -71,7 +71,9 @@ export default defineComponent({
       else this.$app.start(options, this.addFound).catch(ignore)
     },
 
-    /** Only once: a refused search opens the system's settings, and every return would open them again. */
+    /**
+     * Starts the search again when the user returns. Only once: if it fails, it opens the system's settings each time.
+     */
     resumeSearch() {
       if (!this.popShow || this.searchable || !this.devicetype || this.isResumed) return
       this.discovery()

@@ -1,4 +1,4 @@
-/** The running test outlasts a reload, and an app that the system ends: each heart rate is stored as it comes. */
+/** Stores each heart rate as it arrives, so that a running test survives a reload, or the system closing the app. */
 import { signOutCount, typedItem } from '@/common/typed-items'
 import { currentMember } from '@/lib/http'
 import { isRecord } from '@/lib/utils'
@@ -11,7 +11,7 @@ export type TimedRate = [second: number, rate: number]
 interface RunningTest {
   targets: Targets
   devices: string[]
-  /** Seconds on its clock. */
+  /** In seconds. The time on the test's clock. */
   time: number
   isPaused: boolean
 }
@@ -24,10 +24,10 @@ interface Part extends RunningTest {
 
 export type KeptTest = ReturnType<typeof keepTest>
 
-/** In ms. By then nobody is running any more, so the test waits for a tap. */
+/** In ms. After a longer break nobody is running any more, so the test waits for a tap. */
 const LONG_BREAK = 15 * 60_000
 
-/** Rates in one item. Only the last item is written anew, so a sample costs no more after an hour. */
+/** How many heart rates an item contains. Only the last item is written again, so storing isn't slower after an hour. */
 const PART_SIZE = 60
 
 const itemOf = (member: string, part: number) => typedItem(member, 'sports-test', String(part))
@@ -43,17 +43,17 @@ function forget(member: string): void {
   partsOf(member).forEach((_, part) => storage.remove(itemOf(member, part)))
 }
 
-/** The member's test that was under way. */
+/** Finds an unfinished test of the member. */
 export function findKeptTest(): Part | undefined {
   const parts = partsOf(currentMember())
   const last = parts.at(-1)
-  // Before its first second is over, a test may be left like any page.
+  // A test that has lasted less than a second isn't worth keeping.
   if (!last?.time) return undefined
   const isPaused = last.isPaused || clock.now() - last.at > LONG_BREAK
   return { ...last, isPaused, rates: parts.flatMap((part) => part.rates) }
 }
 
-/** Keeps a new test in place of an older one, or goes on with the one that was found. */
+/** Starts storing a test, replacing any earlier one, or continues storing the one that was found. */
 export function keepTest({ rates: former = [], ...test }: RunningTest & Partial<Part>) {
   const member = currentMember()
   const signOuts = signOutCount()
@@ -77,7 +77,7 @@ export function keepTest({ rates: former = [], ...test }: RunningTest & Partial<
       Object.assign(test, state)
       store()
     },
-    /** The test was saved or given up. */
+    /** Called when the test was saved or discarded. */
     end() {
       isOver = true
       forget(member)

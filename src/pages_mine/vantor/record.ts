@@ -1,4 +1,4 @@
-/** Saved tests: a record in the store, and the samples in a file of the documents folder. */
+/** Stores finished tests: a record in the store, and a file with the heart rates in the documents folder. */
 import { writeFile2 } from '@/bluetooth/io'
 import { isConnected } from '@/common/device-status'
 import type { Figure } from '@/kit/figures/figure'
@@ -15,13 +15,13 @@ interface FinishedTest {
   targets: Targets
   seconds: number
   strap: BlueDevice
-  /** The bound strap is the one that the test started with. */
+  /** Whether the test was finished with the same heart-rate strap. */
   hasStrap: boolean
 }
 
 export const RECORD_GONE = '数据已删除,准备返回'
 
-/** A strap chooses its own name, which must stay within one file name. */
+/** The name of the data file. It contains the strap's name, which could be anything, so it is made safe. */
 export function dataFileName(strap: BlueDevice, time: number): string {
   const name = isConnected(strap) ? (strap.name ?? '') : ''
   const plain = name.toLowerCase().replace(/[\\/:*?"<>|%#\p{Cc}]/gu, '_')
@@ -37,7 +37,7 @@ async function writeSamples({ samples, strap, hasStrap }: FinishedTest, time: nu
   return path
 }
 
-/** Rejects with the text to show. */
+/** Stores a test. Rejects with the text to show. */
 export async function saveTest(test: FinishedTest, time: number): Promise<void> {
   const { samples, targets, seconds, strap, hasStrap } = test
   const { name, uniquecode } = state.vuex_user.userInfo ?? {}
@@ -67,12 +67,12 @@ export function findRecord(id: string): EvaluateRecord | undefined {
   return state.vuex_evaluatedata.find((record) => record.uuid === id)
 }
 
-/** The data file stays. */
+/** Deletes a record, but keeps its data file. */
 export function deleteRecord(id: string): void {
   $uStore('vuex_evaluatedata', parse(state.vuex_evaluatedata.filter((record) => record.uuid !== id)))
 }
 
-/** For a member who leaves for good: the data files go, too. */
+/** Deletes all records of a member who has deleted their account, including the data files. */
 export function deleteRecordsOf(member: string): void {
   const isOwn = ({ clientUserId }: EvaluateRecord) => clientUserId === member
   const own = state.vuex_evaluatedata.filter(isOwn)
@@ -81,7 +81,7 @@ export function deleteRecordsOf(member: string): void {
   for (const { heartRatePath } of own) if (heartRatePath) files.remove(heartRatePath).catch(() => undefined)
 }
 
-/** The signed-in member's records whose time holds the search text. */
+/** The records of the signed-in member whose time contains the search text. */
 export function ownRecords(search = ''): EvaluateRecord[] {
   const owner = state.vuex_user.userInfo?.uniquecode
   return state.vuex_evaluatedata.filter(

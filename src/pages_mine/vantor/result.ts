@@ -1,4 +1,4 @@
-/** The two charts of a report. */
+/** The data for the two charts in a report. */
 import { getFileContext } from '@/bluetooth/io'
 import { minutesAndSeconds } from '@/common/evaluate-chart'
 import type { ChartColor, ChartData } from '@/kit/chart/data'
@@ -17,13 +17,13 @@ export function getArcData(qualifiedRate = 0): { data: ChartData; title: string;
   }
 }
 
-/** One heart rate a second; none when the file is lost. */
+/** The heart rates, one for each second; empty if the file is missing. */
 export async function readHeartRates({ heartRatePath }: EvaluateRecord): Promise<number[]> {
   const lines = heartRatePath ? await getFileContext(heartRatePath, true).catch(() => []) : []
   return lines.map((line) => parseFloat(line) || 0)
 }
 
-/** The axis's texts: the first and the last second, and every step that keeps half a step away from them. */
+/** The labels of the time axis: the first and last second, and regular steps that aren't too close to these. */
 export function getGroupData(count: number, assessDuration: number): string[] {
   const step = assessDuration > 180 ? 30 : 10
   const last = count - 1
@@ -43,7 +43,7 @@ export function getSeries(record: EvaluateRecord, values: number[]): ChartData {
   return { categories: getGroupData(values.length, record.assessDuration), series: [{ name: '心率', data }] }
 }
 
-/** The bars in view at first: about five minutes. */
+/** The range shown initially, about five minutes. */
 export function firstView(count: number, assessDuration: number): [from: number, to: number] {
   const percent = Math.min(Math.round((SECONDS_IN_VIEW * 100) / assessDuration), 100)
   return [0, Math.round(((count - 1) * percent) / 100)]

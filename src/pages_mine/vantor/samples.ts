@@ -1,21 +1,21 @@
-/** The heart rates of one test, and the figures that follow from them. */
+/** The heart rates of a test, and the values calculated from them. */
 import type { Targets } from './targets'
 
 export type Alert = 'lowHeart' | 'highHeart'
 
-/** Where the zone bar's three segments end, in percent. */
+/** Where the three parts of the zone bar end, in percent. */
 export const oxygenArr = [33.32, 66.67, 100]
 
-/** An alert sounds with every tenth sample on its side of the zone. */
+/** An alert sounds for every tenth heart rate above the zone, and for every tenth below. */
 const ALERT_EVERY = 10
 
-/** A strap without skin contact sends values that no heart has. */
+/** Whether a heart rate is possible. Straps without skin contact send impossible values. */
 export const isPlausible = (rate: number): boolean => rate > 30 && rate < 220
 
 export const isInZoneSegment = (position: number): boolean =>
   position > oxygenArr[0] && position <= oxygenArr[1]
 
-/** The same during the test, in the stored record and in its report. */
+/** Whether the target is reached. The same for a running test, a stored one and its report. */
 export const isPassed = (percent: number): boolean => percent > 60
 
 export function verdictOf(percent: number): { text: string; color: string } {
@@ -24,13 +24,13 @@ export function verdictOf(percent: number): { text: string; color: string } {
 }
 
 export class Samples {
-  /** The lines of the data file. */
+  /** The lines for the data file. */
   readonly heartRecords: string[] = []
   heartData?: { val: number; avg: number; max: number }
-  /** Seconds in the zone. */
+  /** How many seconds the heart rate was in the zone. */
   timeRate = 0
   percent = 0
-  /** Of the last sample on the zone bar, in percent. */
+  /** The position of the last heart rate on the zone bar, in percent. */
   position?: number
   private lowTime = 0
   private highTime = 0
@@ -45,7 +45,7 @@ export class Samples {
     this.targetSeconds = 60 * (targets.targetDuration ?? 0)
   }
 
-  /** Counts a sample, with `isRecorded` for the data file too; gives the alert that is due. */
+  /** Adds a heart rate, with `isRecorded` also to the data file. Returns the alert to play, if any. */
   take(val: number, isRecorded: boolean): Alert | undefined {
     const sum = this.recorded.sum + val
     const max = Math.max(this.recorded.max, val)
@@ -63,7 +63,7 @@ export class Samples {
     return undefined
   }
 
-  /** The bar is three zones wide, with the zone in its middle. */
+  /** The position on the zone bar. The bar is three times as wide as the zone, which is in its centre. */
   private positionOf(val: number): number {
     const width = this.high - this.low
     const position = Math.round(((val - this.low + width) * 10000) / (3 * width)) / 100

@@ -1,4 +1,4 @@
-/** The zone and the time that a test aims at: one record for the whole phone. */
+/** The heart-rate zone and duration that a test aims at, stored once for the whole phone. */
 import { defined } from '@/bluetooth/frames'
 import { isRecord } from '@/lib/utils'
 import { storage } from '@/runtime/storage'
@@ -12,7 +12,7 @@ const [LOWEST, HIGHEST] = [30, 220]
 const TOO_LOW = '最低心率不可低于30!'
 const TOO_HIGH = '最高心率不可超出220!'
 
-/** NaN for an empty field, so that it fails no comparison. */
+/** Converts a field to a number; NaN if it is empty, so that comparisons are false. */
 const numberOf = (entry: unknown) => parseFloat(String(entry))
 
 export function toTargets(form: { [Field in keyof Targets]?: unknown }): Targets {
@@ -33,7 +33,7 @@ export function saveTargets(targets: Targets): void {
   storage.set(STORAGE_KEY, targets)
 }
 
-/** Why the sheet can't be confirmed; empty when it can. */
+/** Why the values can't be confirmed; '' if they can. */
 export function formProblem(form: TargetForm): string {
   const [low, high] = [form.targetHeartRateLow, form.targetHeartRateHigh].map(numberOf)
   if (low < LOWEST) return TOO_LOW
@@ -41,7 +41,7 @@ export function formProblem(form: TargetForm): string {
   return Math.trunc(high) < Math.trunc(low) ? '最低心率不可高于最高心率!' : ''
 }
 
-/** Why a test can't start with these targets; empty when it can. */
+/** Why a test can't be started with these targets; '' if it can. */
 export function startProblem(targets: Targets): string {
   const { targetHeartRateLow: low = NaN, targetHeartRateHigh: high = NaN, targetDuration = 0 } = targets
   if (low >= high) return '最低心率不得高于最高心率'

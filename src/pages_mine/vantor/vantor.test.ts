@@ -93,7 +93,7 @@ test('a saved test is its owner’s alone; a failed save leaves no record', asyn
   expect(await readHeartRates(record)).toEqual([120])
   expect(await readHeartRates({ ...record, heartRatePath: `${record.heartRatePath}.lost` })).toEqual([])
   expect(ownRecords('03-15')).toEqual([])
-  // Its strap was unbound on the way.
+  // The strap was removed during the test.
   await saveTest({ ...finished, strap: {}, hasStrap: false }, SAVED_AT)
   expect(ownRecords()[0]).toMatchObject({ heartRateAvg: 120, heartRateMax: 120 })
   $uStore('vuex_user.userInfo', { uniquecode: 'par1' })

@@ -17,7 +17,7 @@ function getDeviceType(from: string, { uniPlatform }: DevInfo): string {
   return from === 'mp' && uniPlatform === 'mp-weixin' ? '微信小程序' : (DEVICE_WORDS[from] ?? '')
 }
 
-/** What the app reports by itself when the service can't convert a document. */
+/** The problem report that the app sends automatically if the service can't convert a document. */
 export function faultReport(message: string | undefined, url: string): Open {
   const { devInfo, from } = state.vuex_device
   const report = {

@@ -7,12 +7,12 @@ export type Course = Reactions & {
   create_time?: Loose
   school_name?: string
   mem_name?: string
-  /** Pairs of a label and its group's number. */
+  /** For each group, its label and number. */
   keywords?: Record<string, [string, Loose]>
   list?: Entry[]
 }
 
-/** A file for the document box. A conversion is kept in its entry, at its position. */
+/** A file shown as a document. Its conversion is stored in the entry, at its position. */
 export type ShownDocument = EntryFile & { entry: Entry; position: number }
 
 export const RESOURCES = 0
@@ -22,20 +22,20 @@ const GROUPS = [1, 2, 3, 4, 5]
 export const hasTutorial = (entry: Entry): boolean => !empty(entry.tutorial)
 const hasFiles = (entry: Entry) => getFileArr(entry.file).length > 0
 
-/** A course's entries in their groups: which one is unfolded, and which is shown. */
+/** The entries of a course in their groups. Keeps track of which group is open and which entry is shown. */
 export class Outline {
   readonly labelArr: string[] = []
   readonly listArr: Entry[][]
   typeIndex = RESOURCES
-  /** The expanded group. */
+  /** The position of the open group. */
   varlabelIndex = -1
   /** The entry whose files or tutorials are listed. */
   opened?: Entry
   /** The entry that is shown. */
   current?: Entry
-  /** The entry last shown in each tab. */
+  /** The entry last shown on each tab. */
   readonly lastShown: (Entry | undefined)[] = []
-  /** -1 while an entry's own content is shown. */
+  /** The position of the file that is shown; -1 for the entry's own content. */
   fileIndex = -1
   videoIndex = -1
   htmltext = ''
@@ -54,7 +54,7 @@ export class Outline {
     else this.clickFile(first, 0)
   }
 
-  /** What the current tab lists: its groups, up to the last one with a label. */
+  /** The groups of the current tab, up to the last one with a label. */
   get groups(): { index: number; label: string; entries: Entry[] }[] {
     return Array.from(this.labelArr, (label = '', index) => ({
       index,
@@ -85,7 +85,7 @@ export class Outline {
     else this.opened = entry
   }
 
-  /** An entry that has only files lists them and leaves the view alone. */
+  /** Lists an entry's files. If it has nothing else, the current view doesn't change. */
   clickFileList(entry: Entry): void {
     this.opened = entry
     const html = getHtmlText(entry)
@@ -101,7 +101,7 @@ export class Outline {
     else this.show(entry, '', { ...file, entry, position })
   }
 
-  /** Plays the first tutorial when there is none at that position. */
+  /** Plays a tutorial, or the first one if there is none at this position. */
   clickVideo(entry: Entry, position: number): void {
     const videos = getFileArr(entry.tutorial)
     this.videoIndex = videos[position] ? position : 0
@@ -109,14 +109,14 @@ export class Outline {
     this.show(entry, video ? videoHtml(video.url) : '')
   }
 
-  /** From an entry's play icon to the tutorial that goes with what is shown. */
+  /** Changes from an entry to the tutorial that belongs to it. */
   changeVideoList(entry: Entry): void {
     const position = this.positionBeside(entry)
     this.typeIndex = TUTORIALS
     this.clickVideo(entry, position)
   }
 
-  /** The place of the shown file, or of the shown entry, in the group of `entry`; 0 when that is another group. */
+  /** The position of the current file or entry in the group of `entry`; 0 if it belongs to another group. */
   positionBeside(entry: Entry): number {
     const { current, labelIndex, fileIndex } = this
     if (!current || this.groupOf(entry) !== labelIndex) return 0

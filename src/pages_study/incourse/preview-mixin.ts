@@ -9,7 +9,7 @@ import type { ShownDocument } from './outline'
 const PREVIEW = '点击预览'
 const CONVERTING = '请稍等，正在加载...'
 
-/** Shows a document as a PDF, which the service makes once a visit. The page has a `qor-file-open`. */
+/** Shows a document as a PDF, converted once by the service. The page needs a `qor-file-open`. */
 export const previewMixin = defineComponent({
   data: () => ({ btnText: PREVIEW }),
   methods: {
@@ -17,7 +17,7 @@ export const previewMixin = defineComponent({
 
     async check_view(document: ShownDocument) {
       const address = document.entry.pdf?.[document.position] ?? document.url
-      // iOS shows office formats by itself.
+      // iOS can display Office documents itself.
       if (device.facts().osName === 'ios') return this.openFile(address)
       if (this.btnText === CONVERTING) return this.$fn.toast(CONVERTING)
       const pdf = getTypeExtenSion(address).toLowerCase() === 'pdf' ? address : await this.convert(document)

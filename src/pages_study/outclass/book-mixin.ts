@@ -15,7 +15,7 @@ type Player = { play(): void; pause(): void }
 const PAUSE_BETWEEN_CLIPS = 1000
 const NO_DATA = '没有数据'
 
-/** Only entries with pictures and clips, labelled without their sorting prefix ("1_2_"). */
+/** Reduces a title to the entries with pictures and sound, and removes the numbers before their names ("1_2_"). */
 function asBook(record: TitleRecord): TitleRecord {
   const list = (record.list ?? [])
     .filter((entry) => picturesOf(entry).length && getFileArr(entry.audio).length)
@@ -23,18 +23,18 @@ function asBook(record: TitleRecord): TitleRecord {
   return { ...record, list }
 }
 
-/** Reads a module's picture books aloud through the page's `qor-audio` (reference `audio`), which plays `src`. */
+/** Reads a module's picture books aloud. The page needs a `qor-audio` (reference `audio`) that plays `src`. */
 export const bookMixin = defineComponent({
   mixins: [titleMixin],
   data: () => ({
-    /** The entry on show. It stays while another book loads, or fails to. */
+    /** The entry that is shown. It stays while another book is loading, and if that fails. */
     contentList: {} as Entry,
     audioIndex: 0,
     src: '',
     playing: false,
-    /** Playback was given up for a clip that failed. A slow one may still start by itself. */
+    /** Whether playing was stopped because a sound has failed. If it was only slow, it may still start by itself. */
     isStalled: false,
-    /** After a book's end: the same book again, or the next one. */
+    /** What to do at the end of a book: repeat it, or continue with the next one. */
     mode: 'loop' as 'loop' | 'seq',
     titleCache: new Map<string, TitleRecord>(),
     isLoading: false,
@@ -58,7 +58,7 @@ export const bookMixin = defineComponent({
       return this.$refs.audio as Player | undefined
     },
 
-    /** `inSequence`: nobody asked for this book, so one without clips is passed over. */
+    /** Loads a book. `inSequence` means that the user hasn't chosen it, so it is skipped if it has no sound. */
     async getViewData(inSequence = false) {
       if (!this.titleList.length) return
       this.latest.drop()
@@ -74,9 +74,9 @@ export const bookMixin = defineComponent({
       toast(book ? NO_DATA : '加载失败')
     },
 
-    /** Null when the request fails. */
+    /** Returns null if the request has failed. */
     async fetchBook(): Promise<TitleRecord | null> {
-      // Another book may be open by the time of the reply.
+      // The user may have opened another book before the reply arrives.
       const { id } = this
       const reply = await api.getSchoolOutView<TitleRecord>(this.target.params)
       if (reportFailure(reply)) return null
@@ -108,7 +108,7 @@ export const bookMixin = defineComponent({
       clock.clearTimeout(this.timer)
       Object.assign(this, { audioIndex: position, playing: true, isStalled: false })
       const link = this.getLinkSrc(clip.url)
-      // The player starts only a new source by itself.
+      // The player only starts by itself if its source changes.
       if (link === this.src) this.player()?.play()
       else this.src = link
     },

@@ -39,7 +39,7 @@ async function open(...ids: string[]) {
   Object.assign(book, { id: ids[0], titleList: ids.map((title_id) => ({ title_id })) })
   await settle()
   const clip = () => /(\w+)\.wav/.exec(book.src)?.[1]
-  /** The clips that follow when so many have ended. */
+  /** The sounds that are played next, each after the previous one has ended. */
   const hear = async (count: number) => {
     const heard = []
     while (heard.length < count) {

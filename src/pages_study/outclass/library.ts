@@ -1,4 +1,4 @@
-// The library of titles that all schools use, and who may see a shared lesson.
+// The library of titles shared by all schools, and who can see shared lessons.
 import { sameId } from '@/common/list'
 import { unique } from '@/lib/arr'
 import { empty, isRecord, toText } from '@/lib/utils'
@@ -8,7 +8,7 @@ import type { Entry } from '../entry'
 import { shortName } from '../filter'
 import type { Reactions } from '../reactions'
 
-/** What a title page gets about each title of its module. */
+/** The data about a module's titles that is passed to the page of one of them. */
 export type ListedTitle = { title_id: Loose; title_name?: string; create_time?: Loose }
 
 export type TitleRow = ListedTitle & { module_name?: string; topic_type?: Loose; topic_id?: Loose }
@@ -20,7 +20,7 @@ export type TitleRecord = Reactions & {
   list?: Entry[]
 }
 
-/** Its courses are open to every school. */
+/** The id of the platform's own school, whose courses everybody can open. */
 const PLATFORM_SCHOOL = 1
 
 const TOPIC_PAGES: Record<string, string | undefined> = { 7: 'detail2', 17: 'detail3' }
@@ -33,7 +33,7 @@ export function pageOfTitle({ topic_type, topic_id }: TitleRow): string | undefi
 const recordsOf = (list: unknown): Open[] =>
   list && typeof list === 'object' ? Object.values(list).filter(isRecord) : []
 
-/** The subjects that the school has chosen for the library, else all. */
+/** The subjects that the school has selected for the library; by default all. */
 export function outSubjects(): { value: string; name: string }[] {
   const { unitconfig, subject } = state.vuex_user
   const setting = Object.values(unitconfig ?? {})
@@ -48,7 +48,7 @@ export function outSubjects(): { value: string; name: string }[] {
     .map(({ value, text }) => ({ value: toText(value), name: text === '英语' ? '外语' : shortName(text) }))
 }
 
-/** A shared lesson shows its teachers when one of them is of the member's school or of the platform's. */
+/** Whether the teachers of a shared lesson are shown: one must be from the member's school or the platform's. */
 export function getView({ sub }: CourseRow): boolean {
   if (!sub?.length) return true
   const member = state.vuex_user.userInfo

@@ -8,7 +8,7 @@ import type { Entry } from '../entry'
 import { playReporter, type Target } from '../reactions'
 import type { ListedTitle, TitleRecord } from './library'
 
-/** What the pages of a library title share: the loaded title, its current entry and the module's other titles. */
+/** Shared by the pages of library titles: the title, its current entry, and the module's other titles. */
 export const titleMixin = defineComponent({
   data: () => ({
     id: '',
@@ -54,7 +54,7 @@ export const titleMixin = defineComponent({
 
     clickTitleList({ title_id }: ListedTitle) {
       this.rateValue = 0
-      // A title whose load failed is asked for again.
+      // If loading the title has failed, try again.
       if (sameId(title_id, this.id) && !this.$fn.empty(this.dataList)) return
       this.id = toText(title_id)
       void this.getViewData()

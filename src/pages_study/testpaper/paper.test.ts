@@ -11,7 +11,7 @@ const REPLY = {
 test('opening values become choices if they are on offer, else they hold for the first list only', () => {
   const filter = new PaperFilter({ subject_id: '4', grade_id: '2' })
   const both = { subject_id: '4', grade_id: '2' }
-  // The second is the retry of a failed load.
+  // The second request is a retry after a failure.
   expect([filter.fieldsFor(1), filter.fieldsFor(1)]).toEqual([both, both])
   filter.take(REPLY)
   expect([filter.subjectPapername, filter.filtertext]).toEqual(['法治', '类型·全国·年份·年级'])

@@ -29,15 +29,15 @@ const getProvinceName = (name: string): string => (name === '黑龙江省' ? '�
 export const filesOf = ({ paperfile, answerfile }: Paper): EntryFile[] =>
   [paperfile, answerfile].flatMap(getFileArr)
 
-/** The five filters, whose options come with the list's replies. */
+/** The five filters. Their options come with the replies to the list's requests. */
 export class PaperFilter {
   chosen = { ...NO_CHOICE }
   options: Record<PaperField, Option[]> = { subject_id: [], type: [], province: [], year: [], grade_id: [] }
-  /** The options are those of the chosen subject. */
+  /** Whether the options belong to the selected subject. */
   private subjectPaperFlag = false
   private isAnswered = false
 
-  /** `asked` is the subject and grade that the page opened with. */
+  /** `asked` contains the subject and grade with which the page was opened. */
   constructor(private asked: Record<string, string> = {}) {}
 
   get subjectPapername(): string {
@@ -53,7 +53,7 @@ export class PaperFilter {
     ].join('·')
   }
 
-  /** An opening value that isn't on offer holds for all pages of the first list, and no longer. */
+  /** The query's fields. Initial values that aren't offered apply to all pages of the first list, and not afterwards. */
   fieldsFor(page: number): Record<string, string> {
     if (page === 1 && this.isAnswered) this.asked = {}
     return { ...chosenFields(this.asked), ...chosenFields(this.chosen) }

@@ -1,4 +1,4 @@
-// The classes, subjects and teachers that a timetable offers to the signed-in member.
+// The classes, subjects and teachers that a member can choose in a timetable.
 import { classChoices, ownGrades, subjectChoices, subjectsOfStages } from '@/common/choices'
 import { sameId } from '@/common/list'
 import { hasPosition, TEACHING_POSITIONS } from '@/common/rights'
@@ -19,10 +19,10 @@ const member = () => state.vuex_user.userInfo ?? {}
 
 export const isMe = (memid: unknown): boolean => sameId(memid, member().mem_id)
 
-/** Whether the member is the publisher. */
+/** Whether the member has published the timetable. */
 export const getSelf = (record?: TimetableReply): boolean => isMe(record?.memid)
 
-/** The classes of the member's grades. */
+/** The classes in the member's grades. */
 export function classArr(): ClassChoice[] {
   const grades = split(member().grade_ids).map(Number)
   const cardOf = (value: number) => state.vuex_contact.classes?.find(({ id }) => sameId(id, value))
@@ -49,7 +49,7 @@ export function memAll(): Teacher[] {
     }))
 }
 
-/** Those of the grade's stage; for a colleague only their own. */
+/** The subjects of the grade's school stage. Colleagues of the publisher can only choose their own. */
 export function subjectArr(record?: TimetableReply): Named[] {
   const grade = ownGrades().find(({ value }) => sameId(value, record?.gradeid))
   if (!grade) return subjectChoices()
@@ -57,7 +57,7 @@ export function subjectArr(record?: TimetableReply): Named[] {
   return subjectsOfStages(grade.stage).filter(({ value }) => getSelf(record) || own.includes(value))
 }
 
-/** The grade's teachers, or the class's where its group names them; for the publisher only those of the subject. */
+/** The teachers of the class, if its group names them, or of the grade. For the publisher, only those of the subject. */
 export function memArr(record: TimetableReply | undefined, subjectid: string): Teacher[] {
   if (!record || !subjectid) return []
   const group = empty(record.classid)

@@ -12,25 +12,25 @@ import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from
 import { rowsIn } from '@/common/stored'
 
 const RELOAD_DELAY = 100
-/** How many a request brings of those that aren't in force. */
+/** How many timetables to load besides the current ones. */
 const FURTHER_TIMETABLES = 20
 
 const holds = (records: TimetableReply[], id: unknown) => records.some((record) => sameId(record.id, id))
 
-/** The member's timetables, which of them is in front, and the way to their settings. */
+/** The member's timetables, the selected one, and opening their settings. */
 export const listMixin = defineComponent({
   data: () => ({
     records: [] as TimetableReply[],
-    /** The timetables in force. */
+    /** The ids of the current timetables. */
     activeid: [] as (Loose | undefined)[],
     dataId: 0 as Loose | undefined,
     latestList: latestOnly(),
-    /** Not even the first load has succeeded. */
+    /** Whether not even the first load was successful. */
     hasFailed: false,
   }),
   computed: {
     memAll,
-    /** Titled here, since the contact book may arrive after the timetables. */
+    /** The timetables with their titles. These are computed, since the contact book may be loaded later. */
     dataList(): Timetable[] {
       const [classes, grades] = [classArr(), ownGrades()]
       return this.records.map((record) => ({
@@ -44,7 +44,7 @@ export const listMixin = defineComponent({
     },
   },
   watch: {
-    // The socket has reconnected: notices sent meanwhile are lost.
+    // After the socket has reconnected, notices may have been missed.
     'vuex_user.clientid'(clientid: string) {
       if (clientid) void this.loadActive()
     },
@@ -70,7 +70,7 @@ export const listMixin = defineComponent({
       return { memid, school_id }
     },
 
-    /** The reply's data, or null: a refusal is toasted. */
+    /** The data of a reply; null if the request was refused, which is toasted. */
     async getTimetableView<Data>(options: Open): Promise<Data | null> {
       if (!this.isLogin) return null
       const reply = await this.$fn.api.timetableView<Data>({
@@ -89,16 +89,19 @@ export const listMixin = defineComponent({
       if (records === undefined) return
       this.hasFailed = !this.inited
       if (!records?.length) return
-      // With names, the reply is the whole list.
+      // If the reply contains names, it is the complete list.
       if (records[0].classname || records[0].memname) this.records = records
       else if (!(await this.getTimetableIndex(records))) return
       if (!holds(this.records, this.dataId)) this.dataId = records[0].id
     },
 
-    /** Takes the timetables in force and adds the member's others. False when a later load has taken over. */
+    /**
+     * Stores the current timetables, and loads the member's others. Returns false if another load has started
+     * meanwhile.
+     */
     async getTimetableIndex(active: TimetableReply[]): Promise<boolean> {
       this.activeid = active.map(({ id }) => id)
-      // The one in front stays meanwhile, or the member would lose the periods just selected.
+      // Keep the selected timetable, or the member would lose the periods selected in it.
       const shown = this.records.filter((record) => sameId(record.id, this.dataId) && !this.isActive(record))
       this.records = [...active, ...shown]
       const { dataId: dataid = 0 } = this

@@ -1,4 +1,4 @@
-// A timetable as the service keeps it, and the grid that its day texts stand for.
+// A timetable as it is stored, and as a table of periods.
 import { textOf } from '@/common/choices'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
@@ -8,9 +8,9 @@ import type { Loose } from '@/store'
 export const CLASS_TIMETABLE = 1
 export const GRADE_TIMETABLE = 2
 
-/** Whatever else the service puts into a day goes back with it. */
+/** A day of a timetable. Unknown fields are kept and sent back. */
 export type DayItem = {
-  /** The day, from 1. */
+  /** The day's number, from 1. */
   numth?: Loose
   /** "subject,teacher" for each period, joined by "|". */
   numtext?: string
@@ -26,16 +26,16 @@ export type TimetableReply = {
   gradeid?: Loose
   gradename?: string
   starttime?: Loose
-  /** Days. */
+  /** The number of days. */
   total?: Loose
-  /** Periods a day. */
+  /** The number of periods in a day. */
   nums?: Loose
-  /** "8:00-8:45|9:00-9:45" */
+  /** The times of the periods, such as "8:00-8:45|9:00-9:45". */
   timelist?: string
-  /** The publisher. */
+  /** The publisher's id. */
   memid?: Loose
   memname?: string
-  /** 1 while colleagues may fill it in. */
+  /** 1 if colleagues can fill it in. */
   status?: Loose | boolean
   items?: DayItem[] | Record<string, DayItem>
 }
@@ -44,12 +44,14 @@ export type Timetable = TimetableReply & { items: DayItem[]; alltitle?: string }
 
 export type Cell = { subjectid?: string; memid?: string }
 
-/** The day's position from 0, and the period's number from 1. */
+/** A period, given by the day's position from 0 and the period's number from 1. */
 export type Place = [day: number, period: number]
 
 export type Named = { value: Loose; text: string }
 
-/** What the settings page is opened for: its operation, the event that brings it a record, and the one it answers with. */
+/**
+ * The purposes of the settings page: the operation, the event that passes a record to it, and the event for its result.
+ */
 export const ACTS = {
   add: { operation: 'timetableAdd', given: undefined, saved: 'addTimetable' },
   copy: { operation: 'timetableCopy', given: 'copyTimetableData', saved: 'copyTimetable' },
@@ -97,11 +99,11 @@ function getDatainfo(cells: Cell[]): string {
   return parts.some(Boolean) ? parts.join('|') : ''
 }
 
-/** One list of periods a day. */
+/** The periods of each day. */
 export const gridOf = ({ total, nums, items }: Timetable): Cell[][] =>
   times(total, (day) => getDataArr(items.find(({ numth }) => sameId(numth, day + 1))?.numtext, nums))
 
-/** Start and end of each period; nothing for an entry that isn't such a pair. */
+/** The start and end of each period; empty if an entry isn't valid. */
 export const periodsOf = ({ timelist }: Timetable): string[][] =>
   split(timelist, '|')
     .map((entry) => entry.split('-'))
@@ -109,7 +111,9 @@ export const periodsOf = ({ timelist }: Timetable): string[][] =>
 
 export const isAt = ([day, period]: Place, other: Place): boolean => day === other[0] && period === other[1]
 
-/** Every day as `memid` saves it, with `cell` in these places. Days beyond the cycle go along unchanged. */
+/**
+ * The days to save, with `cell` in the given periods, which `memid` has filled in. Days beyond the last one are kept.
+ */
 export function savedItems(record: Timetable, places: Place[], cell: Cell, memid?: Loose): DayItem[] {
   const days = gridOf(record).map((cells, day) => {
     const edited = cells.map((old, index) =>

@@ -1,4 +1,4 @@
-// The form of a timetable's head: its times, and what is sent.
+// The form for a timetable's settings: its times, and the record to send.
 import { timeToMinutes } from '@/common/clock'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
@@ -9,7 +9,7 @@ import type { Loose } from '@/store'
 import type { ClassChoice } from './choices'
 import { CLASS_TIMETABLE, type Named, type TimetableReply } from './record'
 
-/** `starttime` is in milliseconds when it was picked here, in seconds when it was stored. */
+/** The form. `starttime` is in ms if it was chosen here, and in seconds if it was stored. */
 type Form = Omit<TimetableReply, 'timelist'> & {
   type: Loose
   total: number
@@ -28,7 +28,7 @@ const USUAL_TIMES = [
 ]
 const WEEK = 7
 
-/** So many times; an empty one takes the usual time of its period. */
+/** A list of this many times. Missing ones are replaced by the usual time of the period. */
 export const initList = (times: string[], count: number): string[] =>
   Array.from({ length: count }, (_, index) => times[index] || USUAL_TIMES[index] || '')
 
@@ -70,15 +70,15 @@ const clockText = (minutes: number): string => {
   return [Math.floor(time / 60), time % 60].map(addZero).join(':')
 }
 
-/** The start and the end of a period, such as "08:00" and "08:45"; nothing for an entry that isn't such a pair. */
+/** The start and end of a period, such as "08:00" and "08:45"; empty if the text isn't valid. */
 export function endsOf(time?: string): string[] {
   const ends = getTimeText(time).match(/\d\d:\d\d/g) ?? []
   return ends.length === 2 ? ends : []
 }
 
 /**
- * Where the picker opens for a period: at its own time or the usual one. If that is missing, or begins before the
- * period before it has ended, it comes after that one.
+ * The time at which the picker opens for a period: its own or the usual one. If there is none, or if it begins before
+ * the end of the previous period, it is placed after that.
  */
 export function openingTime(times: string[], index: number): string[] {
   const own = endsOf(times[index]).sort()
@@ -92,7 +92,7 @@ export function openingTime(times: string[], index: number): string[] {
   return [begin, begin + end - start].map(clockText)
 }
 
-/** The form with its class or grade settled, or why it can't be. */
+/** Adds the class or grade to the form, or returns the message why that isn't possible. */
 function withOwner(form: Form, classes: ClassChoice[], grades: Named[]): Form | string {
   const { classid, ...withoutClass } = form
   if (empty(classid) && empty(form.gradeid)) return '未选择班级或年级'
@@ -106,7 +106,7 @@ function withOwner(form: Form, classes: ClassChoice[], grades: Named[]): Form | 
   return grade ? { ...withoutClass, gradeid: grade.value, total: WEEK } : '请完善年级信息'
 }
 
-/** The record to send, or the text of a refusal. */
+/** The record to send, or the message if the form isn't valid. */
 export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): TimetableReply | string {
   const settled = withOwner(form, classes, grades)
   if (typeof settled === 'string') return settled
@@ -121,7 +121,7 @@ export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): T
   }
 }
 
-/** Whether two timetables are called the same and hold for the same class or grade from the same day on. */
+/** Whether two timetables have the same name, class or grade, and first day. */
 export const isSameHead = (one: TimetableReply, other: TimetableReply): boolean =>
   (['type', 'title', 'gradeid', 'timelist'] as const).every(
     (name) => toText(one[name]) === toText(other[name]),
