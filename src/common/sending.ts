@@ -6,9 +6,14 @@
  *   if (!(await this.validateForm())) return
  *   await saveRecord(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...', event: 'repairAdd' })
  *
- * `sending` alone is for what doesn't end with the page: it gives the reply. After a success the page's `isSending`
- * stays on, since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself. A
- * refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
+ * What leaves the page open, such as a row's action, goes through `act`:
+ *
+ *   if (await act(this, () => this.$fn.api.delVisit({ ids: id }))) removeRow(this.dataList, id)
+ *
+ * Only what needs the reply to a refusal uses `sending` itself. There, the page's `isSending` stays on after a success,
+ * since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself.
+ *
+ * A refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
  * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
  * way, with `isSending` in its own data.
  *
@@ -87,8 +92,10 @@ function refreshListAround(part: Part): void {
   else refreshListAround(part.$parent)
 }
 
-const isAccepted = (reply: Reply<unknown>, { needsData }: { needsData?: boolean }) =>
-  succeeded(reply) && !(needsData && empty(reply.data))
+const isAccepted = <Data>(
+  reply: Reply<Data>,
+  { needsData }: { needsData?: boolean },
+): reply is Reply<Data> & { data: Data } => succeeded(reply) && !(needsData && empty(reply.data))
 
 /** Components whose last request got no reply. */
 const withoutAnswer = new WeakSet<object>()
@@ -156,38 +163,44 @@ async function sendOnce<Data>(
   return reply
 }
 
-interface SaveOptions<Data> extends SendOptions<Data> {
+interface ActOptions<Data> extends SendOptions<Data> {
+  /** Shows no toast after a success, so that one of the page's own isn't replaced. */
+  isQuiet?: boolean
+  /** The toast after a success, in place of the service's message. */
+  notice?: string
+  /** How long the toast is shown; a form's page closes after it. */
+  noticeTime?: number
+}
+
+/** Sends what leaves the page open, and shows the outcome. Returns the reply only if it worked. */
+export async function act<Data>(
+  page: Page,
+  request: () => Promise<Reply<Data>>,
+  { isQuiet, notice, noticeTime, ...options }: ActOptions<Data> = {},
+): Promise<(Reply<Data> & { data: Data }) | undefined> {
+  const reply = await sending(page, request, { stays: true, ...options })
+  if (!reply || !isAccepted(reply, options)) return undefined
+  if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
+  return reply
+}
+
+interface SaveOptions<Data> extends ActOptions<Data> {
   /** The event that tells the opener, with the reply or with what `payload` makes of it. */
   event?: PageEvent
   payload?: (reply: Reply<Data>) => unknown
   /** Further arguments of the event. */
   more?: () => unknown[]
-  /** Shows no toast after a success, so that one of the page's own isn't replaced. */
-  isQuiet?: boolean
-  /** The toast after a success, in place of the service's message. */
-  notice?: string
-  /** How long the toast is shown before the page closes. */
-  noticeTime?: number
 }
 
 /** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveRecord<Data>(
   page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
   request: () => Promise<Reply<Data>>,
-  {
-    event,
-    payload = (reply) => reply,
-    more = () => [],
-    isQuiet,
-    notice,
-    noticeTime = notice ? NOTICE_TIME : undefined,
-    ...options
-  }: SaveOptions<Data>,
+  { event, payload = (reply) => reply, more = () => [], ...options }: SaveOptions<Data>,
 ): Promise<void> {
-  const reply = await sending(page, request, options)
+  const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
+  const reply = await act(page, request, { stays: false, ...options, noticeTime })
   if (!reply) return
-  if (!isAccepted(reply, options)) return toast(reply.msg)
-  if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
   if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
   if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
   else closePage(page)
