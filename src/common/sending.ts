@@ -175,7 +175,7 @@ interface ActOptions<Data> extends SendOptions<Data> {
 /** Sends what leaves the page open, and shows the outcome. Returns the reply only if it worked. */
 export async function act<Data>(
   page: Page,
-  request: () => Promise<Reply<Data>>,
+  request: () => Promise<Reply<Data> | undefined>,
   { isQuiet, notice, noticeTime, ...options }: ActOptions<Data> = {},
 ): Promise<(Reply<Data> & { data: Data }) | undefined> {
   const reply = await sending(page, request, { stays: true, ...options })
