@@ -122,3 +122,19 @@ journey('the focus stays nearby when its control is gone or switched off', async
   await press('确定')
   await desk.page.getByRole('tab', { name: '已处理' }).and(desk.page.locator(':focus')).waitFor()
 })
+
+journey('arrow keys turn the short lessons, and the focus comes along', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  await comeBackAs(desk, 'teacher', '/pages/lesson/lesson')
+  const shown = desk.page.locator('.swiper-slide-active').filter({ visible: true })
+  for (const [key, lesson] of [
+    ['ArrowDown', '三角形内角和'],
+    ['ArrowUp', '次北固山下'],
+  ]) {
+    await desk.page.getByText('全屏观看').filter({ visible: true }).waitFor()
+    await desk.page.keyboard.press(key)
+    await shown.filter({ hasText: lesson }).locator('button:focus').waitFor()
+  }
+  await desk.page.keyboard.press('Enter')
+  await shown.getByRole('button', { name: '播放' }).and(desk.page.locator(':focus')).waitFor()
+})
