@@ -32,8 +32,8 @@ const FILTERS: Map<string, Test>[] = [
   new Map(),
   new Map([
     ...FOR_BOTH,
-    ['已点赞', ({ praise }) => Boolean(Number(praise))],
-    ['未点赞', ({ praise }) => !Number(praise)],
+    ['已点赞', ({ praise }) => praise > 0],
+    ['未点赞', ({ praise }) => !praise],
     ['优秀', hasLevel(3)],
     ['良好', hasLevel(2)],
     ['中等', hasLevel(1)],

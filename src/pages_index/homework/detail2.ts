@@ -17,10 +17,10 @@ import {
 
 /** Whether it is too late to submit. */
 export function getSubmit(task: Task, status: number): boolean {
-  const grace = Number(task.delay) === 1 ? DAY / 1000 : 0
+  const grace = task.delay === 1 ? DAY / 1000 : 0
   return (
     status === WORK.opened &&
-    (Number(task.status) === FINISHED || secondsOf(serviceClock.now()) > secondsOf(task.endtime) + grace)
+    (task.status === FINISHED || secondsOf(serviceClock.now()) > secondsOf(task.endtime) + grace)
   )
 }
 
@@ -28,18 +28,18 @@ export function getSubmit(task: Task, status: number): boolean {
 export function withdrawalLoss(task: Task, status: number): string {
   const isFinal = status === WORK.submitted && getSubmit(task, WORK.opened)
   if (!isFinal) return ''
-  return `${Number(task.status) === FINISHED ? '任务已结束' : '已过截止时间'}，撤回后不能再提交`
+  return `${task.status === FINISHED ? '任务已结束' : '已过截止时间'}，撤回后不能再提交`
 }
 
 export function getAnswer({ answerflag, answertime }: Task, status: number): boolean {
-  if (Number(answerflag) === ANSWER.timed) return serviceClock.now() >= timeOf(answertime)
-  if (Number(answerflag) === ANSWER.submitted) return isWaiting({ status }) || isGraded({ status })
-  return Number(answerflag) === ANSWER.graded && isGraded({ status })
+  if (answerflag === ANSWER.timed) return serviceClock.now() >= timeOf(answertime)
+  if (answerflag === ANSWER.submitted) return isWaiting({ status }) || isGraded({ status })
+  return answerflag === ANSWER.graded && isGraded({ status })
 }
 
 export function getAnswerText({ answerflag, answertime }: Task): string {
-  if (Number(answerflag) === ANSWER.timed) return `提交后${minuteText(answertime)}起可见`
-  return Number(answerflag) === ANSWER.submitted ? '提交后可见' : '批改后可见'
+  if (answerflag === ANSWER.timed) return `提交后${minuteText(answertime)}起可见`
+  return answerflag === ANSWER.submitted ? '提交后可见' : '批改后可见'
 }
 
 export const isCorrecting = (status: number): boolean => status === WORK.returned || status === WORK.corrected

@@ -43,7 +43,7 @@ describe('records', () => {
   it('counts never leave the class size', () => {
     const student = [
       { status: 1, total: 10 },
-      { status: '3', total: '7' },
+      { status: 3, total: 7 },
       { status: 4, total: 20 },
       { status: 2, total: 5 },
     ]
@@ -120,7 +120,8 @@ describe('the list', () => {
   const student = [
     { classid: 12, status: 0, total: 9 },
     { classid: 12, status: 1, total: 8 },
-    { classid: '13', status: 4, total: '4' },
+    // The service may send numbers as texts.
+    Object.assign({ classid: '13', status: 4, total: 4 }, { total: '4' }),
   ]
   it.each<[Partial<Task>, string]>([
     [{}, ''],

@@ -1,6 +1,6 @@
 import type { Choice } from '@/common/choices'
 import { sameId } from '@/common/list'
-import { aroundRow, rowIn } from '@/common/newest'
+import { aroundRow, readRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { minuteText } from '@/common/times'
 import { api } from '@/lib/api'
@@ -26,6 +26,7 @@ import {
   MINUTE,
   talliesOf,
   timeOf,
+  toTask,
   WORK,
   type Tally,
   type Task,
@@ -84,7 +85,7 @@ export function classFields(classes: TaskClass[], chosen: number) {
 
 /** What is deleted together with a task. For a whole grade, the row only includes the teacher's own classes. */
 export function deletionLoss(row: Task): string {
-  const hasOthers = Number(row.type) === COLLECTIVE && !isUpcoming(row)
+  const hasOthers = row.type === COLLECTIVE && !isUpcoming(row)
   const { works } = countWorks(talliesOf(row))
   if (works) return `${hasOthers ? '至少' : ''}${works}名学生的作业将一并删除，无法恢复`
   return hasOthers ? '其他班级的作业也会一并删除，无法恢复' : ''
@@ -99,7 +100,7 @@ export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Ta
 export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
   const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
   const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
-  return rowIn(api.homeworkIndex<Paged<Task>>(query), id)
+  return readRow(rowIn(api.homeworkIndex<Paged<Task>>(query), id), toTask)
 }
 
 /** The percentage of students who have submitted. */
@@ -125,9 +126,9 @@ const [BLUE, RED] = ['#5784f7', '#ff5733']
 /** The button for students on a task's row. */
 export function getState(row: Task): State | undefined {
   const [own = {}] = talliesOf(row)
-  const status = Number(own.status) || WORK.opened
+  const { status = WORK.opened } = own
   const overdue = serviceClock.now() - timeOf(row.endtime)
-  const takesLateWork = overdue > 0 && overdue < DAY && Number(row.delay) === 1
+  const takesLateWork = overdue > 0 && overdue < DAY && row.delay === 1
   if (status === WORK.returned) return { text: '去订正', background: '#7948ea' }
   if (status === WORK.corrected) return { text: '已订正', background: '#ff8d1a' }
   if (status === WORK.submitted)
@@ -136,14 +137,12 @@ export function getState(row: Task): State | undefined {
       : { text: '已提交', background: BLUE }
   if (status !== WORK.opened) return undefined
   if (overdue > 0) return takesLateWork ? { text: '去补交', background: RED } : CLOSED
-  return Number(row.status) === FINISHED
-    ? { text: '已结束', background: RED }
-    : { text: '去提交', background: BLUE }
+  return row.status === FINISHED ? { text: '已结束', background: RED } : { text: '去提交', background: BLUE }
 }
 
 export function getClassinfo(row: Task, classes: TaskClass[], grades: Choice[]): string[] {
   const names =
-    classes.length && row.classids && Number(row.type) !== COLLECTIVE
+    classes.length && row.classids && row.type !== COLLECTIVE
       ? classes
           .filter(({ id }) => holds(row.classids, id))
           .map(({ username, classname }) => toText(username || classname))
@@ -167,7 +166,7 @@ export function detailLink(row: Task, all: TaskClass[], flag: number, isTeacher:
   if (!all.length) return '没有班级信息'
   if (row.getNum?.every((count) => !count)) return '没有学生'
   if (!isTeacher && isUpcoming(row)) return '未开始!'
-  const isCollective = Number(row.type) === COLLECTIVE
+  const isCollective = row.type === COLLECTIVE
   if (isCollective && empty(row.gradeid)) return '没有年级信息'
   const gradeid = isCollective && { gradeid: row.gradeid }
   if (!empty(row.classids))

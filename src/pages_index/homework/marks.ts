@@ -137,7 +137,7 @@ export const LEGEND = { 未批: '#f3f3f3', 已批: '#4cd964', 批改: '#dd524d',
 /** The colour of a student's name in the list. Unsaved marks take precedence over the grade. */
 export function colorOf({ status, success }: Entry): string | undefined {
   if (success === MARKING.pending) return '#e43d33'
-  if (Number(status) === WORK.graded) return '#18bc37'
-  if (Number(status) === WORK.returned) return '#7948ea'
+  if (status === WORK.graded) return '#18bc37'
+  if (status === WORK.returned) return '#7948ea'
   return success > MARKING.untouched ? '#2979ff' : undefined
 }

@@ -1,5 +1,6 @@
 import { SHARE_TIP } from '@/common/attachments'
 import { textOf } from '@/common/choices'
+import { withNumbers } from '@/common/numbers'
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText } from '@/kit/attach/text'
@@ -48,7 +49,7 @@ export const rankArr = [
 type Text = string | null
 
 /** For teachers, how many submissions a class has in one state; for students, their own submission. */
-export type Tally = { classid?: Loose; status?: Loose; total?: Loose; create_time?: Loose }
+export type Tally = { classid?: Loose; status?: number; total?: number; create_time?: Loose }
 
 export type Counts = [submitted: number, unsubmitted: number, graded: number]
 
@@ -57,27 +58,27 @@ export type Task = {
   id: Loose
   year?: string
   semester?: Loose
-  type: Loose
+  type: number
   title: string
   subjectid?: Loose
   content?: string
-  method?: Loose
+  method?: number
   classids?: Loose
   gradeid?: Loose
   starttime?: Loose
   endtime?: Loose
-  visible?: Loose
+  visible?: number
   /** 1 if work is accepted for one more day after the deadline. */
-  delay?: Loose
-  answerflag?: Loose
+  delay?: number
+  answerflag?: number
   answertime?: Loose
   answer?: string
   answerlist?: Text
   /** Set if there is an answer that can't be shown yet. */
-  hasanswer?: Loose
+  hasanswer?: number
   annexlist?: Text
   sender?: string
-  status?: Loose
+  status?: number
   comment?: string
   sendername?: string
   classnames?: string
@@ -137,10 +138,13 @@ export type Submission = Partial<Record<FileField, Text>> & {
 }
 
 /** A submission ready for display. In `annexlist0` and `annexlist10`, marked pictures replace the originals. */
-export type Work = Omit<Submission, FileField | 'status'> &
-  Record<FileField | 'annexlist0' | 'annexlist10', AttachItem[]> & { status: number }
+export type Work = Omit<Submission, FileField | 'status' | 'praise'> &
+  Record<FileField | 'annexlist0' | 'annexlist10', AttachItem[]> & { status: number; praise: number }
 
 export type QuickComment = { id?: Loose; text: string }
+
+export const toTask = (task: Task) =>
+  withNumbers(task, 'type', 'method', 'visible', 'delay', 'answerflag', 'hasanswer', 'status')
 
 export const timeOf = (time: unknown): number => (empty(time) ? 0 : getDateTime(time))
 
@@ -166,35 +170,33 @@ export const levelOf = ({ level }: Pick<Submission, 'level'>): number =>
 export const getDuration = ({ duration }: AttachItem): number => Math.floor(Number(duration) / 1000) || 0
 
 export const isWaiting = ({ status }: Tally): boolean =>
-  [WORK.submitted, WORK.corrected].includes(Number(status))
+  status === WORK.submitted || status === WORK.corrected
 
-export const isGraded = ({ status }: Tally): boolean => Number(status) === WORK.graded
+export const isGraded = ({ status }: Tally): boolean => status === WORK.graded
 
 /** Whether the work was submitted after the deadline. */
-export function getDelay({ status, create_time }: Tally, endtime: unknown): boolean {
-  return Number(status) > WORK.opened && !empty(endtime) && secondsOf(create_time) > secondsOf(endtime)
+export function getDelay({ status = WORK.opened, create_time }: Tally, endtime: unknown): boolean {
+  return status > WORK.opened && !empty(endtime) && secondsOf(create_time) > secondsOf(endtime)
 }
 
 /** The counts of the task's classes. A class that was removed keeps its submissions, but they don't count. */
 export const talliesOf = ({ student, classids }: Pick<Task, 'student' | 'classids'>): Tally[] =>
-  Object.values(student ?? []).filter(
-    ({ classid }) => empty(classid) || empty(classids) || holds(classids, classid),
-  )
+  Object.values(student ?? [])
+    .filter(({ classid }) => empty(classid) || empty(classids) || holds(classids, classid))
+    .map((tally) => withNumbers(tally, 'status', 'total'))
+
+const sumOf = (tallies: Tally[]) => tallies.reduce((sum, { total = 0 }) => sum + total, 0)
 
 /** How many submissions there are, and how many were graded. Students who have only opened the task don't count. */
 export function countWorks(tallies: Tally[]): { works: number; graded: number } {
-  const sum = (rows: Tally[]) => rows.reduce((all, { total }) => all + (Math.trunc(Number(total)) || 0), 0)
-  return {
-    works: sum(tallies.filter(({ status }) => Number(status) > WORK.opened)),
-    graded: sum(tallies.filter(isGraded)),
-  }
+  return { works: sumOf(tallies.filter(({ status }) => status)), graded: sumOf(tallies.filter(isGraded)) }
 }
 
 type Addressees = Pick<Task, 'type' | 'classids' | 'gradeid'>
 
 /** Whether a class has the task. A task for a grade may contain its classes, as they may have moved up since. */
 export const hasTask = ({ type, classids, gradeid }: Addressees, { id, grade_id }: TaskClass): boolean =>
-  empty(classids) && Number(type) === COLLECTIVE ? holds(gradeid, grade_id) : holds(classids, id)
+  empty(classids) && type === COLLECTIVE ? holds(gradeid, grade_id) : holds(classids, id)
 
 /** The number of students in the classes that have the task, or in one of them. */
 export function getstuNum(task: Addressees, classes: TaskClass[], classid?: Loose): number {
@@ -207,17 +209,13 @@ export function getstuNum(task: Addressees, classes: TaskClass[], classid?: Loos
 export function getNum(student: Tally[], size: number, classid?: Loose): Counts {
   const within = (count: number) => Math.min(Math.max(count, 0), size)
   const ofClass = student.filter((tally) => !classid || holds(classid, tally.classid))
-  const sum = (counts: (tally: Tally) => boolean) =>
-    within(ofClass.filter(counts).reduce((all, { total }) => all + (Math.trunc(Number(total)) || 0), 0))
-  const [submitted, graded] = [sum(isWaiting), sum(isGraded)]
+  const [submitted, graded] = [isWaiting, isGraded].map((counts) => within(sumOf(ofClass.filter(counts))))
   return [submitted, within(size - submitted - graded), graded]
 }
 
 /** Counts the submissions of a class, in the same form as in the list's rows. */
 export function getStudent(submissions: Tally[], classid: Loose): Tally[] {
-  const statuses = submissions
-    .filter((work) => holds(classid, work.classid))
-    .map(({ status }) => Number(status))
+  const statuses = submissions.filter((work) => holds(classid, work.classid)).map(({ status }) => status)
   return [...new Set(statuses)].map((status) => ({
     classid,
     status,
@@ -265,6 +263,7 @@ export function getAnnexList(record: Submission): Work {
   return {
     ...record,
     status: Number(record.status) || WORK.opened,
+    praise: Number(record.praise) || 0,
     annexlist,
     annexlist1,
     annexlist0: getAnnexes(annexlist, record.checkes),

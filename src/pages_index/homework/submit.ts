@@ -4,7 +4,7 @@ import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { serviceClock } from '@/lib/service-clock'
 import { date, getDays } from '@/lib/time'
-import { empty, toText } from '@/lib/utils'
+import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import {
   ANSWER,
@@ -54,7 +54,7 @@ export const emptyForm = (type: number): TaskForm => ({
 export const formOf = (row: Task): TaskForm => ({
   ...row,
   semester: Number(row.semester) || 0,
-  delay: !empty(Number(row.delay)),
+  delay: Boolean(row.delay),
   starttime: timeOf(row.starttime),
   endtime: timeOf(row.endtime),
   answertime: timeOf(row.answertime),
@@ -65,7 +65,7 @@ export function getTitle(subject: string, start = 0): string {
   return `${date('mm月dd日', time)}(周${date('ww', time)})${subject && `${subject}任务`}`
 }
 
-export const hasTimedAnswer = ({ answerflag }: TaskForm): boolean => Number(answerflag) === ANSWER.timed
+export const hasTimedAnswer = ({ answerflag }: TaskForm): boolean => answerflag === ANSWER.timed
 
 /** The times after one of them was changed. Others that would now be too early are moved. */
 export function withTime(form: TaskForm, field: TimeField, time: number): Record<TimeField, number> {
@@ -107,7 +107,7 @@ function timesOf(form: TaskForm): Record<TimeField, string> {
 
 /** The record to send, or the message if the form isn't valid. */
 export function recordOf(form: TaskForm, extras: Extras) {
-  const isCollective = Number(form.type) === COLLECTIVE
+  const isCollective = form.type === COLLECTIVE
   const times = timesOf(form)
   if (!form.content?.trim() && !extras.annexlist.length) return '作业内容为空'
   if (extras.hasTimetable && !form.starttime) return '未选择时间'
@@ -135,7 +135,7 @@ export function hidingQuestion(
   record: Pick<Task, 'classids' | 'gradeid'>,
   classes: TaskClass[],
 ): [title: string, content: string] | undefined {
-  const isCollective = Number(form.type) === COLLECTIVE
+  const isCollective = form.type === COLLECTIVE
   const stays = ({ classid }: Tally) =>
     isCollective ? holds(form.gradeid, record.gradeid) : holds(record.classids, classid)
   const hidden = talliesOf(form).filter((tally) => !stays(tally))
@@ -150,6 +150,6 @@ export function hidingQuestion(
 
 /** Whether a published task is the same as the form. */
 export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
-  (['title', 'content', Number(record.type) === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
+  (['title', 'content', record.type === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
     (name) => toText(task[name]) === toText(record[name]),
   )
