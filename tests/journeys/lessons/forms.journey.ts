@@ -3,6 +3,7 @@ import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply, requestFails } from '../network.ts'
+import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 
 const CLIP = 'service/seed/films/sun.mp4'
@@ -82,3 +83,24 @@ journey('the tags and the album of a stored lesson can be chosen through a reloa
   await page.getByRole('button', { name: /视频合集.*暑假专辑/ }).waitFor()
   await phone.sees('期末复习')
 })
+
+journey(
+  'a new description leaves the subject and the video that another device has chosen',
+  async (scene) => {
+    const { phone, anotherPhone, school } = scene
+    const lesson = school.school.lessons.lessons.find(({ id }) => id === 1)!
+    const tablet = await anotherPhone()
+    for (const device of [phone, tablet]) {
+      await comeBackAs(device, 'teacher', '/pages_index/lesson/publish?id=1')
+      await device.sees('知识点精讲')
+    }
+    await select(tablet, '语文', '数学')
+    await tablet.tap('发布视频')
+    await tablet.page.waitForURL((url) => !url.hash.includes('publish'))
+    lesson.video = '/uploads/video/moon.mp4'
+    await phone.type('添加作品描述...', TYPED)
+    await phone.tap('发布视频')
+    await phone.page.waitForURL((url) => !url.hash.includes('publish'))
+    expect(lesson).toMatchObject({ description: TYPED, subject_id: 2, video: '/uploads/video/moon.mp4' })
+  },
+)
