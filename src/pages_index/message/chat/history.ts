@@ -90,6 +90,8 @@ export class History {
   hasUnseen = false
   /** How many messages were new when the chat was opened. */
   newnum = 0
+  /** Those of them that the first page brought. */
+  newItems: ChatItem[] = []
   /** Whether the list was scrolled to the first new message. */
   newFlag = false
   /** The row to scroll to. Each time it is a new object, so that the same row can be requested again. */
@@ -162,6 +164,9 @@ export class History {
     const revoked = new Set(
       rows.filter(({ cid }) => !stored.has(cid) && (isWhole || isLater(cid, part[0].cid))),
     )
+    const unseen = this.newItems.filter((item) => !revoked.has(item))
+    this.newnum = Math.max(0, this.newnum - (this.newItems.length - unseen.length))
+    this.newItems = unseen
     this.remove((item) => revoked.has(item))
   }
 
@@ -189,6 +194,7 @@ export class History {
     if (joinsUp) this.takeMissed(items, before, empty(chatmore))
     else {
       this.newnum = whole(newnum)
+      this.newItems = this.newnum ? items.filter(({ mine }) => !mine).slice(-this.newnum) : []
       if (inited) this.missedAfter = end
       this.takeFirstPage(reply, items, before)
     }

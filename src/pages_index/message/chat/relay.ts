@@ -61,7 +61,7 @@ export class Relay {
   }
 
   addPicked(): void {
-    if (!this.mutiArr.length) return
+    if (!this.mutiArr.length) return toast('请先选择消息')
     const { app, contentArr } = this.chat
     const picked = contentArr.filter(({ cid }) => this.mutiArr.includes(cid))
     const entries = picked.map((item) => ({ ...copyOf(item, app.getMedia(item)), cid: item.cid }))

@@ -101,6 +101,12 @@ test('after an outage the missed rows come in order, an own one once, and a revo
   expect(cidsOf(thread)).toEqual([4, 6, 7, 8])
 })
 
+test('a new message that is revoked no longer counts as new', async () => {
+  const thread = await open({ ...page([3, 4, 5, 6]), newnum: 2 }, page([4, 5]))
+  await thread.history.load()
+  expect([cidsOf(thread), thread.history.newnum]).toEqual([[4, 5], 1])
+})
+
 test('a refused message that is sent again is one with its row, whether it arrives or not', async () => {
   const thread = await open(page([4]))
   const { item } = thread.getCurcontent({ content: '在', msg: 1 })
