@@ -6,16 +6,16 @@ import { isName } from './ble/names'
 import { bigEndian, clamp, defined, frameBytes, littleEndian, toHex, type DeviceConfig } from './frames'
 
 export interface RideRecord {
-  /** Crank revolutions so far. */
+  /** The total number of crank revolutions. */
   circle: number
   cadence: number
-  /** Seconds */
+  /** In seconds. */
   time: number
   calorie: number
   speed: number
   heartrate: number
   resistance: number
-  /** Hundreds of metres */
+  /** In hundreds of metres. */
   mileage: number
   status: number
   statusstr?: string
@@ -23,13 +23,13 @@ export interface RideRecord {
 }
 
 export interface PowerRecord {
-  /** Watts */
+  /** In watts. */
   power: number
   circle: number
-  /** Of the last crank event, in 1/1024 s; wraps after 64 s. */
+  /** The time of the last crank revolution in 1/1024 s, starting again from 0 after 64 s. */
   time: number
   cadence: number
-  /** A text with one decimal; 0 without a cadence. */
+  /** A text with one decimal; 0 if the cadence isn't known. */
   torque: string | 0
   rettime: number
 }
@@ -55,7 +55,7 @@ const FIXED_REQUESTS = new Map([
   ['04', '990B06040455'],
 ])
 
-/** Shared by all power meters, so the cadence is right for one at a time. */
+/** The last values of the power meter. There is only one copy, so the cadence is only right for one meter at a time. */
 let previous: Pick<PowerRecord, 'circle' | 'time'> | undefined
 
 export function config(): DeviceConfig & { hand: string; powername: string; power: string } {
@@ -76,7 +76,7 @@ export function devtype(name = '', retname = false): 'bike' | 'power' | typeof D
   return ''
 }
 
-/** "00" keeps the link alive (due every 200 ms), "01" starts, "02" resets, "03" sets the resistance, "04" ends. */
+/** "00" keeps the connection alive (every 200 ms), "01" starts, "02" resets, "03" sets the resistance, "04" ends. */
 export function command(flag = '00', data: number | string = 1): string {
   if (flag === '03') return `990706${toHex([clamp(data, 1, MOST_RESISTANCE)]).toLowerCase()}0155`
   return FIXED_REQUESTS.get(flag) ?? ''
@@ -101,13 +101,13 @@ export function decode(hexStr: string, splitstr = ''): RideRecord | false {
   })
 }
 
-/** Counts one revolution between two crank events. */
+/** The cadence, calculated from two crank events. */
 function cadenceAt(circle: number, time: number): number {
   if (!previous?.circle || circle <= previous.circle || time <= previous.time) return 0
   return Math.floor(TICKS_PER_MINUTE / (time - previous.time))
 }
 
-/** A Cycling Power Measurement with pedal balance and crank data. */
+/** Decodes a Cycling Power Measurement with pedal balance and crank data. */
 export function decodePower(hexStr: string, splitstr = ''): PowerRecord | false {
   const bytes = frameBytes(hexStr, splitstr)
   if (!bytes || bytes.length !== 9 || littleEndian(bytes, 0) !== 0x23) return false

@@ -4,16 +4,16 @@ import { clock } from '@/runtime/clock'
 import { badFrame, bigEndian, clamp, frameBytes, isKind, sumOf, toHex } from './frames'
 import type { BadFrame, Byte, DeviceConfig } from './frames'
 
-/** Each reply carries some of these; they add up to the bike's state. */
+/** The fields of a reply. Each reply only contains some of them, which together are the bike's state. */
 export interface MagneticBikeFields {
   cmdstr?: string
   /** 1 started, 2 paused, 3 stopped */
   mode?: number
   resistance?: number
   incline?: number
-  /** The self-test: 0 passed, 1 failed. */
+  /** The result of the self-test: 0 passed, 1 failed. */
   success?: number
-  /** What was changed on the console: 1 incline, 2 resistance. */
+  /** What the user has changed on the console: 1 incline, 2 resistance. */
   type?: number
   heartrate?: number
   cadence?: number

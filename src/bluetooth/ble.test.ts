@@ -61,7 +61,7 @@ afterEach(() => void vi.useRealTimers())
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
-/** Shows how a promise has settled so far. */
+/** Tells whether a promise is still pending, resolved or rejected. */
 function watch(promise: Promise<unknown>) {
   const state: { value?: unknown; reason?: unknown } = {}
   promise.then(

@@ -1,4 +1,4 @@
-/** The Bluetooth LE library. Codecs import only its pure parts, so they never touch the radio. */
+/** The Bluetooth LE library. Codecs only import the parts that don't access the adapter. */
 
 export { accAdd, accDiv, accMul, accSub, accSum } from '@/lib/decimal'
 export { sleep } from '@/lib/time/small'

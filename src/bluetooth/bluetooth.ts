@@ -18,7 +18,7 @@ export interface FollowedDevice {
 }
 
 const NAME_PREFIX = 'SW'
-/** The most that a write carries without a negotiated packet size. */
+/** In bytes. The longest write that every device accepts. */
 const SEGMENT_SIZE = 20
 
 function logged<T>(label: string, work: Promise<T>): Promise<T> {
@@ -44,7 +44,7 @@ export class Bluetooth {
     return bluetooth.closeAdapter()
   }
 
-  /** The first batch of found devices that begins with one of ours. */
+  /** Resolves with the first group of found devices that begins with one of the app's. */
   async searchDevices(): Promise<FoundDevice[]> {
     await logged('搜索蓝牙设备失败：', bluetooth.startDiscovery())
     return new Promise((resolve) => {
@@ -79,7 +79,7 @@ export class Bluetooth {
     this.device = {}
   }
 
-  /** Settles with the first event, and keeps `connected` current from then on. */
+  /** Resolves with the first change of the connection. After that, `connected` is kept up to date. */
   listenBLEStateChange(): Promise<ConnectionState> {
     return new Promise((resolve, reject) => {
       bluetooth.onConnectionChange((state) => {
@@ -92,7 +92,7 @@ export class Bluetooth {
 
   async getServices(): Promise<ListedService[]> {
     const services = await logged('获取服务失败：', bluetooth.services(this.device.deviceId ?? ''))
-    // Android lists one more standard service in front of the device's own.
+    // On Android, the list contains another standard service before the device's own.
     this.device.serviceId = services[phone.facts().osName === 'android' ? 2 : 1]?.uuid
     return services
   }
@@ -116,7 +116,7 @@ export class Bluetooth {
     return this.device
   }
 
-  /** The first value received, in hexadecimal; later ones are only logged. */
+  /** Resolves with the first value received, in hexadecimal. Later ones are only logged. */
   receiveData(): Promise<string> {
     return new Promise((resolve) => {
       bluetooth.onValue(({ value }) => {
@@ -141,7 +141,7 @@ export class Bluetooth {
     console.debug('所有数据写入完成')
   }
 
-  /** The signal strength in dBm, read once. */
+  /** Reads the signal strength once, in dBm. */
   listenRSSI(deviceId: string): Promise<number> {
     return logged('获取 RSSI 失败：', bluetooth.rssi(deviceId))
   }

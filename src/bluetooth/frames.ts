@@ -1,10 +1,10 @@
-/** What the codecs share. */
+/** Shared by all codecs. */
 
 import { decodeBefore, hex2decArr } from './ble/bytes'
 import { isName } from './ble/names'
 import { lower } from './ble/utils'
 
-/** How a kind of device is recognised. Ids are the first eight digits of the full ones. */
+/** How to recognise a kind of device. Ids only contain their first eight digits. */
 export interface DeviceConfig<Name = string> {
   name: Name
   service: string
@@ -12,44 +12,44 @@ export interface DeviceConfig<Name = string> {
   write: string
 }
 
-/** A frame without the protocol's start and end marks. */
+/** A message without the start and end marks of the protocol. */
 export interface BadFrame {
   hex: string
   errMsg: '不是合法数据'
 }
 
-/** One or two hexadecimal digits, or a number from 0 to 255. */
+/** A byte, as one or two hexadecimal digits or as a number. */
 export type Byte = string | number
 
 export const badFrame = (hex: string): BadFrame => ({ hex, errMsg: '不是合法数据' })
 
-/** Whether an advertised name, or a service id in its place, belongs to the kind. */
+/** Whether a device is of this kind, by its advertised name or service id. */
 export function isKind(name: string, config: DeviceConfig<string | RegExp>): boolean {
   return isName(name, config.name) || lower(name) === config.service
 }
 
-/** The bytes of a received text; false unless it is whole bytes in hexadecimal. */
+/** The bytes of a received text; false if it isn't valid hexadecimal. */
 export function frameBytes(hexStr: string, splitstr: string): number[] | false {
   const bytes = hex2decArr((decodeBefore(hexStr, splitstr) || []).join(''))
   return bytes.length > 0 && bytes
 }
 
-/** Upper case, two digits a byte. */
+/** Converts bytes to hexadecimal text in upper case, with two digits each. */
 export function toHex(bytes: number[], separator = ''): string {
   return bytes.map((byte) => byte.toString(16).toUpperCase().padStart(2, '0')).join(separator)
 }
 
-/** An unsigned number, high byte first. */
+/** Reads an unsigned number, highest byte first. */
 export function bigEndian(bytes: number[], at: number, width = 2): number {
   return bytes.slice(at, at + width).reduce((value, byte) => value * 256 + byte, 0)
 }
 
-/** An unsigned two-byte number, low byte first. */
+/** Reads an unsigned number of two bytes, lowest byte first. */
 export function littleEndian(bytes: number[], at: number): number {
   return bytes[at] + bytes[at + 1] * 256
 }
 
-/** A whole number within the limits; `least` for anything that isn't a number. */
+/** Limits a whole number. For anything that isn't a number, the result is `least`. */
 export function clamp(value: number | string, least: number, most: number): number {
   return Math.min(Math.max(Math.trunc(Number(value)) || least, least), most)
 }
@@ -65,7 +65,7 @@ function byteValue(item: unknown, index: number): number {
   return item
 }
 
-/** Throws for an empty list and for an item that is no byte. */
+/** Converts a list to bytes. Throws if it is empty or contains anything else. */
 export function byteValues(bytes: unknown): number[] {
   if (!Array.isArray(bytes) || !bytes.length) throw new Error('入参必须是非空的字节数组')
   return bytes.map(byteValue)
@@ -75,7 +75,7 @@ export function sumOf(bytes: Byte[]): number {
   return byteValues(bytes).reduce((sum, byte) => sum + byte)
 }
 
-/** A record without its undefined fields, so that merging it overwrites nothing with them. */
+/** Removes undefined fields, so that merging the record doesn't overwrite anything with them. */
 export function defined<T extends object>(record: T): T {
   for (const key in record) if (record[key] === undefined) delete record[key]
   return record

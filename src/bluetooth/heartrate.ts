@@ -1,4 +1,4 @@
-/** Chest straps with the standard Heart Rate service. They take no commands. */
+/** Heart-rate straps with the standard service. They take no commands. */
 
 import { isName, serviceKind } from './ble/names'
 import { frameBytes, type DeviceConfig } from './frames'

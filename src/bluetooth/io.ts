@@ -5,7 +5,7 @@ import { files, type FileEntry } from '@/runtime/files'
 import { failure, isInside, isRoot, readable } from '@/runtime/files/paths'
 
 export interface Entry {
-  /** Absolute. */
+  /** An absolute path. */
   fullPath: string
   name: string
   isFile: boolean
@@ -19,7 +19,7 @@ export interface WriteEvent {
 
 export interface ListOptions {
   url?: string
-  /** "file" or "dir"; anything else lists both. */
+  /** "file" or "dir"; any other value lists both. */
   type?: string
   regex?: RegExp
 }
@@ -36,7 +36,7 @@ function toEntry({ path, name, folder }: FileEntry): Entry {
   return { fullPath: files.absolute(path), name, isFile: !folder, isDirectory: folder }
 }
 
-/** For `catch`: fails with the text, followed by the system's message. */
+/** Returns a function for `catch`, which rejects with the text followed by the system's message. */
 function failWith(text: string) {
   return (reason: unknown): never => {
     throw text + readable(reason).errMsg
@@ -56,20 +56,20 @@ async function findFile(path: string): Promise<FileEntry> {
   return entry
 }
 
-/** A move or copy replaces a file, but never a folder together with what it holds. */
+/** The path for moving or copying. An existing file is replaced, but a folder with content never is. */
 function targetIn(folder: FileEntry, name: string, source: FileEntry): string {
   const target = files.resolve(`${folder.path}/${name || source.name}`)
   if (target !== source.path && files.list(target).length) throw failure(`"${target}" is not empty`)
   return target
 }
 
-/** Without a name, or with an extension alone, a file is called by the time. */
+/** The file's name. If it is empty or just an extension, the current time is used. */
 function fileName(name: string): string {
   if (/^\../.test(name)) return `${clock.now()}${name}`
   return name || `${clock.now()}.txt`
 }
 
-/** Writes a text or a list of lines, creating missing folders; `rewrite` false appends. */
+/** Writes a text or a list of lines, and creates missing folders. With `rewrite` false, the text is appended. */
 export async function writeFile(
   root = '',
   name = '',
@@ -121,7 +121,7 @@ export async function moveDirectyOrFile(from: string, folder: string, newName = 
   return toEntry(await files.move(source.path, targetIn(target, newName, source)))
 }
 
-/** Moves a file into a folder that is created as needed; false when that fails. */
+/** Moves a file to a folder, which is created if necessary. Returns false if that fails. */
 export async function saveFile(folder: string, file: string, newName = ''): Promise<boolean> {
   try {
     await creatDirs(folder)
@@ -158,7 +158,7 @@ export async function getDirsys(path: string): Promise<Entry> {
   return toEntry(await find(path))
 }
 
-/** A root folder is emptied and stays. */
+/** Removes a file or folder. A root folder is only emptied. */
 export async function remove(target: string): Promise<string> {
   const entry = await find(target)
   const doomed = isRoot(entry.path) ? files.list(entry.path) : [entry]
@@ -166,7 +166,7 @@ export async function remove(target: string): Promise<string> {
   return '删除成功'
 }
 
-/** A file, or a folder with everything in it, by the names they get in a zip file. */
+/** The files to put into a ZIP file, with their names there. */
 async function zipEntries(entry: FileEntry, name = entry.name): Promise<[string, Uint8Array][]> {
   if (!entry.folder) return [[name, new Uint8Array(await (await files.read(entry.path)).arrayBuffer())]]
   const inner = await Promise.all(
@@ -184,7 +184,7 @@ export async function compress(source: string, zipFile: string): Promise<Entry> 
   }
 }
 
-/** A zip file with an entry that would land outside the folder is refused before anything is written. */
+/** Extracts a ZIP file. If any entry would be outside the folder, nothing is written. */
 export async function decompress(zipFile: string, target: string): Promise<Entry> {
   try {
     const [{ unzipSync }, zip] = await Promise.all([import('fflate'), files.read(zipFile)])

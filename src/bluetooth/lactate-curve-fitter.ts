@@ -1,16 +1,16 @@
-/** Finds when lactate crosses each training zone’s threshold, from a few timed samples. */
+/** Calculates when lactate reaches the threshold of each training zone, from a few measurements. */
 
 export const LAC_ZONE_THRESHOLDS = [1, 2, 4, 8]
 
-/** A term that moves the curve by less than this share of the samples' size is rounding noise. */
+/** Terms that change the curve by less than this share of the values are ignored as rounding errors. */
 const NOISE = 1e-9
 
-/** `data` is [c, b, a] of y = a·x² + b·x + c. */
+/** The fitted curve y = a·x² + b·x + c, with `data` as [c, b, a]. */
 type Fit = { success: true; data: number[] } | { success: false; msg: string }
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
-/** Cramer's rule on a 3 × 4 augmented matrix. */
+/** Solves a system of three equations with Cramer's rule. */
 function solveLinearSystem(matrix: number[][]): number[] {
   const determinant = (columns: number[]) => {
     const [[a, b, c], [d, e, f], [g, h, i]] = matrix.map((row) => columns.map((column) => row[column]))
@@ -21,11 +21,11 @@ function solveLinearSystem(matrix: number[][]): number[] {
 }
 
 function fitQuadratic(x: number[], y: number[]): Fit {
-  // Fewer than three different times leave the curve undetermined.
+  // At least three different times are needed to determine the curve.
   if (x.length !== y.length || new Set(x).size < 3 || ![...x, ...y].every(Number.isFinite)) {
     return { success: false, msg: '数据点不足或长度不匹配' }
   }
-  // Fitted on times scaled into -1..1: fourth powers of raw seconds would swamp the small terms.
+  // Scale the times to -1..1, as the fourth powers of seconds would make small terms inexact.
   const middle = sum(x) / x.length
   const reach = Math.max(...x.map((time) => Math.abs(time - middle)))
   const scaled = x.map((time) => (time - middle) / reach)
@@ -40,14 +40,14 @@ function fitQuadratic(x: number[], y: number[]): Fit {
   return { success: true, data: [level - (slope / reach) * middle + a * middle ** 2, b, a] }
 }
 
-/** The root on the rising side of the curve; 0 where there is none. */
+/** The solution on the rising side of the curve; 0 if there is none. */
 function quadraticEquationSolver(a: number, b: number, c: number): number {
   if (a === 0) return b === 0 ? 0 : -c / b
   const discriminant = b * b - 4 * a * c
   return discriminant < 0 ? 0 : (Math.sqrt(discriminant) - b) / (2 * a)
 }
 
-/** The second at which the fitted curve reaches each threshold, 0 where it doesn't; null without a fit. */
+/** The time in seconds at which each threshold is reached, or 0 if it isn't. Null if no curve could be fitted. */
 export function getZonePosition(seconds: number[], lactate: number[]): number[] | null {
   const fit = fitQuadratic(seconds, lactate)
   if (!fit.success) {

@@ -39,7 +39,7 @@ export interface TreadmillAcknowledgement {
 type Reply =
   TreadmillLimits | TreadmillRun | TreadmillAcknowledgement | { cmdtype: string; cmdstr?: undefined }
 
-/** `cmdstr` tells the kinds apart. */
+/** A decoded reply. `cmdstr` says which kind it is. */
 export type TreadmillRecord = Reply & { rettime: number }
 
 const DEVICE_NAME = '跑步机'
@@ -85,8 +85,8 @@ function request(flag: string, speed: number, incline: number): number[] | undef
 }
 
 /**
- * "00" asks for the limits, "01" for the run; "03" sets speed (km/h) and incline, pauses at speed 0 and stops at -1.
- * Throws when a value doesn't fit its byte.
+ * "00" requests the limits, "01" the current state; "03" sets speed (km/h) and incline, pauses at speed 0 and stops at
+ * -1. Throws if a value is out of range.
  */
 export function command(flag = '00', speed = 1, incline = 0): string {
   const bytes = request(flag, speed, incline)

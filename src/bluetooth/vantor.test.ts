@@ -98,7 +98,7 @@ describe('breathing', () => {
     user?: Person
     plan?: TrainPlan
     type?: string
-    /** Readings of each second that breathe in. */
+    /** How many values in each second are part of an inhalation. */
     inhaling?: number
   }
 

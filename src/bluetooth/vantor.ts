@@ -1,4 +1,4 @@
-/** The Vantor breathing-gas mask. The codec keeps state between frames, so it serves one mask at a time. */
+/** The Vantor breathing mask. The codec remembers earlier messages, so it can only be used for one mask at a time. */
 
 import type { Operand } from '@/lib/decimal'
 import { hex2bin } from './ble/bytes'
@@ -10,7 +10,7 @@ import { decodeDevice, decodeSport, type DeviceRecord, type SportRecord } from '
 
 export type { BreatheRecord, DeviceRecord, DeviceStandard, GasEnvRecord, Person, SportRecord, TrainPlan }
 
-/** `decode` tells the kinds apart. */
+/** A decoded message. `decode` says which kind it is. */
 export type VantorRecord = (DeviceRecord | SportRecord | GasEnvRecord | BreatheRecord) & { hexstr: string }
 
 export type FrameType =
@@ -44,7 +44,7 @@ function kindOf(bytes: number[]): VantorRecord['decode'] | undefined {
   return bytes[0] & 0x80 ? 'sport' : 'breathe'
 }
 
-/** Classifies a frame without decoding it. */
+/** The kind of a message, without decoding it. */
 export function decodeType(hexStr: string, splitstr = ''): FrameType | false {
   const bytes = frameBytes(hexStr, splitstr) || []
   const kind = kindOf(bytes)
@@ -55,8 +55,8 @@ export function decodeType(hexStr: string, splitstr = ''): FrameType | false {
 }
 
 /**
- * Breath frames need the `sensor` of the device record and the latest `co2vol` of the gas records. Whatever is given
- * of `user`, `deviceStandard` and `trainPlanParam` stays in force for later frames.
+ * Decodes a message. Those about breathing need the `sensor` of the device's record and the latest `co2vol` of the gas
+ * records. Values of `user`, `deviceStandard` and `trainPlanParam` also apply to later messages.
  */
 export function decode(
   hexStr: string,

@@ -9,7 +9,7 @@ test('commands carry their length and checksum', () => {
   expect(() => yasee.calculateChecksum(['1', 'zz'])).toThrow('第2个字节zz不是合法的十六进制字符串')
 })
 
-/** Reports are framed like commands. */
+/** Creates a report, which has the same format as a command. */
 function report(text: string): string {
   const [code, unit, ...data] = text.split(' ')
   return yasee.command(code, unit, data)

@@ -31,7 +31,7 @@ export function devtype(name = '', retname = false): 'yasee' | typeof DEVICE_NAM
 
 export const calculateChecksum = sumOf
 
-/** Sixteen bits, high byte first. */
+/** The checksum in two bytes, highest first. */
 export function calculateChecksumHex(bytes: Byte[], retArr?: false): string
 export function calculateChecksumHex(bytes: Byte[], retArr: true): string[]
 export function calculateChecksumHex(bytes: Byte[], retArr = false): string | string[] {
@@ -40,7 +40,7 @@ export function calculateChecksumHex(bytes: Byte[], retArr = false): string | st
   return retArr ? pair : pair.join('')
 }
 
-/** "20" asks for the battery level, "81" switches a unit on. Throws for data that don't fit a frame. */
+/** Creates a command: "20" requests the battery level, "81" switches a unit on. Throws if the data are invalid. */
 export function command(flag = '20', deviceID = 'FF', datas: string[] = []): string {
   const body = byteValues([flag, deviceID, ...datas])
   const length = byteValues([body.length + 2])

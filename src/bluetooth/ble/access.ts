@@ -12,7 +12,7 @@ const FIRST_API_WITH_PROMPTS = 23
 const LAST_API_WITH_COARSE_SCAN = 28
 const FIRST_API_WITH_NEARBY = 31
 
-/** 0 on iOS and in a browser. */
+/** Android's API level; 0 on iOS and in browsers. */
 export const androidLevel = (): number => device.facts().osAndroidAPILevel
 
 async function requestAll(requested: string[]): Promise<boolean> {
@@ -32,18 +32,20 @@ async function requestAll(requested: string[]): Promise<boolean> {
   return false
 }
 
-/** What Android wants before the adapter may be opened. */
+/** Requests the permissions that Android needs before the adapter is opened. */
 export async function requestBleRuntimePermission(): Promise<boolean> {
   return androidLevel() < FIRST_API_WITH_NEARBY || requestAll(NEARBY)
 }
 
-/** What Android wants before a scan. */
+/** Requests the permissions that Android needs before a scan. */
 export async function requestBleSearchPermission(): Promise<boolean> {
   if (androidLevel() < FIRST_API_WITH_PROMPTS) return true
   return requestAll(androidLevel() < FIRST_API_WITH_NEARBY ? [FINE_LOCATION] : NEARBY)
 }
 
-/** Older versions of Android find nothing while location is off. Null when there is no telling. */
+/**
+ * Whether the location service is on, without which older versions of Android find no devices. Null if it isn't known.
+ */
 export async function isLocationServiceEnabled(): Promise<boolean | null> {
   if (!androidLevel()) return null
   if (androidLevel() >= FIRST_API_WITH_NEARBY) return true
@@ -59,7 +61,7 @@ function settingsAction(type: SettingsScreen): string {
   return hasScanningPage ? 'LOCATION_SCANNING_SETTINGS' : 'LOCATION_SOURCE_SETTINGS'
 }
 
-/** False when no settings screen could be opened, as in a browser. */
+/** Opens a page of the system's settings. Returns false if that isn't possible, as in a browser. */
 export async function openSystemSetting(type: SettingsScreen = 'app'): Promise<boolean> {
   try {
     await permissions.openSettings(settingsAction(type)).catch((reason: unknown) => {

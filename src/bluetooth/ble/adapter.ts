@@ -26,7 +26,7 @@ async function prepareAndroid(): Promise<void> {
 
 async function openAdapter(): Promise<true> {
   if (androidLevel()) await prepareAndroid()
-  // Any other failure is left to the operation that runs into it.
+  // Other errors are reported by the next operation that fails.
   const code = await bluetooth.openAdapter().then(
     () => undefined,
     (reason: unknown) => [BLE_CODE.unsupported, BLE_CODE.switchedOff].find((code) => getError(code, reason)),
@@ -36,13 +36,13 @@ async function openAdapter(): Promise<true> {
   return true
 }
 
-/** Answers -1 at once while another call is still opening the adapter. */
+/** Opens the adapter. Returns -1 immediately if another call is already doing so. */
 export async function open(): Promise<true | -1> {
   if (opening) return -1
   return (opening = openAdapter().finally(() => (opening = undefined)))
 }
 
-/** Waits for an adapter that is being opened, and reopens one that is known to be off. */
+/** Waits while the adapter is being opened, and opens it again if it was off. */
 export async function adapterReady(): Promise<void> {
   if (opening) await opening
   else if (adapterState.available === false) await open()
@@ -61,7 +61,7 @@ export async function close(force = false): Promise<boolean> {
   )
 }
 
-/** Repeats of the current state are dropped; the first report always passes. */
+/** Reports changes of the adapter's state. The first report is always passed on, repeated states aren't. */
 export function onAdapterChange(callback: Listener<AdapterReport>): void {
   if (!claim('adapter', callback)) return
   bluetooth.onAdapterChange((state) => {

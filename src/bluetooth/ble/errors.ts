@@ -30,7 +30,7 @@ const TEXTS: Record<string, [cn: string, en: string]> = {
   30000: ['正在请求开启蓝牙，请开启后重试', 'request to turn on bluetooth'],
 }
 
-/** NaN for anything but a number or a numeric text. */
+/** The error code as a number; NaN for anything else. */
 function codeNumber(code: unknown): number {
   if (typeof code === 'string' && code.trim()) return Number(code)
   return typeof code === 'number' ? code : NaN
@@ -42,13 +42,13 @@ export function setError(code: number | string, errMsg = ''): Partial<BleError> 
   return code === '' ? {} : { code, errMsg }
 }
 
-/** The sentence for a failure or a bare code; false for an unknown one. */
+/** The message for an error or error code; false if it isn't known. */
 export function error(err: unknown, lang = 'cn'): string | false {
   const code = isRecord(err) ? (err.code ?? err.errno) : err
   return TEXTS[codeNumber(code)]?.[lang === 'en' ? 1 : 0] ?? false
 }
 
-/** Whether the failure has this numeric code, or this text in its message. */
+/** Whether an error has this code, or this text in its message. */
 export function getError(code: number | string | null | undefined, err: unknown): boolean {
   if (code === '' || code == null || !isRecord(err)) return false
   const number = codeNumber(code)

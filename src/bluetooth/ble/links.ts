@@ -10,7 +10,7 @@ export interface ConnectionReport extends ConnectionState {
   connecttime: number
 }
 
-/** A smaller time limit is meant as seconds. */
+/** Smaller time limits are in seconds rather than ms. */
 const SMALLEST_LIMIT_IN_MS = 30
 
 let connectState: ConnectionState | undefined
@@ -31,8 +31,8 @@ export async function disconnect(deviceId: string): Promise<BleSuccess> {
 }
 
 /**
- * Without ids: every connected device that advertises the services of the discovered ones, or of those whose names
- * begin as given. Where there is nothing to close, the answer is the devices that were considered.
+ * Disconnects these devices. Without ids, it disconnects all that advertise the services of devices found before, or
+ * only of those whose names begin as given. If none is connected, it returns the devices that were considered.
  */
 export async function disconnectAll(
   deviceIdArr: string[] = [],
@@ -47,7 +47,7 @@ export async function disconnectAll(
   return connected.length ? Promise.all(connected.map(({ deviceId }) => disconnect(deviceId))) : kept
 }
 
-/** A report that repeats the one just before it is dropped. */
+/** Reports when devices connect or disconnect. A report that is the same as the previous one is ignored. */
 export function onConnectChange(callback: Listener<ConnectionReport>): void {
   if (!claim('connection', callback)) return
   bluetooth.onConnectionChange((state) => {

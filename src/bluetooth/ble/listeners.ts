@@ -1,9 +1,9 @@
-/** Gets false, once, when another listener is already registered. */
+/** A listener. It is called once with false if another one is already registered. */
 export type Listener<Report> = (report: Report | false) => void
 
 const registered = new Set<string>()
 
-/** Each kind of report has one listener per run; true for the first to ask. */
+/** Registers the only listener for a kind of report. Returns false if there already is one. */
 export function claim(kind: string, callback: Listener<never>): boolean {
   if (!registered.has(kind)) return Boolean(registered.add(kind))
   console.warn(`The Bluetooth ${kind} listener is already registered`)

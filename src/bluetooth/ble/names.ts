@@ -1,6 +1,6 @@
 import { lower, upper } from './utils'
 
-/** The standard services, by the first eight digits of their ids. */
+/** The standard services, identified by the first eight digits of their ids. */
 const SERVICE_KINDS = [
   ['access', '00001800'],
   ['attribute', '00001801'],
@@ -13,7 +13,7 @@ export type ServiceKind = (typeof SERVICE_KINDS)[number][0]
 
 const MAC = /^(?:[0-9a-f]{12}|(?:[0-9a-f]{2}[:-]){5}[0-9a-f]{2})$/i
 
-/** `rule` is a pattern or a comma list; `mode` a comma list of "start", "end" and "all". */
+/** Whether a name matches. `rule` is a pattern or a comma list; `mode` is a comma list of "start", "end" and "all". */
 export function isName(
   name: string | null | undefined,
   rule: string | RegExp | null | undefined,
@@ -36,14 +36,17 @@ export function serviceKind(uuid: string): ServiceKind | undefined {
   return SERVICE_KINDS.find(([, prefix]) => upper(uuid).startsWith(prefix))?.[0]
 }
 
-/** A kind alone gives its id prefix, a kind and an id whether they agree, an id alone its kind. */
+/**
+ * With only a kind, returns the beginning of its id; with a kind and an id, whether they match; with only an id, its
+ * kind.
+ */
 export function getServiceType(type = 'battery', serviceUUID = ''): string | boolean {
   const named = SERVICE_KINDS.find(([kind]) => kind === type)
   if (!named) return serviceKind(type) ?? false
   return serviceUUID ? serviceKind(serviceUUID) === type : named[1]
 }
 
-/** False for a malformed address and for the two placeholders, all zeros and all ones. */
+/** Formats a MAC address. Returns false if it is invalid or a placeholder, with all zeros or all ones. */
 export function formatMAC(mac: string | null | undefined, split = ':'): string | false {
   if (!mac || !MAC.test(mac)) return false
   const digits = mac.replace(/[:-]/g, '').toUpperCase()
@@ -51,7 +54,7 @@ export function formatMAC(mac: string | null | undefined, split = ':'): string |
   return digits.match(/../g)?.join(split) ?? false
 }
 
-/** One parameter of a device's QR text, not decoded. */
+/** Reads a parameter from the text of a device's QR code, without decoding it. */
 export function getParamFromUrl(url: string, paramName: string): string {
   return new RegExp(`${paramName}=([^&]+)`).exec(url)?.[1] ?? ''
 }

@@ -13,12 +13,12 @@ import { ab2hex } from './bytes'
 import { getError, setError } from './errors'
 
 export interface ScannedDevice extends FoundDevice {
-  /** `advertisData` in hexadecimal: "B2:0D:A1". */
+  /** The advertising data in hexadecimal, such as "B2:0D:A1". */
   advertisDatas?: string
 }
 
 export interface ScanOptions extends DiscoveryOptions {
-  /** Seconds; 0 or absent for no limit. */
+  /** In seconds. 0 or undefined means no limit. */
   timeout?: number
 }
 
@@ -30,13 +30,13 @@ declare module '@/runtime/events' {
 
 const DEVICE_FOUND = 'bluetooth-device-found'
 
-/** Device information, heart rate, battery, the mask's and the machines' service: a browser hides all others. */
+/** The services that the app uses. A browser gives access to no others. */
 const WANTED_SERVICES = ['180a', '180d', '180f', '2d0d', 'fff0'].map(
   (id) => `0000${id}-0000-1000-8000-00805f9b34fb`,
 )
 
 let hasRelay = false
-/** The scan that was last asked for, until it is stopped. */
+/** Identifies the current scan, until it is stopped. */
 let wanted: symbol | undefined
 let isRunning = false
 let limit: Timer | undefined
@@ -51,7 +51,7 @@ function withHex(found: FoundDevice[] | undefined, splitstr: string, upperable: 
   })
 }
 
-/** Only the latest scan's listener gets the reports. */
+/** Sets the listener for found devices, replacing that of an earlier scan. */
 function listen(listener: (report: { devices?: FoundDevice[] }) => void): void {
   if (!hasRelay) bluetooth.onDeviceFound((report) => events.emit(DEVICE_FOUND, report))
   hasRelay = true
@@ -93,8 +93,8 @@ function endScan(): Promise<boolean> {
 }
 
 /**
- * Found devices go to `callback`. The promise is never fulfilled: it rejects when the scan can't start or its time
- * is up. A boolean in place of `splitstr` is taken as `upperable`.
+ * Starts a scan, and calls `callback` for each device found. The promise never resolves: it rejects if the scan can't
+ * be started, or when its time is up. A boolean in place of `splitstr` is used as `upperable`.
  */
 export function start(
   options: ScanOptions = {},
@@ -108,7 +108,7 @@ export function start(
   const run = async (onTimeUp: () => void) => {
     await checkAccess()
     if (wanted === scan && isScanning()) await endScan()
-    // Stopped or replaced while the user was being asked.
+    // The scan was stopped or replaced while the user was being asked for permission.
     if (wanted !== scan) return
     isRunning = true
     await discover(options).catch((reason: unknown) => {
@@ -116,7 +116,7 @@ export function start(
       throw reason
     })
     if (wanted !== scan) return
-    // Only now: a browser's chooser may stay open for any time.
+    // Start the time limit only now, since a browser's device chooser may stay open for any time.
     if (typeof options.timeout === 'number' && options.timeout) {
       limit = clock.setTimeout(onTimeUp, options.timeout * 1000)
     }
@@ -131,13 +131,13 @@ export function start(
   })
 }
 
-/** False when the system refused. */
+/** Stops the scan. Returns false if the system refuses. */
 export function stop(): Promise<boolean> {
   wanted = undefined
   return endScan()
 }
 
-/** Everything found since the adapter was opened. */
+/** All devices found since the adapter was opened. */
 export async function devices(splitstr = ':', upperable = true): Promise<ScannedDevice[]> {
   return withHex(await bluetooth.discoveredDevices(), splitstr, upperable)
 }

@@ -10,15 +10,15 @@ export type { Characteristic }
 export interface Service {
   uuid: string
   type?: ServiceKind
-  /** 1 when it matched a filter. */
+  /** 1 if it matches a filter. */
   need: 0 | 1
   characteristics: Characteristic[]
 }
 
-/** Id prefixes in any case, as a list or joined by commas. */
+/** The beginnings of ids in upper or lower case, as a list or joined by ",". */
 type Prefixes = string | string[]
 
-/** `service` also takes the names of kinds; true stands for any characteristic, or any with that property. */
+/** The filters. `service` also accepts the names of kinds; true means any characteristic, or any with that property. */
 export interface ServiceFilters {
   service?: Prefixes
   character?: Prefixes | boolean
@@ -46,11 +46,11 @@ function entriesOf(filter: Prefixes | boolean | undefined): string[] {
 const beginsWithAny = (uuid: string, entries: string[]) =>
   entries.some((entry) => upper(uuid).startsWith(entry))
 
-/** Battery and advertised services are kept whatever the filters say. */
+/** The battery service and advertised services are always included. */
 const isAlwaysKept = ({ type, uuid }: Service, advertised: string[]) =>
   type === 'battery' || advertised.includes(upper(uuid))
 
-/** Copies of the matching services, followed by those that are always kept; empty when none matches. */
+/** Copies of the services that match, followed by those that are always included; empty if none matches. */
 function selectServices(
   services: Pick<Service, 'uuid' | 'characteristics'>[],
   filter: Prefixes | undefined,
@@ -68,7 +68,7 @@ function selectServices(
   return [...matching, ...all.filter((service) => !service.need && isAlwaysKept(service, advertised))]
 }
 
-/** One verdict for each characteristic filter that is set. */
+/** Whether a service passes each of the filters that are set. */
 function verdicts({ characteristics }: Service, filters: ServiceFilters): boolean[] {
   return ABILITIES.flatMap(([key, isAble]) => {
     if (filters[key] === true) return characteristics.some(isAble)
@@ -79,7 +79,7 @@ function verdicts({ characteristics }: Service, filters: ServiceFilters): boolea
   })
 }
 
-/** The services that pass the filters, first those that matched. `uuids` are the advertised ids, in upper case. */
+/** Filters services. Matching ones come first. `uuids` are the advertised ids in upper case. */
 export function serviceFilter(
   services: Pick<Service, 'uuid' | 'characteristics'>[],
   filters: ServiceFilters = {},
@@ -94,7 +94,7 @@ export function serviceFilter(
   return sort(passed, ['need'], ['desc'])
 }
 
-/** Right after connecting, a device may answer with empty lists. */
+/** Repeats a request while the result is empty, as it may be just after connecting. */
 async function untilFilled<T>(ask: () => Promise<T[]>, codeWhenEmpty: number): Promise<T[]> {
   for (let tries = 1; ; tries++) {
     const list = await ask()
@@ -114,7 +114,10 @@ function characteristicsOf(deviceId: string, serviceId: string): Promise<Charact
   return untilFilled(ask, BLE_CODE.noCharacteristic)
 }
 
-/** Discovers the services of a connected device, with their characteristics. Bare prefixes filter by service. */
+/**
+ * Reads the services of a connected device, with their characteristics. If beginnings of ids are given, filters by
+ * them.
+ */
 export async function device(
   deviceitem: string | { deviceId: string; advertisServiceUUIDs?: string[] },
   filters: Prefixes | ServiceFilters = {},

@@ -21,7 +21,7 @@ const RESUBSCRIBE_DELAY = 500
 const WRITE_PATIENCE = 1000
 
 let notifyArr: Subscription[] = []
-/** When each characteristic's last value was passed on. */
+/** When the last value of each characteristic was reported. */
 const bleValueChange = new Map<string, number>()
 
 const keyOf = ({ deviceId, serviceId, characteristicId }: CharacteristicAddress) =>
@@ -38,7 +38,7 @@ async function prepare(address: CharacteristicAddress): Promise<CharacteristicAd
   return address
 }
 
-/** Subscribing again first ends the earlier subscription, also one whose link was lost. */
+/** Subscribes to a characteristic. An earlier subscription is ended first, even if the connection was lost. */
 export async function notify(
   deviceId: string,
   serviceId: string,
@@ -54,7 +54,7 @@ export async function notify(
   return result
 }
 
-/** Ids may be left out where the rest singles out one subscription. */
+/** Ends a subscription. Ids can be left out if the others identify it. */
 export async function notifyCancel(
   deviceId: string,
   serviceId = '',
@@ -85,7 +85,7 @@ export async function cancelSubscriptions(deviceId: string): Promise<void> {
   )
 }
 
-/** Some devices never acknowledge a write: after a second it resolves without a value. */
+/** Writes a value. Some devices never acknowledge that, so it resolves after a second in any case. */
 export async function write(
   deviceId: string,
   serviceId: string,
@@ -102,7 +102,7 @@ export async function write(
   })
 }
 
-/** The value arrives through `onValueChange`. */
+/** Reads a value, which is reported to `onValueChange`. */
 export async function read(
   deviceId: string,
   serviceId: string,
@@ -111,14 +111,17 @@ export async function read(
   return bluetooth.read(await prepare({ deviceId, serviceId, characteristicId }))
 }
 
-/** A value within `minduration` ms of the characteristic's last accepted one is a duplicate. */
+/**
+ * Reports received values. If two for the same characteristic are less than `minduration` ms apart, the second is
+ * ignored.
+ */
 export function onValueChange(callback: Listener<ValueReport>, minduration = 10): void {
   if (!claim('value', callback)) return
   bluetooth.onValue((report) => {
     if (!report.deviceId || !report.serviceId || !report.characteristicId) return
     const valuetime = clock.now()
     const elapsed = valuetime - (bleValueChange.get(keyOf(report)) ?? -Infinity)
-    // A clock that was set back must not silence the device.
+    // If the clock was set back, values must still be reported.
     if (elapsed >= 0 && elapsed < minduration) return
     bleValueChange.set(keyOf(report), valuetime)
     callback({ ...report, valuetime })

@@ -1,4 +1,4 @@
-/** Follows the breathing wave from frame to frame, and sums up the last minute once a second. */
+/** Analyses breathing from message to message, and summarises the last minute once a second. */
 
 import { accDiv, type Operand } from '@/lib/decimal'
 import { empty } from '../ble/utils'
@@ -7,31 +7,31 @@ import { adopt, breathCalibration, person, setSensorType, setTraining, training 
 import type { DeviceStandard, Person, TrainPlan } from './settings'
 import { calcVo2, changeVoltage2Flow } from './uptake'
 
-/** What is carried from one frame to the next. */
+/** The values kept from one message to the next. */
 interface Carried {
-  /** Valid breaths so far. */
+  /** The number of valid breaths. */
   inTimes: number
-  /** mL of the current or last breath. */
+  /** The volume of the current or last breath, in mL. */
   tidalVol: number
-  /** Readings so far. */
+  /** The number of values received. */
   totalTimes: number
-  /** One entry a reading of the last minute: 1 where a valid breath ended. */
+  /** For each value of the last minute, 1 if a valid breath ended there. */
   inFlagList: number[]
-  /** One entry a reading of the last minute: the mL inhaled. */
+  /** For each value of the last minute, the volume inhaled in mL. */
   inhaleList: number[]
   vo2max: string | 0
 }
 
 interface HitInfo {
-  /** Seconds with the VO2 inside the training's band. */
+  /** How many seconds the oxygen uptake was in the target range. */
   hitSeconds: number
-  /** Percent of the target time; may exceed 100. */
+  /** In percent of the target time; may be more than 100. */
   hitRate: number
 }
 
-/** `respRate`, `ventilationVol` and `vo2` are 0 except in a frame that made an analysis line. */
+/** The result. `respRate`, `ventilationVol` and `vo2` are 0, except once a second. */
 interface Resp extends Carried {
-  /** mV of the last reading. */
+  /** The last value, in mV. */
   curVlotage: number
   /** mL/min */
   instantFlow: number
@@ -45,12 +45,12 @@ interface Resp extends Carried {
 
 export interface BreatheRecord extends Resp {
   decode: 'breathe'
-  /** Frame counter, 0 to 4095. */
+  /** The number of the message, from 0 to 4095. */
   num: number
   breathe: string
-  /** One line a reading: mV, flow, breaths so far, inhaling, inhalation just ended. */
+  /** A line for each value: mV, flow, number of breaths, whether inhaling, whether an inhalation has just ended. */
   breathRecords: string[]
-  /** One line a second: ventilation, tidal volume, VO2, highest VO2, breaths a minute. */
+  /** A line for each second: ventilation, tidal volume, VO2, highest VO2, breaths a minute. */
   respRecords: string[]
 }
 
@@ -63,12 +63,12 @@ interface Conditions {
   trainPlanParam: TrainPlan | null
 }
 
-/** Readings a second, whatever rate was commanded. */
+/** The number of values in a second, whatever rate was requested. */
 const DEVICE_SAMPLE_RESP = 100
 const READINGS_PER_FRAME = 9
 const INHALE_START_THESHOLD = 0.3
 const INHALE_END_THESHOLD = 0.05
-/** An inhalation of fewer mL is a disturbance. */
+/** In mL. Smaller inhalations are ignored as disturbances. */
 const INHALE_END_TIDAL_THESHOLD = 15
 const RESP_RATE_AVG_LAST_SECONDS = 60
 const WINDOW = DEVICE_SAMPLE_RESP * RESP_RATE_AVG_LAST_SECONDS
@@ -110,14 +110,14 @@ function initResp(co2vol: Operand): Resp {
   }
 }
 
-/** Signed 16-bit readings in mV. Other types of device send none. */
+/** Reads the values in mV. Other types of device don't send any. */
 function parserFlow(bytes: number[], deviceType: string): number[] {
   if (deviceType !== '00' && deviceType !== 'ff') return []
   const view = new DataView(Uint8Array.from(bytes).buffer, 2)
   return Array.from({ length: READINGS_PER_FRAME }, (_, index) => view.getInt16(index * 2))
 }
 
-/** True when this reading starts an inhalation. */
+/** Whether an inhalation begins with this value. */
 function detectInhale(volume: number): boolean {
   isInhaleEnd = isInhale && volume < INHALE_END_THESHOLD
   const starts = !isInhale && volume > INHALE_START_THESHOLD
@@ -155,7 +155,7 @@ function calcHitRate(resp: Resp): void {
   hits.hitRate = Math.floor(accDiv(hits.hitSeconds * 100, training.targetSeconds))
 }
 
-/** False while the measurement is too young to be averaged. */
+/** Calculates the averages. Returns false while there are too few values. */
 function calcLatestAvg(resp: Resp, isTraining: boolean): boolean {
   const minutes = Math.min(resp.inFlagList.length, WINDOW) / READINGS_PER_MINUTE
   if (minutes < SHORTEST_WINDOW_MINUTES) return false

@@ -9,16 +9,16 @@ export interface Environment {
   pressure: string
 }
 
-/** Its own environment values are the means of the two sensors. */
+/** A gas record. Its own environment values are the averages of both sensors. */
 export interface GasEnvRecord extends Environment {
   decode: 'gasenv'
   num: number
   env1: Environment
   env2: Environment
-  /** One line a sensor: pressure, temperature, humidity. */
+  /** A line for each sensor: pressure, temperature, humidity. */
   pressRecords: string[]
   co2: number
-  /** Calibrated: a text with 2 decimals, or the raw number up to `gasBase`. */
+  /** The calibrated value as a text with 2 decimals, or the original number if it isn't above `gasBase`. */
   co2vol: string | number
 }
 

@@ -1,4 +1,4 @@
-/** Settings of the mask and the person for the analysis. Each value stays until a non-empty one replaces it. */
+/** Settings for the analysis, about mask and person. Each value applies until it is replaced by one that isn't empty. */
 
 import { accMul, type Operand } from '@/lib/decimal'
 import { empty, lower } from '../ble/utils'
@@ -20,9 +20,9 @@ type Given<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** A mask's calibration record from the server. */
 export type DeviceStandard = Given<Values<typeof GAS_DEFAULTS & typeof BREATH_DEFAULTS>>
-/** Any `sex` but "M" counts as female; `weight` is in kg. */
+/** The person. Any `sex` except "M" counts as female; `weight` is in kg. */
 export type Person = Given<{ sex: string; weight: Operand }>
-/** The band of VO2 that a training aims at, and for how long. */
+/** The target range of oxygen uptake in a training, and for how long. */
 export type TrainPlan = Given<{ targetMinute: number; exerciseLoadMin: number; exerciseLoadMax: number }>
 
 export const DATA_SEX_MALE = 'M'
@@ -31,7 +31,7 @@ export const [SENSOR_DIRECTION_ONE, SENSOR_DIRECTION_TWO] = [1, 2]
 /** mL/min */
 const DEFAULT_MAX_FLOW = 50000
 
-/** Brand, direction and range in L/min, by sensor code. */
+/** Brand, direction and range (in L/min) of each sensor, by its code. */
 const SENSORS = new Map([
   ['f0', [SENSOR_BRAND_CONSENSIC, SENSOR_DIRECTION_TWO, 10]],
   ['f1', [SENSOR_BRAND_CONSENSIC, SENSOR_DIRECTION_TWO, 50]],
@@ -72,7 +72,7 @@ export function setSensorType(code: string | null): void {
   sensor.curSensorMaxRange = range * 1000
 }
 
-/** An incomplete or contradictory plan leaves the earlier one in force. */
+/** Sets a training's targets. If they are incomplete or invalid, the earlier ones still apply. */
 export function setTraining(plan: TrainPlan | null): void {
   const { targetMinute, exerciseLoadMin, exerciseLoadMax } = plan ?? {}
   if (!targetMinute || !exerciseLoadMin || !exerciseLoadMax) return

@@ -2,14 +2,14 @@ import { clock } from '@/runtime/clock'
 import { bigEndian, defined, toHex } from '../frames'
 
 interface Status {
-  /** Percent */
+  /** In percent. */
   battery: number
   /** The charging state as it was sent. */
   batter: string
   /** 0 discharging, 1 charging, 2 full */
   batterstatus?: number
   batterinfo?: string
-  /** Unsigned, 0 to 255. */
+  /** From 0 to 255, without a sign. */
   rssi: number
   rettime: number
 }
@@ -36,7 +36,7 @@ export interface SportRecord extends Status {
   num: number
 }
 
-/** The names don't agree with the ranges that the analysis uses for the same codes. */
+/** These names don't match the ranges that the analysis uses for the same codes. */
 const SENSOR_NAMES: Record<string, string> = {
   F0: 'CA10',
   F1: 'CA20',

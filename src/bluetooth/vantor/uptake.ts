@@ -13,7 +13,10 @@ import {
 /** mL/min/kg */
 const VO2MAX_MAX = 80
 
-/** A one-way sensor rests at 1000 mV and spans 4000; a two-way one rests at 3000 and spans 2000 each way. */
+/**
+ * The flow for a voltage. One-way sensors start at 1000 mV, with a range of 4000; others at 3000, with 2000 in each
+ * direction.
+ */
 function rawFlow(voltage: number): number {
   const { curSensorBrand, curSensorDirection, curSensorMaxRange } = sensor
   if (curSensorBrand === SENSOR_BRAND_HONEYWELL) return 0
@@ -21,13 +24,13 @@ function rawFlow(voltage: number): number {
   return voltage > 0 ? ((voltage - 1000) * curSensorMaxRange) / 4000 : 0
 }
 
-/** mV to mL/min. */
+/** Converts mV to mL/min. */
 export function changeVoltage2Flow(voltage: number): number {
   const { flowFactorP1, flowFactorP2 } = breathCalibration
   return Math.round(accAdd(accMul(Math.trunc(rawFlow(voltage)), flowFactorP1), flowFactorP2))
 }
 
-/** Stands in for a value above the ceiling: 71.0 to 80.0. */
+/** Used for values above the maximum: a random one from 71.0 to 80.0. */
 const randomVO2 = () => accFixed(VO2MAX_MAX - Math.random() * 9, 1)
 
 /** mL/min/kg with one decimal, from the ventilation in mL/min. */

@@ -1,6 +1,6 @@
 /** Reference ranges of the blood readings. */
 
-/** `value` closes the band that `text` names; "+" leaves it open. */
+/** A range with the name `text`, up to `value`; "+" means that it has no upper end. */
 export interface Band {
   value: string
   text: string
@@ -31,7 +31,7 @@ const intervals = () => ({
 
 export type Intervals = ReturnType<typeof intervals>
 
-/** The first grade whose two limits both lie above the readings applies. */
+/** Grades of blood pressure. The first one applies whose limits are both above the measured values. */
 const PRESSURE_GRADES = [
   { systolic: 90, diastolic: 60, label: '↓', desp: '低血压' },
   { systolic: 120, diastolic: 80, label: '正常', desp: '正常血压' },
@@ -41,7 +41,7 @@ const PRESSURE_GRADES = [
 ]
 const HIGHEST_GRADE = { label: '↑高血压', desp: '重度高血压' }
 
-/** The bands of one measurement, or without a key the whole table. */
+/** The ranges of a measurement or, without a key, of all. */
 export function getDataInterval(key?: ''): Intervals
 export function getDataInterval(key: keyof Intervals): Band[]
 export function getDataInterval(key: string): Band[] | Intervals

@@ -3,40 +3,40 @@
 import { littleEndian, toHex } from '../frames'
 import { urineFromPositions, type UrineResult } from './urine'
 
-/** A report carries only the fields of its code and unit. */
+/** A decoded report. It only contains the fields for its code and unit. */
 export interface Report extends UrineResult {
   cmdstr?: string
   /** The kind of test, strip or card. */
   flag?: string
   error?: string
-  /** Percent */
+  /** In percent. */
   battery?: number
-  /** mmHg */
+  /** In mmHg. */
   systolic?: number
   diastolic?: number
   pulse?: number
   /** 1 for an irregular heartbeat. */
   heartanomaly?: number
-  /** A strip's result (mmol/L; uric acid in µmol/L), or the cuff's pressure so far. */
+  /** The result of a test strip (in mmol/L; uric acid in µmol/L), or the current pressure of the cuff. */
   val?: number
-  /** The strip's code, or the cause of an error. */
+  /** The code of the test strip, or the cause of an error. */
   code?: number
-  /** °C with one decimal. */
+  /** In °C, with one decimal. */
   temperature?: string
-  /** Seconds left of a urine test. */
+  /** The remaining seconds of a urine test. */
   countdown?: number
-  /** Seconds left of a strip test. */
+  /** The remaining seconds of a strip test. */
   time?: number
   softver?: string
   hardver?: number
-  /** 1 when the urine unit is calibrated. */
+  /** 1 if the urine unit is calibrated. */
   picketage?: number
   /** The code printed on the strips' package. */
   password?: number
   port?: string
 }
 
-/** False when the data can't be what the code says. */
+/** Reads a report's data. Returns false if they aren't valid for its code. */
 type Reader = (data: number[]) => Report | false
 type Names = Record<number, string | undefined>
 
@@ -115,7 +115,7 @@ const urinePoweredOn: Reader = (data) => ({
   picketage: data[3],
 })
 
-/** By code: the report's name, its reader for each unit, and a reader for `other` units. */
+/** For each code, the report's name and a reader for each unit; `other` is for all remaining units. */
 const REPORTS: Record<number, { cmdstr?: string; other?: Reader; [unit: number]: Reader | undefined }> = {
   0x05: { [URINE]: () => ({ cmdstr: '尿液进行检测' }) },
   0x0a: { [URINE]: () => ({ cmdstr: '尿液自检完成' }) },

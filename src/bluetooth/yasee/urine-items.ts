@@ -8,7 +8,7 @@ export type UrineKey = (typeof URINE_KEYS)[number]
 
 interface UrineItem {
   name: string
-  /** Levels without a label of their own get the general one: negative, trace or positive. */
+  /** The possible values. Those without their own label get a general one: negative, trace or positive. */
   levels: [text: string, description: string, label?: string][]
   tips?: string[]
 }

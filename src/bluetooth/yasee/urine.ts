@@ -1,4 +1,4 @@
-/** Grades the fourteen items of a urine test. */
+/** Grades the fourteen values of a urine test. */
 
 import { accDiv, accMul } from '@/lib/decimal'
 import { isRecord } from '@/lib/utils'
@@ -16,16 +16,16 @@ export interface Grade {
   tips?: string[]
 }
 
-/** Empty for a level that can't be read. */
+/** A graded value; empty if it can't be read. */
 export interface LevelRecord extends Grade {
-  /** The level's position in the item's list. */
+  /** The position of the value in the item's list. */
   value?: number
-  /** The level's text; empty when the position names none. */
+  /** The value as text; empty if the position isn't valid. */
   result?: string
   name?: string
 }
 
-/** The albumin/creatinine ratio in mg/g. */
+/** The ratio of albumin to creatinine, in mg/g. */
 export interface AcrRecord extends Required<Grade> {
   name: '白蛋白/肌酐比值'
   result: number
@@ -35,7 +35,7 @@ export type UrineResult = { [Key in UrineKey]?: LevelRecord } & { acr?: AcrRecor
 
 const isItem = (key: string | null): key is UrineKey => URINE_KEYS.some((known) => known === key)
 
-/** NaN for anything but a number or a decimal text; "+1" is one, "+-" and "<10" aren't. */
+/** Converts decimal text to a number; NaN for anything else. "+1" is valid, "+-" and "<10" aren't. */
 function numberOf(value: unknown): number {
   if (typeof value === 'number') return value
   return typeof value === 'string' && /^[+-]?(\d+\.?\d*|\.\d+)$/.test(value) ? Number(value) : NaN
@@ -46,7 +46,7 @@ function ruleOf(key: UrineKey): UrineRule {
   return { name, values: levels.map(([text]) => text) }
 }
 
-/** One item's rule, or without a key those of all fourteen. */
+/** The rules of an item or, without a key, of all fourteen. */
 export function getUrineRules(key?: ''): Record<string, UrineRule>
 export function getUrineRules(key: string): Partial<UrineRule>
 export function getUrineRules(key = ''): Record<string, UrineRule> | Partial<UrineRule> {
@@ -74,7 +74,7 @@ function levelAt(key: UrineKey, value: number): LevelRecord {
   return { value, result, name, ...getUrineResultDesp(key, result) }
 }
 
-/** `val` is a level, or else a position: 1 is the level "+1" where the item has one. */
+/** Grades a value. `val` is the value itself or, if that isn't found, its position. */
 export function getUrineResult(key: string | null = 'leu', val: unknown = 0): LevelRecord {
   if (!isItem(key)) return {}
   const found = ruleOf(key).values.findIndex((level) => level === val || numberOf(level) === numberOf(val))
@@ -98,23 +98,25 @@ function gradeAll<Entry>(entries: Entry[], grade: (key: UrineKey, entry: Entry) 
   return defined({ ...result, acr: ratioOf(result) })
 }
 
-/** The level bytes of a frame. */
+/** Grades the values of a message, which are given as positions. */
 export const urineFromPositions = (positions: number[]): UrineResult => gradeAll(positions, levelAt)
 
-/** In a list, a byte text such as "01" is a position. */
+/** In a list, a text such as "01" is a position. */
 function gradeListed(key: UrineKey, entry: unknown): LevelRecord {
   const isByte = typeof entry === 'string' && /^0[0-9a-f]$/i.test(entry)
   return isByte ? levelAt(key, parseInt(entry, 16)) : getUrineResult(key, entry ?? null)
 }
 
-/** In a level record, `value` is a position. */
+/** In an object, `value` is a position. */
 function gradeStored(key: UrineKey, entry: unknown): LevelRecord {
   if (!isRecord(entry)) return getUrineResult(key, entry)
   const position = numberOf(entry.value)
   return Number.isNaN(position) ? getUrineResult(key, entry.value ?? entry.result) : levelAt(key, position)
 }
 
-/** From fourteen levels, or a record by item such as an earlier result. An incomplete record comes back as a copy. */
+/**
+ * Grades fourteen values, given as a list or an object such as an earlier result. An incomplete object is only copied.
+ */
 export function parseUrineResult(buffer: unknown): UrineResult {
   if (Array.isArray(buffer)) return gradeAll(buffer, gradeListed)
   if (!isRecord(buffer)) return {}

@@ -31,7 +31,7 @@ export const emptyForm = () => ({
   grade_id: '',
   type: 1,
   depart_id: '',
-  /** With these two the creator joins the class. */
+  /** The subject and duty with which the creator joins the class. */
   subjectid: '',
   role: ROLE.head,
 })
@@ -41,17 +41,17 @@ export type Department = { id: Loose; name?: string; fullname?: string }
 
 export function formOf(record: ClassRecord): ClassForm {
   const form = cover(emptyForm(), { ...record, classname: empty(record.noname) ? record.username : '' })
-  // The service says 0 for none, which the rule "required" would take for an answer.
+  // The service sends 0 if there is no department, but the rule "required" would accept that.
   return { ...form, depart_id: empty(form.depart_id) ? '' : form.depart_id }
 }
 
-/** Another year, grade or number may mean another class. */
+/** Whether the form is for another class: a different year, grade or number. */
 export function namesAnotherClass(form: ClassForm, saved: ClassForm): boolean {
   const fields = ['year', 'grade_id', 'class_name'] as const
   return fields.some((field) => !empty(form[field]) && toText(form[field]) !== toText(saved[field]))
 }
 
-/** The motto tells a class that was just made from an older one of that name. */
+/** Whether two records are the same class. The motto distinguishes a new class from an older one with the same name. */
 export const isSameClass = (form: ClassForm, saved: ClassForm): boolean =>
   !namesAnotherClass(form, saved) && form.classmotto.trim() === saved.classmotto
 

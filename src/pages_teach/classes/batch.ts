@@ -4,7 +4,7 @@ import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { isCode, MEMBERSHIP, ROLE, type ClassMember } from './class-record'
 
-/** A teacher's membership; a row that was added on the page has `id` 0. */
+/** A teacher's membership. Rows that were added on the page have the `id` 0. */
 export type BatchRow = {
   id: Loose
   teachid: Loose
@@ -34,13 +34,13 @@ export function toBatchRow(member: ClassMember, subjects: Choice[]): BatchRow {
 const differs = (a: BatchRow, b: BatchRow) =>
   (['teachid', 'note', 'role'] as const).some((field) => toText(a[field]) !== toText(b[field]))
 
-/** The row that `row` would overwrite: that of its subject, the form's own one first. -1 when there is none. */
+/** The position of the row that `row` replaces: the same row, or one with the same subject. -1 if there is none. */
 export function placeFor(rows: BatchRow[], { id, subjectid }: BatchRow): number {
   const ofSubject = rows.filter((other) => sameId(other.subjectid, subjectid))
   return rows.indexOf(ofSubject.find((other) => id && other.id === id) ?? ofSubject[0])
 }
 
-/** The list with `row` at that place, or in front. An `id` that another row holds is dropped: the row is new then. */
+/** Puts `row` at this position, or in front. If another row has the same `id`, the row counts as new. */
 export function withRow(rows: BatchRow[], row: BatchRow, place: number): BatchRow[] {
   const isTaken = rows.some(({ id }, at) => at !== place && id === row.id)
   const written = { ...row, id: isTaken ? 0 : row.id }

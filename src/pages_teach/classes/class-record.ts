@@ -1,4 +1,4 @@
-// The records that all class pages share, and what a class is to the person who looks at it.
+// The records shared by all pages about classes, and the member's relation to a class.
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { empty, toText } from '@/lib/utils'
@@ -20,7 +20,7 @@ export type ClassRecord = {
   fromid?: string
   username?: string
   classname?: string
-  /** Set when `username` is made from grade and number. */
+  /** Set if `username` was created from grade and number. */
   noname?: Loose
   class_name?: Loose
   grade_id?: Loose
@@ -39,19 +39,19 @@ export type ClassRecord = {
   header?: Loose
   headercodes?: string[]
   headers?: Loose[]
-  /** The viewer's own membership. */
+  /** The id of the member's own membership. */
   classmemid?: Loose
   classmemstatus?: Loose
-  /** Codes of the approved and of the waiting students. */
+  /** The codes of approved students, and of those who are waiting. */
   stues?: string[]
   waites?: string[]
 }
 
-/** What anybody who has the class code may read. */
+/** What everybody with the class's code can see. */
 export type ClassView = Omit<ClassRecord, 'id'> & {
   id?: Loose
   schoolid?: Loose
-  /** Name, code and phone of the head teacher. */
+  /** The name, code and phone number of the head teacher. */
   memname?: string
   memcode?: string
   mobile?: string
@@ -61,13 +61,13 @@ export type ClassView = Omit<ClassRecord, 'id'> & {
 export type Guardians = Partial<Record<`${'first' | 'second'}_${'relation' | 'name' | 'mobile'}`, string>>
 
 export type ClassMember = Guardians & {
-  /** The membership, not the person. */
+  /** The id of the membership, not of the person. */
   id: Loose
   mem_id?: Loose
   uniquecode?: string
   name?: string
   role?: Loose
-  /** A teacher's subject or a student's duty. */
+  /** The subject of a teacher, or the duty of a student. */
   note?: string
   status?: Loose
   mobile?: string
@@ -77,7 +77,7 @@ export type ClassMember = Guardians & {
 
 export type BatchCounts = Partial<Record<'add' | 'update' | 'delete', Loose>>
 
-/** Compares a code that may arrive as text. An empty value is not 0. */
+/** Compares a code, which may be a string. An empty value isn't the same as 0. */
 export const isCode = (value: unknown, code: number): boolean => sameId(value, code)
 
 const isViewer = (code: unknown, id: unknown, { uniquecode, mem_id }: UserInfo) =>
@@ -86,7 +86,7 @@ const isViewer = (code: unknown, id: unknown, { uniquecode, mem_id }: UserInfo) 
 export const isMaster = ({ mastercode, masterid }: ClassRecord, viewer: UserInfo = {}): boolean =>
   isViewer(mastercode, masterid, viewer)
 
-/** The master and the first head teacher manage a class; further head teachers don't. */
+/** Whether the member manages the class: the creator and the first head teacher do, other head teachers don't. */
 export const getHeader = (record: ClassRecord, viewer: UserInfo = {}): boolean =>
   isMaster(record, viewer) || isViewer(record.headercode, record.header, viewer)
 

@@ -10,13 +10,13 @@ const DONE_DELAY = 1500
 
 export type Workbook = { name: string; path: string; url?: string; percent?: number }
 
-/** What an import needs of the outside. */
+/** The functions that an import needs from its page. */
 interface ImportPorts {
-  /** Gives the file's path on the server; rejects with a reason. */
+  /** Uploads the file and returns its path on the service. Rejects with a reason. */
   upload(path: string, onProgress: (percent: number) => void): Promise<string>
   send(fields: object): Promise<Reply<unknown>>
   wait(ms: number): Promise<void>
-  /** The service has said that nothing is left to import. */
+  /** Called when everything was imported. */
   onFinished(): void
 }
 
@@ -24,17 +24,17 @@ export const failureLine = ({ row, name, error }: Row) =>
   `第${toText(row)}行${toText(name)}：${toText(error)}`
 
 /**
- * One workbook on its way into a class: upload, analysis, then page by page. Each workbook gets a run of its own, so
- * late replies of a cancelled one can't reach the next.
+ * Imports an Excel file into a class: uploads it, has it analysed, then imports page by page. Each file has its own
+ * run, so late replies to a cancelled one can't affect the next.
  */
 export class ImportRun {
   uptext = ''
   upstop = false
   total = 0
-  /** The page numbers, in the order in which they are sent, and how many of them have their result. */
+  /** The numbers of the pages in the order in which they are sent, and how many are finished. */
   pages: number[] = []
   upindex = 0
-  /** The line was lost on the way: `resume` goes on from there. */
+  /** Whether the network was lost. `resume` continues from there. */
   isInterrupted = false
   uperror: Row[] = []
   upsucess: Row[] = []
@@ -48,7 +48,7 @@ export class ImportRun {
     return this.uptext.includes('失败')
   }
 
-  /** Another workbook may be taken. */
+  /** Whether another file can be chosen. */
   get reable(): boolean {
     return this.upstop || this.hasFailed
   }
@@ -87,7 +87,7 @@ export class ImportRun {
     }
   }
 
-  /** Repeats a throttled request. Nothing once the run was cancelled. */
+  /** Sends a request, and repeats it if the service is busy. Returns undefined if the import was cancelled. */
   async request(fields: object): Promise<Reply<unknown> | undefined> {
     while (!this.upstop) {
       const reply = await this.ports.send({ ...this.fileinfo, ...fields })
@@ -137,7 +137,7 @@ export class ImportRun {
     return `${FINISHED}(${this.uperror.length ? this.upsucess.length : this.total}/${this.total})`
   }
 
-  /** The service answered with something other than a page's result. */
+  /** Ends the import, as the service's reply isn't the result of a page. */
   async endWith(message: unknown): Promise<void> {
     if (empty(message)) return this.stop('失败：无法上传')
     if (typeof message !== 'string') return this.stop('失败：非法上传')

@@ -10,13 +10,13 @@ export type SearchRow = ListedClass & { joinstatus?: Loose }
 export const RULES = { note: [{ required: true, errorMessage: '任教学科不能为空' }] }
 
 export const emptyForm = () => ({
-  /** The highlighted class, counted from 1. */
+  /** The number of the highlighted class, from 1. */
   index: 0,
   classcode: '',
   role: ROLE.teacher,
-  /** The subject's value. */
+  /** The value of the subject. */
   note: '',
-  /** The classes that the teacher asks to head. */
+  /** The codes of the classes that the teacher wants to be the head of. */
   codes: '',
 })
 
@@ -35,7 +35,7 @@ export function codeFault(code: string): string {
   return code.startsWith('cls') && code.length === CODE_LENGTH ? '' : '非法班级码'
 }
 
-/** Why the viewer can't ask to join; empty when nothing stands in the way. */
+/** Why the member can't apply to join the class; '' if they can. */
 export function joinObstacle({ classmemid, classmemstatus, status }: ClassView): string {
   if (empty(classmemid)) {
     if (isCode(status, CLASS_STATUS.unapproved)) return '等待校方审核班级'
@@ -45,7 +45,7 @@ export function joinObstacle({ classmemid, classmemstatus, status }: ClassView):
   return isCode(classmemstatus, MEMBERSHIP.joined) ? '已加入班级' : ''
 }
 
-/** The form once the class at position `at` has left the list: nothing in it may name that class any more. */
+/** Removes a class from the form, after it was removed from the list at position `at`. */
 export function withoutClass(form: JoinForm, code: string, at: number): JoinForm {
   const place = at + 1
   return {

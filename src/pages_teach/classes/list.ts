@@ -29,7 +29,7 @@ export function toRows(records: ClassRecord[], viewer: UserInfo = {}): ClassRow[
   return sort(rows, 'mastered,grade_id,class_name', 'desc,asc,asc')
 }
 
-/** The classes by grade; no groups while the list is short enough to stay flat. */
+/** Groups the classes by grade. If there are only a few, they aren't grouped. */
 export function gradeGroups(rows: ClassRow[], grades: Open[] = []) {
   if (rows.length <= MOST_FLAT) return []
   const ids = [...new Set(rows.map(({ grade_id }) => grade_id))].sort((a, b) => a - b)
@@ -46,11 +46,11 @@ export function getStues({ stues, waites }: ClassRecord, children: ContactMember
   return { approved: among(stues), waiting: among(waites) }
 }
 
-/** `children` are given for a parent only. */
+/** Prepares a class for the list. `children` are only passed for parents. */
 export function getItem(row: ClassRecord, viewer?: UserInfo, children?: ContactMember[]): ClassAction[] {
   if (children && !getStues(row, children).waiting.length) return []
   if (!getHeader(row, viewer)) {
-    // The school's head sees classes without being in them.
+    // The head of the school can see classes without belonging to them.
     if (empty(row.classmemid)) return []
     return empty(row.classmemstatus) ? ['再加入', '退出班级'] : ['退出班级']
   }
@@ -61,7 +61,7 @@ export function getItem(row: ClassRecord, viewer?: UserInfo, children?: ContactM
   return actions
 }
 
-/** Why the counts are withheld; empty when they are shown. */
+/** Why the counts aren't shown; '' if they are. */
 export function obstacleOf({ status, classmemstatus }: ClassRecord): string {
   if (isCode(classmemstatus, MEMBERSHIP.waiting)) return '加入审核中...'
   if (isCode(classmemstatus, MEMBERSHIP.refused)) return '加入已被拒绝'

@@ -3,16 +3,16 @@ import { isCode, ROLE, TEACHER_ROLES, type ClassMember } from './class-record'
 export type MemberAction = '角色' | '监护' | '删除' | '学习' | '电话'
 
 export interface Viewer {
-  /** The account's role: "teach", "stu" or "parent". */
+  /** The role of the account: "teach", "stu" or "parent". */
   role?: string
   uniquecode?: string
   isManager: boolean
-  /** Not of the school that the class belongs to. */
+  /** Whether the member belongs to another school than the class. */
   isGuest?: boolean
   childCodes: unknown[]
 }
 
-/** What the learning record gets to know of each student. */
+/** The fields of each student that are passed to the learning record. */
 export const RECORD_FIELDS =
   'uniquecode,name,background,create_time,update_time,' +
   'firstparent,first_relation,first_name,first_mobile,secondparent,second_relation,second_name,second_mobile'
@@ -46,14 +46,14 @@ export function tipsOf(list: string, { isManager, role }: Viewer): string {
   return role === 'parent' ? '仅显示在班级中自己的孩子' : ''
 }
 
-/** Only the master appoints a head teacher, and nobody demotes one here. */
+/** The roles to choose from. Only the class's creator can appoint a head teacher, who can't be changed back here. */
 export function offeredRoles(current: unknown, isMaster: boolean) {
   return TEACHER_ROLES.filter(({ value }) => (value === ROLE.head ? isMaster : !isCode(current, ROLE.head)))
 }
 
 const NAMED = 3
 
-/** A search may hide most of those who are selected. */
+/** Names the people to remove, since a search may hide most of the selected ones. */
 export function removalText(names: (string | undefined)[]): string {
   const first = names.slice(0, NAMED).join('、')
   return names.length > NAMED ? `${first}等${names.length}人将离开班级` : `${first}将离开班级`

@@ -1,4 +1,4 @@
-// Taking a picture and sending it to the service, for class icons and students' photos.
+// Chooses and uploads pictures, for class icons and students' photos.
 import { choose } from '@/common/dialogs'
 import type { PickedFile } from '@/lib/pickers/options'
 import { chooseImage, toast, upload } from '@/lib/uniapi'
@@ -13,13 +13,13 @@ export async function chooseSource(): Promise<Source | undefined> {
   return index === undefined ? undefined : index ? 'album' : 'camera'
 }
 
-/** Nothing when the person closed the chooser. */
+/** Lets the user choose a picture. Returns undefined if they cancel. */
 export async function pickPicture(source: Source): Promise<PickedFile | undefined> {
   const result = await chooseImage({ count: 1, sourceType: [source] }).catch(() => undefined)
   return result?.tempFiles[0]
 }
 
-/** The picture's path on the server; empty after a failure, which is toasted. */
+/** Uploads a picture and returns its path; '' if that fails, which is toasted. */
 export async function uploadPicture(
   path: string,
   options: UploadOptions,

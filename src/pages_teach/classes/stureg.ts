@@ -65,14 +65,14 @@ export const isUnregistered = ({ status, classmemstatus }: Registration): boolea
 
 export const isIdNumber = (text: string): boolean => text.length === ID_LENGTH && checkForm(text, 'card')
 
-/** What is wrong with a student code or ID number; empty when it can be looked up. */
+/** What is wrong with a student code or ID number; '' if it is valid. */
 export function keyFault(key: string): string {
   if (key.startsWith('stu')) return key.length === CODE_LENGTH ? '' : '检查学生码是否正确'
   if (key.length !== ID_LENGTH) return '检查身份证是否18位'
   return isIdNumber(key) ? '' : '检查身份证是否正确'
 }
 
-/** Guardians that were typed stay unless the service knows some. */
+/** Fills in a student's data. Guardians that were typed are kept, unless the service knows the student's guardians. */
 export function withStudent(form: Registration, found: StudentInfo): Registration {
   const isStillNew = !form.id && !found.id
   return {
@@ -83,7 +83,7 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
     idcard: found.idcard ?? form.idcard,
     status: found.status ?? form.status,
     classmemstatus: found.classmemstatus ?? form.classmemstatus,
-    // A new student's photo may be taken before the number is typed.
+    // The photo of a new student may be taken before the number is typed.
     background: found.background || (isStillNew ? form.background : ''),
     name1: found.first_name || form.name1,
     relation1: found.first_relation || form.relation1,
@@ -96,17 +96,17 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
 
 const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
 
-/** The form for another student: guardians that still stand there from the last one go, newly typed ones stay. */
+/** The form for another student. The previous student's guardians are removed, others that were typed are kept. */
 export function withoutGuardiansOf(last: Registration, form: Registration): Registration {
   const left = GUARDIAN_FIELDS.filter((field) => form[field] === last[field])
   return { ...form, ...Object.fromEntries(left.map((field) => [field, ''])) }
 }
 
-/** "2024年9月", "202409" and "2024" are all "2024-09". */
+/** Converts texts such as "2024年9月", "202409" and "2024" to the form "2024-09". */
 export function getYearmonth(value: unknown): string {
   const digits = toText(value).replace(/[\s年月.-]/g, '')
   return digits && `${digits.slice(0, 4)}-${(digits.slice(4) || '9').padStart(2, '0')}`
 }
 
-/** Each text once, in order. */
+/** Combines lists without duplicates. */
 export const union = (...lists: string[][]): string[] => [...new Set(lists.flat().filter(Boolean))]

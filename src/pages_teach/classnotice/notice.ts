@@ -16,7 +16,7 @@ export type Notice = {
   starttime?: Loose
   endtime?: Loose
   create_time?: Loose
-  /** 1: published. */
+  /** 1 if it is published. */
   status?: Loose
   memcode?: string
   mid?: string
@@ -42,7 +42,7 @@ export const RULES = {
 
 export const typeOf = ({ type }: Notice, fallback = TYPE.grade) => TYPES[Number(type)] ?? TYPES[fallback]
 
-/** A record as its editor holds it. */
+/** The form's values for a stored notice. */
 export const toForm = (notice: Notice) => ({
   ...notice,
   type: Number(notice.type),
@@ -51,7 +51,7 @@ export const toForm = (notice: Notice) => ({
   endtime: timeText(notice.endtime),
 })
 
-/** The types that the member's positions allow. */
+/** The types that the member can choose, depending on their positions. */
 export function getTypeArr() {
   const isAllowed = (type: number) =>
     type === TYPE.school ? mayAddressSchool() : type !== TYPE.grade || mayAddressGrade()
@@ -61,7 +61,7 @@ export function getTypeArr() {
 export const noticeHtml = (notice: Notice) =>
   `<h3>[${typeOf(notice, TYPE.classes).text}通知]${escapeHtml(notice.title)}</h3>${notice.content ?? ''}`
 
-/** The names on a notice's card. The editor keeps what was chosen for another type. */
+/** The classes or grades to show on a notice's card. The editor also keeps those chosen for other types. */
 export function scopeOf({ type, gradeids, classids }: Notice): string[] {
   const code = Number(type)
   if (code === TYPE.school) return []
@@ -69,7 +69,7 @@ export function scopeOf({ type, gradeids, classids }: Notice): string[] {
 }
 
 /**
- * "<静夜思>" is a book's title, not a tag, and "3<5，7>6" compares numbers. The editor hands typed brackets over as
+ * Keeps "<静夜思>", the title of a text, and "3<5，7>6" from being taken for tags. The editor converts typed brackets to
  * entities.
  */
 export const markBookTitles = (html: string) =>

@@ -15,7 +15,7 @@ export const dateOf = ({ sYear, sMonth, sDay }: DayCell) => new Date(sYear, sMon
 
 export const signKey = ({ sYear, sMonth, sDay }: DayCell) => `${sYear}-${sMonth}-${sDay}`
 
-/** One entry a weekday, the first; none without a text; Monday first. */
+/** The entries from Monday on. If a weekday has several, the first counts; empty ones are removed. */
 export function sortSub(sub: DayEntry[]): DayEntry[] {
   return sub
     .map((entry) => ({ ...entry, week: Number(entry.week) }))
@@ -25,7 +25,7 @@ export function sortSub(sub: DayEntry[]): DayEntry[] {
     .sort((a, b) => a.week - b.week)
 }
 
-/** A record from the service, tidied. */
+/** Converts a record from the service. */
 export function readJob({ id, title, summary, content, sub }: Job): Required<Job> {
   const entries = Array.isArray(sub) ? sub.map((entry) => ({ ...entry, content: trim(entry.content) })) : []
   return {
@@ -40,5 +40,5 @@ export function readJob({ id, title, summary, content, sub }: Job): Required<Job
 export const getEditorText = ({ text, list }: RichText) =>
   joinMedia({ text: text.replace('<p><br></p>', ''), list }, 'image')
 
-/** Only pictures are kept apart: the grid would write any other file back as a picture. */
+/** Prepares a text for editing. Only pictures are separated, as other files would be saved as pictures. */
 export const toEditor = (html?: string) => splitMedia(html, 'img')

@@ -22,7 +22,7 @@ const TEACHER_ROLES = [5, 7]
 export const headFirst = (teachers: Teacher[]) =>
   [...teachers].sort((a, b) => Number(a.role) - Number(b.role))
 
-/** The teachers in a class's chat group whose note names a subject. */
+/** The teachers of a class who teach a subject, taken from its chat group. */
 export function teachersOf(group?: ContactGroup): Teacher[] {
   const subjects = subjectChoices()
   const teachers = (group?.teleList ?? []).flatMap(({ memid, username, role, note }) => {

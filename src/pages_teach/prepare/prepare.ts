@@ -18,7 +18,7 @@ import { required } from '@/kit/forms/rules'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 
-/** The service's categories. */
+/** The categories of resources. */
 export type Keywords = [label: string, code: Loose][]
 
 export const CATEGORIES = ['导案', '教案', '学案', '拓展', '试题'].map((text, index) => ({
@@ -36,7 +36,10 @@ export const RULES = {
 
 const AFTER_CLASS = 3
 
-/** The name of a grade, a class or a subject filters by it; any other text searches the descriptions. */
+/**
+ * The query for a search text: if it is the name of a grade, class or subject, filters by that; otherwise searches
+ * descriptions.
+ */
 export function searchField(search: string): object {
   if (!search) return {}
   const filters: Record<string, Choice[]> = {
@@ -51,7 +54,7 @@ export function searchField(search: string): object {
   return { describtion: search }
 }
 
-/** The category that goes with the chosen groups. */
+/** The category that belongs to the selected groups. */
 export function categoryFor(groups: number[], category: number): number {
   const highest = Math.max(...groups)
   if (!groups.length || (highest === AFTER_CLASS && category > AFTER_CLASS)) return category
@@ -64,11 +67,11 @@ export const withKind = (type: unknown, ...codes: number[]) =>
 const isChosen = ({ type }: Resource, { value }: (typeof KINDS)[number]) =>
   codesOf(type || '0').includes(value)
 
-/** Kinds that were written, and then left out: their content wouldn't be published. */
+/** Kinds with content that aren't selected, so that their content wouldn't be published. */
 export const unchosenKinds = (resource: Resource) =>
   KINDS.filter((kind) => !isChosen(resource, kind) && hasContent(resource, kind))
 
-/** Why a resource would be empty: only its chosen kinds are published. */
+/** The message if a resource would be empty, since only selected kinds are published. */
 export function emptyKinds(resource: Resource): string {
   const kinds = KINDS.filter((kind) => isChosen(resource, kind))
   return kinds.some((kind) => hasContent(resource, kind))
@@ -76,7 +79,7 @@ export function emptyKinds(resource: Resource): string {
     : `${kinds.map(({ text }) => text).join('、')}还没有内容`
 }
 
-/** A record as the editor holds it. Every kind that has content is shown, whatever `type` says. */
+/** The form's values for a stored resource. All kinds with content are selected, whatever `type` says. */
 export function formOf(record: Resource) {
   const res_group = toText(record.res_group) || '2'
   return {
@@ -116,7 +119,7 @@ export function storedFiles(field: FileField, list: AttachItem[]): string {
   return field === 'image' ? writeImageData(list) : getAttachData(list)
 }
 
-/** The links whose addresses pass `getUrl`, as JSON text, and how many didn't. An untouched row is no link. */
+/** The valid links as JSON text, and the number of invalid ones. Empty rows are ignored. */
 export function storedLinks(
   web: unknown,
   getUrl: (text: string) => string,

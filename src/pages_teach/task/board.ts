@@ -28,7 +28,7 @@ export const TAB_STATUSES = JSON.stringify([
 
 const childrenOf = ({ children }: Task): Task[] => (Array.isArray(children) ? children : [])
 
-/** The newest rows that aren't finished, to see whether a record has arrived. */
+/** Lists the newest unfinished tasks, to find out whether a request whose reply got lost was successful. */
 export function newestTasks(more: object = {}) {
   const { memcode, school_id } = viewerFields()
   return api.getTask<TaskList>({ ...NEWEST, memcode, school_id, status: 0, tabs: TAB_STATUSES, ...more })
@@ -43,22 +43,22 @@ export const newestFirst = (rows: Task[]) =>
 
 export const getTaskindex = (rows: Task[], id: unknown) => rows.findIndex((row) => holds(row, [id]))
 
-/** Every `id` and `pid` in the row's tree. */
+/** All values of `id` and `pid` in a task and its assignments. */
 export function getTaskidByindex(rows: Task[], index: number): string {
   const ids = rows[index] ? treeOf(rows[index]).flatMap(({ id, pid }) => [id, pid]) : []
   return [...new Set(ids.filter((id) => !empty(id)).map(String))].sort((a, b) => num(a) - num(b)).join()
 }
 
-/** Those of the ids that some row holds. */
+/** Which of these ids occur in the rows. */
 export const getTaskid = (rows: Task[], ids: string) =>
   ids
     .split(',')
     .filter((id) => getTaskindex(rows, id) >= 0)
     .join()
 
-/** The rows after a refresh by ids. One that was asked for and didn't come has left the tab. */
+/** Updates the rows with reloaded ones. Rows that were requested but not returned no longer belong to the tab. */
 export function getTaskUpdate(rows: Task[], fresh: Task[], ids: string): Task[] {
-  // When a task is deleted, the viewer's assignment takes its place.
+  // If a task was deleted, the member's own assignment takes its place.
   const heirs = fresh.filter(({ id }) => !rows.some((row) => sameId(row.id, id)))
   const updated = rows.flatMap((row) => {
     const next =
@@ -69,10 +69,10 @@ export function getTaskUpdate(rows: Task[], fresh: Task[], ids: string): Task[] 
   return newestFirst(updated)
 }
 
-/** Typical ones first. */
+/** The assignments of a task, exemplary ones first. */
 export const getChildren = (R: Task) => [...childrenOf(R)].sort((a, b) => num(b.share) - num(a.share))
 
-/** The viewer's own assignment in the row, once it is handed on. */
+/** The member's own assignment of the task, if it was passed on. */
 export const getDist = (R: Task) =>
   childrenOf(R).find((A) => num(A.taskself) === 1 && A.publisher === currentMember() && A.children?.length)
 
@@ -106,7 +106,7 @@ export function menuOf(R: Task, P: Task | undefined, isFinishedTab: boolean): st
   return ['删除']
 }
 
-/** What the form needs to hand on assignment `A` of task `R`. */
+/** The data that the form needs to pass on assignment `A` of task `R`. */
 export function distributionOf(A: Task, R: Task) {
   const { id, tasktype, title, insist, starttime, endtime, downattach, status, dstatus } = inherit(A, R)
   return {

@@ -5,12 +5,12 @@ export type TaskManager = {
   uniquecode?: string
   memname?: string
   mobile?: string
-  /** The project. */
+  /** The name of the project. */
   name?: string
   role_id?: string
 }
 
-/** Grouped by project, in the order of first mention; names that are whole numbers come first. */
+/** Groups managers by project, in the order in which they first occur; names that are whole numbers come first. */
 export function getGroupData(
   managers: TaskManager[],
   search: string,
@@ -23,7 +23,7 @@ export function getGroupData(
   return Object.entries(groups).map(([key, childs]) => ({ key, childs }))
 }
 
-/** The person comes first: what doesn't fit is the end of a long project's name. */
+/** An option for a receiver. The person comes first, so that only the end of a long project name is cut off. */
 export function receiverOption({ id, name, role_id, memname = '' }: TaskManager) {
   const project = name || role_id
   return { value: Number(id), text: project ? `${memname}(${project})` : memname }

@@ -1,4 +1,4 @@
-/** The pages that both the board and the assignment view open. */
+/** Opens the pages that can be reached from both the board and an assignment. */
 import type { Reply } from '@/lib/http'
 import { go } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -6,7 +6,7 @@ import type { Task } from './record'
 
 export type Pair = { item: Task; pitem: Task }
 
-/** A listener for a reply that a page hands back. */
+/** Creates a listener for the reply that a page returns. */
 export const onChange = (refresh: () => unknown) => (reply?: Reply) => empty(reply?.data) || refresh()
 
 export function openDetail(flag: string, pair: Pair, refresh: () => unknown) {

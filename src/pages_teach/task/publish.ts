@@ -11,16 +11,16 @@ export const RULES = {
   receiver: required('接收者不能为空'),
 }
 
-/** What is asked of one receiver, or of all. Times are texts. */
+/** The requirements for one receiver, or for all. Times are texts. */
 export type Demand = { insist: string; starttime: string; endtime: string; list: AttachItem[] }
 
-/** By receiver id; `OVERALL` holds for all. */
+/** The requirements by receiver id. Those under `OVERALL` apply to everybody. */
 export type Demands = Record<number, Demand>
 export const OVERALL = 0
 
 export type Receiver = { value: number; text: string }
 
-/** As it is sent: receiver id, label, requirement, start, end, attachments. */
+/** The requirements as they are sent: receiver id, label, requirement, start, end, files. */
 type Row = [number, ...string[]]
 
 const fullTime = (time: unknown) => timeText(time, 'yy-mm-dd hh:ii:ss')
@@ -44,7 +44,7 @@ const valuesOf = ({ insist, starttime, endtime, list }: Demand) => [
   getAttachData(list),
 ]
 
-/** Whether some receiver was asked for something of their own. */
+/** Whether any receiver has their own requirements. */
 export function getMultiFlag(demands: Demands): boolean {
   const overall = valuesOf(demands[OVERALL])
   return Object.values(demands).some((demand) =>
@@ -57,7 +57,7 @@ export function getLockdata({ pushing, children }: Task): string {
   return started.map(({ tasker }) => tasker).join()
 }
 
-/** The overall demand, an empty start or end filled with the earliest or latest of the receivers'. */
+/** The general requirements. An empty start or end is replaced by the earliest or latest time of any receiver. */
 function withWindow(overall: Demand, own: Demand[]): Demand {
   const extreme = (field: 'starttime' | 'endtime', pick: (...times: number[]) => number) => {
     const times = own.flatMap((demand) => (demand[field] ? strtotime(demand[field]) : []))
@@ -66,7 +66,7 @@ function withWindow(overall: Demand, own: Demand[]): Demand {
   return { ...overall, starttime: extreme('starttime', Math.min), endtime: extreme('endtime', Math.max) }
 }
 
-/** What every receiver is asked for in the end, to compare a request with a stored task. */
+/** The actual requirements for each receiver, to compare a request with a stored task. */
 export function askedIn([[, , ...overall], ...own]: Row[]): string {
   const asked = own.map(([tasker, , ...values]) => {
     const [insist, starttime, endtime, files] = overall.map((value, index) => values[index] || value)
@@ -75,7 +75,7 @@ export function askedIn([[, , ...overall], ...own]: Row[]): string {
   return JSON.stringify(asked.sort(([a], [b]) => num(a) - num(b)))
 }
 
-/** The rows of a stored task. */
+/** The requirements of a stored task, as they are sent. */
 export const rowsOf = (R: Task): Row[] => [
   [OVERALL, '', ...valuesOf(demandOf(R))],
   ...(R.children ?? []).map((child): Row => [num(child.tasker), '', ...valuesOf(demandOf(child))]),
@@ -86,7 +86,7 @@ function isOutside({ starttime, endtime }: Demand, start: number, end: number): 
   return Boolean(startsOutside || (endtime && (strtotime(endtime) > end || strtotime(endtime) <= start)))
 }
 
-/** The rows to send, or the message that says what is wrong. Receivers' own demands only count with `isMulti`. */
+/** The rows to send, or the message if something is wrong. Receivers' own requirements only count with `isMulti`. */
 export function setMultiArr(demands: Demands, receivers: Receiver[], isMulti: boolean): Row[] | string {
   const own = receivers.map(({ value }) => (isMulti && demands[value]) || demandOf())
   const overall = withWindow(demands[OVERALL], own)

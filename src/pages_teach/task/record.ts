@@ -1,4 +1,4 @@
-/** The task record, and the texts that all task pages derive from it. `P` is the record one level up. */
+/** The task record and the texts for it. `P` is the record one level above. */
 import type { Tone } from '@/kit/tone'
 import { currentMember } from '@/lib/http'
 import { format } from '@/lib/time'
@@ -12,22 +12,22 @@ export type Task = {
   title?: string
   tasktype?: Loose
   status?: Loose
-  /** The status of the distribution that the receiver made of it. */
+  /** The status of the assignments that the receiver has passed on. */
   dstatus?: Loose
-  /** The code of the member who assigned the records below. */
+  /** The code of the member who created the assignments below. */
   publisher?: string
   publishtime?: Loose
   create_time?: Loose
-  /** The receiver: a task manager's id, and the name. */
+  /** The receiver: the id in the list of task managers, and the name. */
   tasker?: Loose
   taskman?: string
-  /** The viewer received it, may see its details, published it. */
+  /** Whether the member has received it, can see its details, or has published it. */
   taskself?: Loose
   pushtask?: Loose
   pusherself?: Loose
-  /** Receivers who have started can't be removed. */
+  /** Whether the receiver has started, and so can't be removed. */
   pushing?: Loose
-  /** How many receivers it has, and how many confirmed, finished, wait for a check. */
+  /** The number of receivers, and how many have confirmed, finished, or are waiting for a decision. */
   taskmore?: Loose
   taskconfirm?: Loose
   taskfinish?: Loose
@@ -43,7 +43,7 @@ export type Task = {
   note?: string
   rate?: Loose
   backinfo?: string
-  /** Marked as typical. */
+  /** Whether it is marked as exemplary. */
   share?: Loose
   delete_time?: Loose
   children?: Task[]
@@ -82,7 +82,7 @@ const STATUS_TEXTS = ['未发布', '已发布', '已提交', '已完成', '已�
 const ASSIGNMENT_TEXTS = ['未提交', '已分配', ...STATUS_TEXTS.slice(2)]
 const STATUS_COLORS = [COLOR.grey, COLOR.red, COLOR.red, COLOR.green, COLOR.orange, COLOR.orange]
 
-/** The service sends numbers as texts too, and leaves out zeros. */
+/** Converts a number, which the service may send as text, or leave out if it is 0. */
 export const num = (value: unknown): number => Number(value) || 0
 
 export const hasStatus = ({ status }: Partial<Task>, ...wanted: number[]) => wanted.includes(num(status))
@@ -92,13 +92,13 @@ export const isHandedIn = (R: Task) => hasStatus(R, STATUS.submitted, STATUS.fin
 export const duration = (seconds: number, dropZeros = false) =>
   format(Math.max(seconds, 0), 'd天h时m分', dropZeros)
 
-/** Who is asking, as every write names it. */
+/** The fields that identify the member in every change. */
 export function viewerFields() {
   const { uniquecode, name, school_id } = state.vuex_user.userInfo ?? {}
   return { memcode: uniquecode, memname: name, school_id }
 }
 
-/** The record, with its parent's values where it has none. */
+/** The record, with empty fields taken from the one above. */
 export function inherit(R: Task, P?: Task): Task {
   const names = ['tasktype', 'title', 'insist', 'starttime', 'endtime', 'publishtime', 'downattach'] as const
   return { ...R, ...Object.fromEntries(names.map((name) => [name, empty(R[name]) ? P?.[name] : R[name]])) }
@@ -141,7 +141,7 @@ export function getTime(R: Task, P: Task | undefined, now: number): Label & { co
   }
   if (!end) return none
   if (now > end) {
-    // Waiting for the check is no delay of the receiver's.
+    // Don't count the time spent waiting for a decision, which isn't the receiver's fault.
     const done = (hasStatus(R, STATUS.submitted) && num(R.finishtime)) || now
     const overdue = { text: `超时:${duration(done - end)}`, color: COLOR.red }
     return { ...(done > end ? overdue : used(done)), code: TIME.overdue }
@@ -149,7 +149,7 @@ export function getTime(R: Task, P: Task | undefined, now: number): Label & { co
   return { text: `剩余:${duration(end - now)}`, color: COLOR.orange, code: TIME.left }
 }
 
-/** What a tap on the record opens; nothing for a stopped one among finished tasks. */
+/** What a tap on the record opens. Undefined for stopped ones among finished tasks. */
 export function getFlag(R: Task, P?: Task, isFinishedTab = false): (Label & { key: string }) | undefined {
   if (isFinishedTab && hasStatus(R, STATUS.stopped)) return undefined
   const role = getTaskrole(R, P)
@@ -160,7 +160,7 @@ export function getFlag(R: Task, P?: Task, isFinishedTab = false): (Label & { ke
 
 export const getType = ({ tasktype }: Partial<Task>) => TYPES.find(({ value }) => value === num(tasktype))
 
-/** An own assignment only stands as a row when its task is gone. */
+/** The title. An assignment only has its own if its task no longer exists. */
 export function getTitle(R: Task): string {
   const isGone = getTaskrole(R) >= ROLE.distributor || !empty(R.delete_time)
   return (R.title ?? '') + (isGone ? '(已删除)' : '')

@@ -4,13 +4,13 @@ import type { Loose } from '@/store'
 
 export type Article = { id?: Loose; title?: string; content?: string; create_time?: Loose; task_time?: Loose }
 
-/** The first ".jpg" or ".png" of the text. */
+/** The first picture in the text (".jpg" or ".png"). */
 export const coverOf = ({ content }: Article) =>
   getVal(content, 'img').find((url) => /\.(jpg|png)$/.test(url)) ?? ''
 
 /**
- * A date asks for its whole year, and the texts after it are searched there; a leading "#" makes it a text, too. Without
- * a search it is the running year.
+ * The query for a search text. A date selects its whole year, within which the following texts are searched. A leading
+ * "#" makes the date a text as well. Without a search, it is the current year.
  */
 export function searchFields(text: string, year: string): { date: string; search?: string } {
   if (isdatestr(text)) return { date: date('yy', text) }

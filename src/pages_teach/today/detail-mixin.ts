@@ -8,12 +8,12 @@ import { cleanTypes, openWithTypes, type Topic } from './topic'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A topic was edited from its detail page. */
+    /** Emitted when a topic was edited from its own page. */
     refreshToday: [isChanged: boolean]
   }
 }
 
-/** Loading and editing, for both pages that show one topic. */
+/** Loads and edits a topic, for both pages that show one. */
 export const detailMixin = defineComponent({
   data: () => ({
     id: '',

@@ -1,4 +1,4 @@
-/** A recitation's memory test. It is written "text##lines with F for a blank##options with T after the right one". */
+/** Reads the memory test of a recitation: "text##lines with F for a blank##options with T after the right one". */
 import { shuffle } from '@/lib/arr'
 
 export const READING_HINT =
@@ -8,13 +8,13 @@ export const READING_HINT =
   '先光T亮关#凝宜疑T移#望T忘往旺#古固顾故T'
 
 export interface Recite {
-  /** The characters of each line; a blank is its number. */
+  /** The characters of each line. A blank is represented by its number. */
   question: (string | number)[][]
-  /** The options of each blank, with the mark. */
+  /** The options of each blank, including the mark. */
   answer: string[]
 }
 
-/** Nothing when blanks and marks differ in number. */
+/** Parses a test. Returns undefined if the numbers of blanks and marks differ. */
 export function readRecite(reading = ''): Recite | undefined {
   const [, test, options] = reading.split('##')
   if (!test || !options) return undefined
@@ -24,7 +24,7 @@ export function readRecite(reading = ''): Recite | undefined {
     .map((line) => [...line.trim()].map((sign) => (/f/i.test(sign) ? blanks++ : sign)))
   const marked = options.replaceAll('t', 'T')
   if (!blanks || blanks !== marked.split('T').length - 1) return undefined
-  // A stray "#" would make a group without options, which nobody could pass.
+  // An extra "#" would create a group without options, which nobody could answer.
   return { question, answer: marked.split('#').flatMap((group) => group.trim() || []) }
 }
 
@@ -33,7 +33,7 @@ export function rightOption(group = ''): string | undefined {
   return signs[signs.indexOf('T') - 1]
 }
 
-/** What keeps students from finishing the test; empty for a good one, and for a recitation without any. */
+/** Why students couldn't finish the test; '' if they can, or if there is none. */
 export function readingFault(reading = ''): string {
   if (!reading.trim()) return ''
   const [, test = '', options = ''] = reading.split('##')

@@ -8,18 +8,18 @@ export type Topic = {
   id?: Loose
   type?: Loose
   typetext?: string
-  /** The type above, where the topic's type has one. */
+  /** The id of the type above, if there is one. */
   pid?: Loose
   pidtext?: string
   title?: string
-  /** Comma lists: of ids in a list's row, of texts in the single record. */
+  /** Comma lists: of ids in a list's row, of texts in a single record. */
   grade_id?: Loose
   subject_id?: Loose
   classids?: string
   question?: string
   answer?: string
   analysis?: string
-  /** A recitation's memory test. */
+  /** The memory test of a recitation. */
   reading?: string
   date?: Loose
   end_time?: Loose
@@ -37,7 +37,7 @@ export const FIELDS = ['question', 'answer', 'analysis'] as const
 
 export const tabsOf = (...names: string[]) => names.map((name, value) => ({ value, name }))
 
-/** The school's types, after "全部"; none while they aren't known. */
+/** The school's types, beginning with "全部"; empty until they are loaded. */
 export function getTypes(types: TopicType[]): (Choice & { name?: string })[] {
   const choices = types.map(({ id, datavalue = '', name }) => ({ value: Number(id), text: datavalue, name }))
   return choices.length
@@ -45,7 +45,7 @@ export function getTypes(types: TopicType[]): (Choice & { name?: string })[] {
     : []
 }
 
-/** The service indents a type under its parent with entities. */
+/** Removes the entities with which the service indents types. */
 export const cleanTypes = (types: Choice[]) =>
   types.map((type) => ({
     ...type,
@@ -58,13 +58,13 @@ export function getTodayType({ type, typetext = '', subject_id }: Topic): { mark
   return { mark: typetext ? typetext.charAt(2) : '评', label: subject?.text ?? typetext }
 }
 
-/** The ids of the choices that a comma list names by their texts; 0 for none. */
+/** The ids for a comma list of texts; 0 if none is found. */
 export function idsOfTexts(choices: Choice[], texts: unknown): Loose {
   const named = choices.filter(({ text }) => toText(texts).split(',').includes(text))
   return named.map(({ value }) => value).join() || 0
 }
 
-/** Opens a page of this folder and hands it the type choices. */
+/** Opens a page in this folder, and passes the types to it. */
 export function openWithTypes(route: string, query: object, types: Choice[], events = {}) {
   go(route, {
     query: { ...query },

@@ -5,15 +5,15 @@ import type { Loose } from '@/store'
 
 export type CountDay = {
   id?: Loose
-  /** One of `SCOPE`. */
+  /** One of the values of `SCOPE`. */
   type: Loose
   classids: string
   gradeids: Loose
   title: string
   endtime: Loose
-  /** 1 counts to a day, 0 to a minute. */
+  /** 1 to count days, 0 to count minutes. */
   timeunit: Loose
-  /** A position in the unit's reminders. */
+  /** The position in the list of reminders. */
   remind: Loose
   info: string
   top: Loose
@@ -44,11 +44,11 @@ export const countsDays = ({ timeunit }: CountDay): boolean => Number(timeunit) 
 export const isPinned = ({ top }: CountDay): boolean => Number(top) === 1
 export const remindersOf = (day: CountDay) => (countsDays(day) ? DAY_REMINDERS : TIME_REMINDERS)
 
-/** The end in the form of its unit; the present while there is none. */
+/** The end as text, in the countdown's unit. If there is none, it is now. */
 export const endText = (day: CountDay): string =>
   date(countsDays(day) ? 'yy-mm-dd' : 'yy-mm-dd hh:ii', day.endtime || undefined)
 
-/** In seconds, as `now` is. A day ends the count at its start, whatever time is stored with it. */
+/** The end in seconds. When counting days, it is the start of the day, whatever time is stored. */
 const endOf = (day: CountDay) => getServerUnixTime(countsDays(day) ? endText(day) : day.endtime)
 
 export function remaining(day: CountDay, now: number) {
@@ -64,7 +64,7 @@ export function remaining(day: CountDay, now: number) {
   }
 }
 
-/** Pinned ones first, then by the time left. */
+/** Sorts countdowns: pinned ones first, then by remaining time. */
 export function sorted(days: CountDay[], now: number): CountDay[] {
   const left = (day: CountDay) => Math.max(endOf(day) - now, 0)
   return [...days].sort((a, b) => Number(isPinned(b)) - Number(isPinned(a)) || left(a) - left(b))
@@ -75,7 +75,7 @@ export function getCountDayType({ classids, gradeids }: CountDay): { text: strin
   return empty(gradeids) ? { text: '校', color: '#ED5565' } : { text: '年', color: '#F8AC59' }
 }
 
-/** The scopes that the member's positions allow. */
+/** The scopes that the member can choose, depending on their positions. */
 export function getTypeArr(): { value: number; text: string }[] {
   return [
     { value: SCOPE.classes, text: '班级', show: true },
