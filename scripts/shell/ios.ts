@@ -90,6 +90,20 @@ extension AppDelegate {
 `
 
 const SCENE = `
+/// Web views don't follow the phone's text size by themselves.
+class MainViewController: CAPBridgeViewController {
+    /// Percent. With larger letters the screens break.
+    private let largestText = 200.0
+
+    override func capacitorDidLoad() {
+        let size = min(Double(UIFontMetrics(forTextStyle: .body).scaledValue(for: 100)), largestText)
+        let script = "document.documentElement.style.webkitTextSizeAdjust = '\\(Int(size))%'"
+        webView?.configuration.userContentController.addUserScript(
+            WKUserScript(source: script, injectionTime: .atDocumentStart, forMainFrameOnly: true)
+        )
+    }
+}
+
 extension SceneDelegate {
     /// A tap that starts the app comes before the bridge listens to the notification center.
     func reportTap(_ response: UNNotificationResponse?) {
@@ -145,7 +159,8 @@ export const ios = {
       [/$/, DELEGATE],
     ])
     edit(`${app}/SceneDelegate.swift`, [
-      ['import Capacitor\n', '$&import UserNotifications\n'],
+      ['import Capacitor\n', '$&import UserNotifications\nimport WebKit\n'],
+      ['= CAPBridgeViewController()', '= MainViewController()'],
       [
         /SceneDelegateProxy.*willConnectTo.*/,
         '$&\n        reportTap(connectionOptions.notificationResponse)',

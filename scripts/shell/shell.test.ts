@@ -160,7 +160,7 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
     expect(read(`${app}/AppDelegate.swift`)).toMatch(/keepStorageOutOfBackups\(\)\n.*func keepStorage/s)
     // The window, and the bridge in it, come first.
     expect(read(`${app}/SceneDelegate.swift`)).toMatch(
-      /^import UserNotifications$.*makeKeyAndVisible\(\).*reportTap\(connectionOptions\.notificationResponse\)\n {4}\}.*func reportTap/ms,
+      /^import UserNotifications$.*rootViewController = MainViewController\(\)$.*makeKeyAndVisible\(\).*reportTap\(connectionOptions\.notificationResponse\)\n {4}\}.*func reportTap/ms,
     )
 
     const project = load('xcode').project(`${app}.xcodeproj/project.pbxproj`).parseSync()
