@@ -26,13 +26,13 @@ function toEntry(file: Listed) {
   }
 }
 
-/** The newest first, each name once. */
+/** Sorts files from newest to oldest, without repeating names. */
 export function toEntries(files: Listed[]): FileEntry[] {
   const entries = files.filter(({ fullPath }) => fullPath).map(toEntry)
   return unique(sort(entries, 'createTime', 'desc'), 'name')
 }
 
-/** A file of unknown type could be of any kind. */
+/** Whether a file is of a kind. If its type isn't known, it may be of any. */
 function isOfKind({ mime }: FileEntry, kind: string): boolean {
   if (!kind || !mime) return true
   return kind === 'file' ? !/^(image|video)\//.test(mime) : mime.startsWith(`${kind}/`)
@@ -53,7 +53,7 @@ const succeeds = (work: Promise<unknown>) =>
     () => false,
   )
 
-/** Whether the file is gone now, by this call or before it. */
+/** Deletes a file. Returns whether it no longer exists, even if it was deleted before. */
 export async function deleteFile(path: string): Promise<boolean> {
   return !(await succeeds($native.File.getFS(path))) || succeeds($native.File.remove(path))
 }

@@ -5,7 +5,7 @@ import { empty } from '@/lib/utils'
 export const KINDS = ['image', 'video', 'file', 'link'] as const
 export type Kind = (typeof KINDS)[number]
 
-/** `enable` is 1 after a successful check of the address, -1 after a failed one. */
+/** A link. `enable` is 1 if its address was checked successfully, -1 if that has failed. */
 export type Link = { name: string; url: string; enable?: number }
 export type SendList = Partial<Record<Kind, Link[]>>
 
@@ -13,7 +13,7 @@ const TERMINAL_CODES = ['classLogin', 'personLogin', 'airDrop']
 const MOST_RETRIES = 4
 const RETRY_DELAY = 300
 
-/** What is ready to be sent, each item with the `extra` fields; a kind without items is left out. */
+/** The items that can be sent, each with the `extra` fields. Kinds without any are left out. */
 export function sendList(lists: Record<Kind, AttachItem[]>, extra: object = {}): SendList {
   const ready = (kind: Kind) =>
     lists[kind].flatMap(({ name = '', url }) => (url ? { name, url, ...extra } : []))
@@ -22,26 +22,29 @@ export function sendList(lists: Record<Kind, AttachItem[]>, extra: object = {}):
   )
 }
 
-/** The terminal's id, which may be empty; nothing when the text is no terminal's code. */
+/** The id in a terminal's code, which may be empty; undefined if the text is something else. */
 export function terminalIn(text: string): string | undefined {
   const [command, clientid = ''] = text.split('+')
   return TERMINAL_CODES.includes(command) ? clientid : undefined
 }
 
 interface DeliveryPorts {
-  /** Why nothing can be sent now; empty when it can. */
+  /** Why nothing can be sent now; '' if it can. */
   obstacle(): string
-  /** The target's connections; empty when it is offline. */
+  /** Finds the connections of the target; empty if it is offline. */
   findTarget(): Promise<unknown>
   send(target: unknown): Promise<unknown>
   wait(ms: number): Promise<void>
 }
 
-/** Sends the list to a terminal, once for a press, and retries while the socket fails. */
+/** Sends a list to a terminal. If the socket fails, it tries again. */
 export class Delivery {
-  /** From the press to the last attempt, so that a second press can't send the list again. */
+  /** Whether it is being sent, including repetitions, so that another tap doesn't send it again. */
   private sending = false
-  /** Only a success resets it: after a failed series the next press gets a single attempt. */
+  /**
+   * How often sending has failed. Only reset after a success, so that after several failures the next tap only tries
+   * once.
+   */
   private errornum = 0
 
   async submit(ports: DeliveryPorts): Promise<void> {
@@ -50,7 +53,7 @@ export class Delivery {
     toast(await this.deliver(ports).finally(() => (this.sending = false)))
   }
 
-  /** Gives the outcome as the text to show. */
+  /** Sends the list, and returns the text to show. */
   private async deliver(ports: DeliveryPorts): Promise<string> {
     const obstacle = ports.obstacle()
     if (obstacle) return obstacle

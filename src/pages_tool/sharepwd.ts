@@ -13,7 +13,7 @@ export type Semester = { id: Loose; year: string; semester: Loose; starttime?: L
 export const findSemester = (records: Semester[], { year, semester }: Term) =>
   records.find((record) => record.year === year && sameId(record.semester, semester))
 
-/** The form for a term: with its saved dates, or empty and with `id` 0. */
+/** The form for a semester: with its stored dates, or empty with `id` 0. */
 export function semesterForm(records: Semester[], term: Term) {
   const record = findSemester(records, term)
   return {

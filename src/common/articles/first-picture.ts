@@ -1,3 +1,5 @@
+/** Finds the picture that stands for an article in lists. */
+
 import { isFileType } from '@/lib/file'
 import { getVal } from '@/lib/html'
 

@@ -1,3 +1,5 @@
+/** The editor of notices and news. */
+
 import { defineComponent } from 'vue'
 import { split } from '@/lib/text'
 import { sameId } from '../list'

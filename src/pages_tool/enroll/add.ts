@@ -27,6 +27,6 @@ export const placeText = ({ province, city, district }: Place): string =>
 
 export const isSameApplication = (typed: EnrollForm, stored: EnrollForm): boolean =>
   (Object.keys(emptyForm()) as (keyof EnrollForm)[]).every(
-    // The service writes the last letter of a number large.
+    // The service converts the letter at the end of an ID number to upper case.
     (name) => toText(typed[name]).trim().toUpperCase() === toText(stored[name]).toUpperCase(),
   )

@@ -24,7 +24,7 @@ export function filterFields({ status, type, gradeids, memids }: Filters, checkM
   }
 }
 
-/** A button is highlighted while its filter is set, or is the one being chosen. */
+/** The buttons of the filter bar. They are highlighted if their filter is set or being chosen. */
 export function filterBar(filters: Filters, checkMode: boolean, choosing: string) {
   const buttons: { flag: keyof Filters; text: string; hide?: boolean }[] = [
     { flag: 'status', text: optionOf(STATUSES, filters.status)?.text ?? '状态' },

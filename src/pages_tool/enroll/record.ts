@@ -36,7 +36,7 @@ export type EnrollRecord = EnrollForm & {
   status: Loose
   create_time?: Loose
   school_id?: Loose
-  /** Who entered it. */
+  /** The name of whoever submitted it. */
   memname?: string
   audit_id?: Loose
   auditname?: string
@@ -69,7 +69,7 @@ export const isChangeable = (record: EnrollRecord) => isWaiting(record) || sameI
 
 export const dayOf = (time: unknown): string => date('yy-mm-dd', time)
 
-/** Both days belong to the window; an empty bound limits nothing. */
+/** Whether today is within the period, including both days. An empty limit is ignored. */
 export function isInWindow(start?: Loose, end?: Loose): boolean {
   const today = dayOf(clock.now())
   return (empty(start) || dayOf(start) <= today) && (empty(end) || today <= dayOf(end))

@@ -12,7 +12,10 @@ const COUNTY = 6
 const shortened = (names: Record<string, string>, digits: number) =>
   Object.entries(names).map(([code, name]): [string, string] => [code.slice(0, digits), name])
 
-/** GB/T 2260 codes without their trailing zeros. Being whole numbers, the keys are listed in rising order. */
+/**
+ * The official codes of regions (GB/T 2260), without zeros at the end. As the keys are numbers, they are in ascending
+ * order.
+ */
 const regionTable: Record<string, string> = Object.fromEntries([
   ...shortened(areaList.province_list, PROVINCE),
   ...shortened(areaList.city_list, CITY),
@@ -21,7 +24,7 @@ const regionTable: Record<string, string> = Object.fromEntries([
 
 const entries = Object.entries(regionTable)
 
-/** By the code of the region above; the provinces stand under the empty one. */
+/** Regions by the code of the region above. Provinces are under ''. */
 const regionsBelow = new Map<string, Region[]>()
 for (const [code, name] of entries) {
   const above = code.slice(0, -2)
@@ -43,7 +46,7 @@ function listing(
   return asMap ? Object.fromEntries(regions.map(({ i, v }) => [i, v])) : regions
 }
 
-/** Listings come as lists, or with `asMap` as names by code. */
+/** The regions as lists or, with `asMap`, as names by code. */
 export const regionCodes = {
   provice: <AsMap extends boolean = false>(asMap?: AsMap) => listing(PROVINCE, '', asMap) as Listing<AsMap>,
   city: <AsMap extends boolean = false>(province: Code = '', asMap?: AsMap) =>
@@ -54,7 +57,7 @@ export const regionCodes = {
   name: (code: Code = ''): string => regionTable[Number(code)] ?? '',
 }
 
-/** An option's value is its position, so a wheel stays where it is while the one before it turns. */
+/** The options of a wheel. Their values are positions, so that a wheel doesn't move when the previous one is turned. */
 function wheel(regions: Region[], next?: (code: number) => PickerOption[]): PickerOption[] {
   return regions.map(({ i, v }, value) => {
     const children = next?.(i)
@@ -67,7 +70,7 @@ export const regionWheels = (): PickerOption[] =>
     wheel(regionCodes.city(province), (city) => wheel(regionCodes.county(city))),
   )
 
-/** The wheels' positions for a place; an unknown name gives the first. */
+/** The wheels' positions for a place. Unknown names give the first option. */
 export function getArea(provinces: PickerOption[], { province, city, district }: Place): number[] {
   let options = provinces
   return [province, city, district].map((name) => {

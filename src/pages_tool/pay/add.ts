@@ -15,10 +15,10 @@ export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收
   text,
 }))
 
-/** An item as typed. As a list, since two rows may have one name until that is refused. */
+/** An item as it was typed. Names may be the same until the form is checked. */
 export type ItemRow = { key?: string; value?: string }
 
-/** Amounts are yuan, as typed. */
+/** The empty form. Amounts are in yuan, as they are typed. */
 export const emptyForm = () => ({
   scope: 1,
   type: TYPE.perHead as Loose,
@@ -43,7 +43,7 @@ export interface ClassEntry {
   school_id: string
   stunum: number
   checked: boolean
-  /** Somebody has paid, so the class stays in the collection. */
+  /** Whether somebody has paid, so that the class can't be removed. */
   disable: boolean
   stuList: Person[]
 }
@@ -65,7 +65,7 @@ export const classEntry = ({
   stuList: [],
 })
 
-/** A class without a list of its students is billed as a whole, unless each has an amount of their own. */
+/** How many students of a class have to pay. If none were selected, it is the whole class, unless the amounts differ. */
 const countIn = ({ stuList, stunum }: ClassEntry, type: Loose): number =>
   chosenOf(stuList, type).length || (Number(type) === TYPE.perPerson ? 0 : stunum)
 
@@ -84,7 +84,7 @@ export const totalOf = (classes: ClassEntry[]): string =>
       .map(({ money }) => money),
   )
 
-/** Whom the form bills, and for how much where it says so. Who has paid keeps the former amount. */
+/** Says who has to pay and how much, if that is known. People who have paid keep their amount. */
 export function billedText({ type, pay_amount }: PayForm, classes: ClassEntry[]): string {
   const billed = classes.filter(({ checked }) => checked)
   const chosen = billed.flatMap(({ stuList }) => chosenOf(stuList, type))
@@ -116,14 +116,14 @@ const personOf = ({ memcode = '', stuname, gender, order_status, joinable, pay_a
   money: pay_amount ? toYuan(pay_amount) : '',
 })
 
-/** A class as a raised collection bills it. */
+/** A class with the people who have to pay for an existing collection. */
 export function billedClass(entry: ClassEntry, { classids, mems = [] }: Collection): ClassEntry {
   const checked = split(classids).includes(String(entry.id))
   const stuList = mems.filter(({ classid }) => checked && sameId(classid, entry.id)).map(personOf)
   return { ...entry, checked, stuList, disable: stuList.some(isSettled) }
 }
 
-/** What was chosen in a class before, with its bills as they are now: whoever has paid since stays billed. */
+/** The people who were selected in a class, with their current bills. Those who have paid meanwhile stay selected. */
 export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
   const billOf = ({ uniquecode }: Person) => entry.stuList.find((person) => person.uniquecode === uniquecode)
   const others = earlier.stuList.flatMap((person) => {
@@ -137,7 +137,7 @@ export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
   }
 }
 
-/** What keeps the form from being sent. */
+/** Why the form can't be sent; undefined if it can. */
 export function faultOf(form: PayForm, classes: ClassEntry[]): string | undefined {
   const type = Number(form.type)
   if (!type) return '请选择类型!'
@@ -163,10 +163,13 @@ function memsEntry({ id, grade_id, school_id, stuList }: ClassEntry, type: numbe
   return { classid: id, gradeid: grade_id, schoolid: school_id, ...(memcodes.length && { memcodes }) }
 }
 
-/** A forgotten price must not make the item free: it goes out as no number, which the service refuses. */
+/**
+ * The price to send. A missing one is sent as an invalid number, so that the service refuses it rather than making the
+ * item free.
+ */
 const priceOf = (typed: unknown): number => (toText(typed).trim() ? toFen(toText(typed)) : NaN)
 
-/** A new record, so that a refused form still holds yuan. */
+/** The record to send. It is a copy, so that the form still contains yuan if it is refused. */
 export function toRequest(form: PayForm, classes: ClassEntry[]) {
   const type = Number(form.type)
   const billed = classes.filter(({ checked }) => checked)
@@ -201,7 +204,7 @@ const comparable = (request: Request): string =>
       .sort(),
   ])
 
-/** Whether a raised collection asks the same people for the same as the form. */
+/** Whether an existing collection is the same as the form. */
 export const isRaised = (record: Collection, request: Request, classes: ClassEntry[]): boolean =>
   comparable(
     toRequest(

@@ -24,7 +24,7 @@ export const TYPE_FILTERS = ['全部', '人均', '按人', '项目', '自由'].m
 
 export type ListedBill = Bill & { order_name?: string; collection?: Listed<Collection> }
 
-/** A teacher's row is a collection; a family's is a bill, with its collection. */
+/** A row in the list. For teachers it is a collection, for families a bill with its collection. */
 export type PayRow = { id: Loose; collection?: Collection; bill?: ListedBill }
 
 export const collectionRow = (collection: Collection): PayRow => ({

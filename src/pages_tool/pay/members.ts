@@ -1,4 +1,4 @@
-// A collection's bills as its teacher sees them.
+// The bills of a collection, as its teacher sees them.
 import { guardiansOf } from '@/common/contacts'
 import { getDateTime } from '@/lib/time'
 import type { Loose } from '@/store'
@@ -22,7 +22,7 @@ import {
 
 export const TAB = { paid: 0, unpaid: 1, declined: 2 }
 
-/** `price` and `pay_amount` are yuan. The price is empty for what was paid before the prices changed. */
+/** An item on a bill, with prices in yuan. The price is empty if the item was paid before its price changed. */
 export type ChosenItem = { text: string; num: number; price: string }
 export type MemberRow = BillState & { username: string; pay_amount: string; goods: ChosenItem[] }
 
@@ -30,7 +30,7 @@ export function memberRows(collection: Collection): MemberRow[] {
   const prices = new Map(goodsOf(collection.goods))
   return (collection.mems ?? []).map((bill) => {
     const chosen = goodsOf(bill.goods)
-    // A bill holds its counts and its sum, and no prices.
+    // Bills contain quantities and the total, but no prices.
     const cost = chosen.reduce((sum, [name, num]) => sum + num * (prices.get(name) ?? 0), 0)
     const isCurrent = cost === bill.pay_amount
     return {
@@ -50,7 +50,7 @@ export const tabsOf = ({ num, nonum, nojoin }: Collection) =>
 
 function isInTab(row: MemberRow, tab: number): boolean {
   if (tab === TAB.declined) return isDeclined(row)
-  // A family that declines after its refund is counted among the declined alone.
+  // A family that declined after its refund only counts as declined.
   if (isRefundDone(row)) return tab === TAB.unpaid && !isDeclined(row)
   return takesPart(row) && (tab === TAB.paid ? isPaid(row) : isUnpaid(row) || isOrderRefunded(row))
 }
@@ -82,7 +82,7 @@ export function guardianPhones({ classid, memcode }: MemberRow) {
   }))
 }
 
-/** How often one item was paid for, and by whom. A `total` is empty where a price is unknown. */
+/** How often an item was paid for, and by whom. `total` is empty if a price isn't known. */
 export type ItemSales = {
   text: string
   num: number
@@ -99,7 +99,7 @@ const getList = (paid: MemberRow[], name: string): ItemSales['list'] =>
       .map((item) => ({ username, num: item.num, total: lineTotal(item) })),
   )
 
-/** Per item, and all that was paid, in yuan. An item that is no longer offered may have been paid for. */
+/** The sales of each item and in total, in yuan. They may include items that are no longer offered. */
 export function getGoodsList(collection: Collection): [goods: ItemSales[], total: string] {
   const paid = memberRows(collection).filter((row) => isPaidCode(row.pay_status) && !isRefunded(row))
   const offered = goodsOf(collection.goods).map(([name]) => name)

@@ -41,7 +41,7 @@ it.each([
   ],
   ["a student for the own bills, not a sister's", { uniquecode: 'stu1', mem_id: 40 }, { memcode: 'stu1' }],
 ])('%s', (_, userInfo, fields) => {
-  // As it is stored: a parent's children class by class, a student's siblings.
+  // As in the store: a parent's child has an entry for each class, and there are siblings.
   const child = ['stu1', 'stu1', 'stu2'].map((code) => ({ fromid: code, uniquecode: code }))
   $uStore('vuex_user', { userInfo, child })
   const filters = { role: '', navIndex: 0, serachType: 0, searchValue: '', classid: 0 }
@@ -95,7 +95,7 @@ describe('the form', () => {
     ])
     Object.assign(classes[0].stuList[0], { order_status: 1004 })
     expect(billedText(form({ pay_amount: '2' }), classes)).toBe('已选6人,共40.00元')
-    // Who has declined owes nothing, as on the collection's own page.
+    // People who have declined don't owe anything.
     Object.assign(classes[0].stuList[2], { joinable: 2 })
     expect([1, 2].map((type) => billedText(form({ type, pay_amount: '2' }), classes))).toEqual([
       '已选5人,共38.00元',
@@ -188,7 +188,7 @@ it('sorts bills into the teacher’s tabs, and adds up what was paid, also at fo
     goods: '{"书本":1250,"校服":8000}',
     mems: [
       bill({ id: 1, ...paid, refund_status: 2002 }),
-      // He has left the class, so no contact book names him.
+      // He has left the class, so he isn't in any contact book.
       bill({ id: 2, goods: '{"书本":9}', update_time: PAST, stuname: '周子轩' }),
       bill({ id: 3, order_status: 1006, refund_status: 1004, update_time: PAST + 1 }),
       bill({ id: 4, ...paid, order_status: 2003, refund_status: 1004, joinable: 2 }),

@@ -11,13 +11,13 @@ import {
   type Collection,
 } from './record'
 
-/** `price` is in fen. */
+/** An item to choose. `price` is in fen. */
 export type Item = { name: string; price: number; count: number }
 
-/** What the payer chooses: the items, or a free amount in yuan. */
+/** The payer's choice: quantities of items, or a free amount in yuan. */
 export type Choice = { goods: Item[]; amount: string }
 
-/** As the bill stores it. An `unsent` choice outlives the reload, though with today's prices. */
+/** The stored choice. After a reload an unsaved one is kept, but with current prices. */
 export function choiceOf(collection: Collection, bill: Bill, unsent?: Choice): Choice {
   const counts = new Map(unsent ? unsent.goods.map(({ name, count }) => [name, count]) : goodsOf(bill.goods))
   return {
@@ -26,7 +26,7 @@ export function choiceOf(collection: Collection, bill: Bill, unsent?: Choice): C
   }
 }
 
-/** In fen. */
+/** The amount to pay, in fen. */
 export function dueOf({ type }: Collection, bill: Bill, { goods, amount }: Choice): number {
   if (type === TYPE.items) return goods.reduce((sum, { price, count }) => sum + price * count, 0)
   return (type === TYPE.free ? toFen(amount) : bill.pay_amount) || 0
@@ -37,7 +37,7 @@ export const countsText = (goods: Item[]): string =>
     Object.fromEntries(goods.filter(({ count }) => count).map(({ name, count }) => [name, count])),
   )
 
-/** Anything but a whole number from 0 leaves the old count. */
+/** Reads a quantity. If it isn't a whole number from 0 on, the old one is kept. */
 export const typedCount = (text: string, old: number): number => (/^\d{1,9}$/.test(text) ? Number(text) : old)
 
 export function closedText(collection: Collection, bill: Bill): string {

@@ -1,4 +1,4 @@
-// What the payment pages look up in the contact book.
+// Names and numbers from the contact book, for the payment pages.
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
 import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
@@ -16,11 +16,11 @@ export const classNames = (ids?: Loose): string[] =>
     .filter(({ id }) => split(ids).includes(String(id)))
     .map(({ username = '' }) => username)
 
-/** Who has left the class is in no contact book, but the bill still has the name. */
+/** The student's name. If they have left the class, only the bill contains it. */
 export const studentName = ({ memcode, stuname }: Pick<Bill, 'memcode' | 'stuname'>): string =>
   state.vuex_contact.stumem?.find(({ fromid }) => fromid === memcode)?.username || (stuname ?? '')
 
-/** A family that has left finds the teacher in no contact book either. */
+/** The teacher's name. If the family has left the school, only the collection contains it. */
 export const payeeName = ({ memcode, memname }: Pick<Collection, 'memcode' | 'memname'>): string =>
   state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === memcode)?.username || (memname ?? '')
 

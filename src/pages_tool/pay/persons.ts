@@ -4,16 +4,16 @@ import { hasAmount } from './money'
 import { studentsOf } from './people'
 import { isDeclined, isUnpaid, TYPE } from './record'
 
-/** A student who may be billed. */
+/** A student who may have to pay. */
 export type Person = {
   uniquecode: string
   username: string
-  /** 1 boy, 2 girl. */
+  /** 1 for boys, 2 for girls. */
   gender?: Loose
   checked: boolean
-  /** Yuan; for a collection with an amount per person. */
+  /** In yuan, if the collection has different amounts. */
   money: string
-  /** Both only once the collection has been raised. */
+  /** These two are only set once the collection exists. */
   order_status?: number
   joinable?: number
 }
@@ -32,16 +32,16 @@ export const isSettled = (person: Person) => Boolean(person.order_status) && !is
 export const chosenOf = (persons: Person[], type?: Loose): Person[] =>
   persons.filter(({ money, checked }) => (Number(type) === TYPE.perPerson ? hasAmount(money) : checked))
 
-/** Who has declined stays in the collection, and owes nothing. */
+/** The people who have to pay. Those who have declined stay in the collection, but don't. */
 export const owing = (persons: Person[]): Person[] => persons.filter((person) => !isDeclined(person))
 
-/** The class's persons, with an earlier choice put back. */
+/** The students of a class, with an earlier selection restored. */
 export function restore(persons: Person[], earlier: Person[], type: Loose): Person[] {
   const chosen = chosenOf(earlier, type)
   return persons.map((person) => chosen.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person)
 }
 
-/** Puts back what was typed and not handed back. Who has paid since keeps the bill's amount. */
+/** Restores unsaved amounts. People who have paid meanwhile keep the amount on their bill. */
 export const retype = (persons: Person[], typed: Person[]): Person[] =>
   persons.map((person) => {
     const { checked, money } = typed.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person

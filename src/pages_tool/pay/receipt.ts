@@ -5,7 +5,7 @@ import { toast } from '@/lib/uniapi'
 import { studentName } from './people'
 import { isMarked, isPaid, isRefunded, isRefunding, isUnpaid, paidAt, type BillState } from './record'
 
-/** The payment provider's numbers for a payment or a refund. */
+/** The payment provider's ids for a payment or refund. */
 export type Trade = {
   channel_seq_no?: string
   qzt_channel_pay_request_no?: string
@@ -17,7 +17,7 @@ export type Trade = {
 
 const LOOK = { refund: 3, payment: 4 }
 
-/** Only a bill that was paid online has any. */
+/** Loads the payment's details, which only exist if the bill was paid online. */
 export async function getDetailData(bill: BillState): Promise<Trade> {
   if (isUnpaid(bill) || !bill.paycode || isMarked(bill) || !(isRefunded(bill) || isPaid(bill))) return {}
   const reply = await api.payLook<Trade>({ id: bill.id, type: isRefunded(bill) ? LOOK.refund : LOOK.payment })
@@ -33,7 +33,7 @@ export function paymentState(bill: BillState): string {
 
 export interface Receipt {
   bill: BillState
-  /** Yuan. */
+  /** In yuan. */
   amount: string
   items: string
   trade: Trade

@@ -8,7 +8,7 @@ import type { Loose } from '@/store'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
-    /** A payment page closed after a change. */
+    /** Emitted when a payment page closes after a change. */
     refreshPay: [changed: boolean]
   }
 }
@@ -16,10 +16,10 @@ declare module '@/runtime/events' {
 export const TYPE = { perHead: 1, perPerson: 2, items: 3, free: 4 }
 export const STATUS = { open: 1, stopped: 3, completed: 4 }
 
-/** The service sends some lists as records keyed by position. */
+/** A list, which the service may also send as an object with positions as keys. */
 export type Listed<Entry> = Entry[] | Record<string, Entry>
 
-/** What one student owes. Amounts are fen. */
+/** A student's bill. Amounts are in fen. */
 export type Bill = {
   id: Loose
   collection_id?: Loose
@@ -27,21 +27,21 @@ export type Bill = {
   stuname?: string
   classid?: Loose
   classnames?: string
-  /** Who settled it. */
+  /** The code of whoever paid it, or marked it as paid. */
   paycode?: string
   order_status?: number
   pay_status?: number
   refund_status?: number
-  /** 1 takes part, 2 declined. */
+  /** 1 if they take part, 2 if they have declined. */
   joinable?: number
   pay_amount?: number
-  /** JSON text: counts by item name. */
+  /** The quantity of each item, as JSON. */
   goods?: string
   remark?: string
   img?: string
   gender?: Loose
   pay_method?: string
-  /** 1: the family will hand the money to the teacher. */
+  /** 1 if the family wants to pay in cash. */
   offlinepay?: number
   pay_name?: string
   pay_time?: Loose
@@ -52,7 +52,7 @@ export type Bill = {
   pay_expire_time?: Loose
 }
 
-/** A fee that a head teacher collects. Amounts are fen. */
+/** A payment collected by a head teacher. Amounts are in fen. */
 export type Collection = {
   collection_id: Loose
   type?: number
@@ -60,7 +60,7 @@ export type Collection = {
   collection_name?: string
   content?: string
   attach?: string
-  /** JSON text: unit prices by item name. */
+  /** The price of each item, as JSON. */
   goods?: string
   goodmin?: number
   pay_amount?: Loose
@@ -69,11 +69,11 @@ export type Collection = {
   mems?: Bill[]
   create_time?: Loose
   endtime?: Loose
-  /** 1: a payer may decline. */
+  /** 1 if it can be declined. */
   joinable?: number
-  /** 1: a payer must write a remark. */
+  /** 1 if the payer has to write a remark. */
   remarkable?: number
-  /** The raiser. */
+  /** The code of the teacher who created it. */
   memcode?: string
   memname?: string
   total?: number
@@ -84,7 +84,7 @@ export type Collection = {
   nojoin?: Loose
 }
 
-/** A bill's state, whatever form its items and its amount have on a page. */
+/** A bill without its items and amount, whose form differs between pages. */
 export type BillState = Omit<Bill, 'goods' | 'pay_amount'>
 
 export const listOf = <Entry>(entries?: Listed<Entry>): Entry[] => Object.values(entries ?? {})
@@ -99,7 +99,7 @@ export const toCollection = (collection: Collection): Collection => ({
 
 export const readCollection = (query: object) => readRow(api.collectionView<Collection>(query), toCollection)
 
-/** Names with their prices or counts. */
+/** The names of items with their prices or quantities. */
 export function goodsOf(text?: string): [name: string, value: number][] {
   const goods = parse<unknown>(text, {})
   return isRecord(goods) ? Object.entries(goods).map(([name, value]) => [name, Number(value) || 0]) : []
@@ -114,9 +114,9 @@ export const isRefunded = (bill: BillState) => isOrderRefunded(bill) || isRefund
 export const isRefunding = (bill: BillState) => bill.refund_status === 2002
 export const takesPart = (bill: BillState) => bill.joinable === 1
 export const isDeclined = (bill: Pick<Bill, 'joinable'>) => bill.joinable === 2
-/** Unpaid, though the family has said that it pays offline. */
+/** Whether the family wants to pay in cash, but hasn't yet. */
 export const isPledged = (bill: BillState) => isUnpaid(bill) && bill.offlinepay === 1
-/** Staff marked it as paid by other means. */
+/** Whether a teacher has marked it as paid. */
 export const isMarked = (bill: BillState) => Boolean(bill.paycode?.startsWith('usr'))
 
 export const paidAt = (bill: BillState) => (isMarked(bill) && bill.pay_time) || bill.update_time

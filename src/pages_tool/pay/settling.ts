@@ -1,4 +1,4 @@
-// What the forms for a refund and for a payment by other means share.
+// Shared by the forms for refunds, and for payments in cash.
 import { recentRecord, standsAsSent, type Arrival } from '@/common/arrival'
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
@@ -12,7 +12,7 @@ type Page = Parameters<typeof saveRecord>[0]
 
 export const isFree = (page: Page): boolean => canSend(page, { busy: '请勿重复提交!' })
 
-/** For a change whose answer got lost: the bill tells whether it is made. */
+/** For changes whose reply got lost: the bill shows whether they were made. */
 export const settled = (
   { id, ...collection }: Record<'collection_id' | 'classid' | 'id', Loose>,
   isSettled: (bill: Bill) => boolean,
@@ -20,11 +20,11 @@ export const settled = (
   recentRecord({
     list: () => readRow(readCollection(collection), ({ mems = [] }) => ({ rows: mems, total: mems.length })),
     isSame: (bill) => sameId(bill.id, id) && isSettled(bill),
-    // Money must not move twice.
+    // The same money must not be booked twice.
     correct: () => standsAsSent(),
   })
 
-/** Asks with the button's own words, sends, and closes the page after a success. */
+/** Asks for confirmation with the button's text, sends the request, and closes the page if it was successful. */
 export async function confirmAndSend(
   page: Page,
   busyText: string,

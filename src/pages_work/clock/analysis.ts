@@ -15,17 +15,17 @@ export interface Analysis {
   absenceRecords: AbsenceRecord[]
 }
 
-/** Every time zone's days begin on a quarter of an hour. */
+/** In seconds. In every time zone, days begin at a multiple of 15 minutes. */
 const QUARTER_HOUR = 900
 
-/** The map's value for the key, made on first use. */
+/** The value for a key. If there is none, it is created. */
 export function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
   let value = map.get(key)
   if (value === undefined) map.set(key, (value = make()))
   return value
 }
 
-/** Punches by rule, member and date. Formatting a date costs more than all the rest, so it is cached. */
+/** Punches by rule, member and date. Formatting dates is slow, so the results are cached. */
 function indexOf(punches: Punch[]) {
   const dates = new Map<number, string>()
   const rules = new Map<number, Map<string, Map<string, Punch[]>>>()
@@ -49,14 +49,14 @@ function expectedSlots(times: Period[]): MissingSlot[] {
   )
 }
 
-/** Today isn't over, so only its own day view judges it. */
+/** The days to judge. Today isn't over, so it is only included when it is the only day shown. */
 export function pastDates(checkDate: WorkingDates[], withToday: boolean): WorkingDates[] {
   const today = date('yy-mm-dd')
   const isPast = (day: string) => day < today || (withToday && day === today)
   return checkDate.map(({ id, clocktime }) => ({ id, clocktime: clocktime?.filter(isPast) }))
 }
 
-/** A day without a punch is absent; on any other, the slots without one are missing. */
+/** Finds absences and missing punches. A day without any punch counts as absent. */
 export function analyzeAttendance(
   ruleDates: WorkingDates[],
   ruleConfigs: RuleConfig[],

@@ -6,12 +6,12 @@ const contactOf = (code?: string) =>
 
 export const getName = (code?: string) => contactOf(code)?.username ?? ''
 
-/** Empty texts for somebody who isn't in the contact book. */
+/** A member's name, picture and department; empty texts if they aren't in the contact book. */
 export function cardOf(code: string): { username: string; avatar: string; departname: string } {
   const { username = '', avatar = '', depart_id } = contactOf(code) ?? {}
   const departname = split(depart_id)
     .map((id) => state.vuex_contact.departes?.find((depart) => String(depart.id) === id))
-    // Departments at the top have no short name.
+    // Departments at the top level have no short name.
     .map((depart) => depart?.shortname || depart?.username)
     .map((shortname) => (shortname ? `${shortname} ` : ''))
     .join('')

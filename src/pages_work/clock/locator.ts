@@ -10,32 +10,32 @@ import type { Loose } from '@/store'
 type Position = Pick<Fix, 'longitude' | 'latitude'>
 
 const RETAKE_AFTER = 60000
-/** Metres from which the places are asked for again. */
+/** In metres. After moving this far, the places are loaded again. */
 const MOVEMENT = 10
 
-/** Keeps the places near the phone up to date for one rule. */
+/** Keeps the list of places near the phone up to date, for one rule. */
 export class Locator {
   addresList: PunchPlace[] = []
   chosen?: PunchPlace
-  /** A place query is under way. */
+  /** Whether places are being loaded. */
   diffFlag = false
-  /** The phone hasn't answered with a fix yet. */
+  /** Whether the phone hasn't reported its position yet. */
   private isFixing = false
-  /** A fix is being taken, or the next one is scheduled. */
+  /** Whether the position is being read, or will be read again. */
   isRunning = false
-  /** The phone doesn't let the app know where it is. */
+  /** Whether the app isn't allowed to read the position. */
   isRefused = false
   private clockinid?: Loose
   private answered?: Position
   private locationTimer?: Timer
   private turn = 0
 
-  /** A punch has to wait: the places are being asked for, or the fix that the first ones need. */
+  /** Whether punching has to wait, as the places or the position are still being loaded. */
   get isBusy(): boolean {
     return this.diffFlag || (this.isFixing && !this.chosen)
   }
 
-  /** Places that were judged by another rule say nothing about this one. */
+  /** Removes the places if the rule has changed, as they were checked against the old one. */
   reset(clockinid?: Loose) {
     this.clockinid = clockinid
     this.turn++

@@ -1,6 +1,6 @@
 import type { ContactGroup, ContactMember } from '@/store/state'
 
-/** A department, which has `children`, or a member. One member may stand under several departments. */
+/** A department with `children`, or a member. The same member may be in several departments. */
 export interface TreeNode {
   id: string
   name: string
@@ -8,21 +8,21 @@ export interface TreeNode {
   children?: TreeNode[]
 }
 
-/** A line of the unfolded tree. */
+/** A visible line of the tree. */
 interface TreeRow {
-  /** Unlike a member's id it occurs once. */
+  /** Unique, unlike a member's id. */
   key: string
   node: TreeNode
-  /** Stands under a department. */
+  /** Whether it is inside a department. */
   isInner: boolean
-  /** Of its card: a department with its members, or the members of none. */
+  /** Whether it is the first line on its card. There is a card for each department, and one for members without any. */
   isFirst: boolean
   isLast: boolean
 }
 
 const DEPARTMENT = 3
 
-/** The departments, then the members of none. */
+/** The departments, followed by members without any. */
 export function getDataList(
   groups: ContactGroup[],
   members: ContactMember[],
@@ -56,10 +56,10 @@ export function getDataList(
 
 const enabled = (nodes: TreeNode[] = []) => nodes.filter(({ disabled }) => !disabled)
 
-/** Ticks are held by code, so they outlive a search that hides their member. */
+/** The selection is stored by code, so it also includes members hidden by a search. */
 export class MemberTree {
   treeData: TreeNode[] = []
-  /** The rule's own members: they can be unticked, although the service doesn't offer them. */
+  /** The rule's own members, who can be deselected even though the service doesn't list them. */
   private own = new Set<string>()
   selected = new Map<string, boolean>()
   indeterminate = new Map<string, boolean>()
@@ -86,7 +86,7 @@ export class MemberTree {
     return [...this.selected].filter(([id, isTicked]) => isTicked && id.startsWith('usr')).map(([id]) => id)
   }
 
-  /** A department's mark always speaks of the members that are shown. */
+  /** Changes which members are visible. A department's check mark only depends on these. */
   show(treeData: TreeNode[]) {
     this.treeData = treeData
     this.enableOwn()
@@ -94,7 +94,7 @@ export class MemberTree {
   }
 
   preselect(codes: string[]) {
-    // Ticks that come back after a reload may lack some of the rule's own.
+    // After a reload, the selection may lack some of the rule's own members.
     for (const code of codes) this.own.add(code)
     this.selected = new Map(codes.map((code) => [code, true]))
     this.indeterminate = new Map()

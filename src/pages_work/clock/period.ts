@@ -8,7 +8,7 @@ export const typeList = [
   { value: PERIOD.month, text: '月' },
 ]
 
-/** What the statistics look at. Each kind keeps its place while another is shown. */
+/** What the statistics show. Day, week and month are remembered separately. */
 export interface Span {
   typeIndex: number
   currentDay: string
@@ -30,7 +30,7 @@ export function datesOf({ typeIndex, currentDay, curWeekStart, curMonth }: Span)
   return typeIndex === PERIOD.week ? getWeek(curWeekStart) : getMonth(`${curMonth}-01`)
 }
 
-/** `clocktime` asks for rules and working dates, the other two for punches. */
+/** The time fields of the queries: `clocktime` for rules and working days, the other two for punches. */
 export function encode(span: Span): { clocktime: number | string; starttime: number; endtime: number } {
   const dates = datesOf(span)
   const starttime = getUnix(dates[0])

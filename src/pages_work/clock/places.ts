@@ -3,17 +3,17 @@ import type { Point } from '@/kit/map/shapes'
 import type { Loose } from '@/store'
 import { isPolygon } from './rule-texts'
 
-/** A place that the service suggests; `distance` is in metres from the point asked about. */
+/** A place suggested by the service. `distance` is in metres. */
 export type NearbyPlace = { title: string; address: string; lng: Loose; lat: Loose; distance?: Loose }
 
-/** An entry of the search history. `list` are the places found there. */
+/** An entry of the search history. `list` contains the places that were found. */
 export type Search = { address: string; lng: Loose; lat: Loose; list?: NearbyPlace[] }
 
 export const HERE = '当前位置'
 export const USUAL_RANGE = 50
 export const FEWEST_CORNERS = 3
 const SMALLEST_RANGE = 10
-/** The circle on the map is drawn a little smaller than the range. */
+/** In metres. How much smaller than the allowed range the circle on the map is. */
 export const RIM = 5
 
 const sixPlaces = (degrees: Loose) => Number(degrees).toFixed(6)
@@ -30,7 +30,7 @@ export const isSameSpot = (a: Pick<Search, 'lng' | 'lat'>, b: Pick<Search, 'lng'
 
 const centreOf = ({ longitude = NaN, latitude = NaN }: Place) => toPoint({ longitude, latitude })
 
-/** Up to the next ten metres. */
+/** The distance, rounded up to ten metres. */
 export const roundedDistance = ({ distance }: NearbyPlace) => Math.ceil((Number(distance) || 0) / 10) * 10
 
 export function proposedRange(place: NearbyPlace, location: Place[], confirmed = USUAL_RANGE): number {
@@ -43,7 +43,7 @@ export function proposedRange(place: NearbyPlace, location: Place[], confirmed =
 export const isValidRange = (range: number, place: NearbyPlace) =>
   range >= Math.max(SMALLEST_RANGE, roundedDistance(place))
 
-/** A stored circle as the one place that its editor offers. */
+/** Converts a stored circle to the only place that its editor offers. */
 export function toNearby({ name = '', longitude = 0, latitude = 0 }: Place): NearbyPlace {
   const [title, ...address] = name.split(',')
   return { title, address: address.join(','), lng: longitude, lat: latitude }
@@ -59,7 +59,7 @@ export function polygonRecord(points: Point[]): Place {
 
 const outline = ({ points = [] }: Place) => points.map(toPoint).map(pointText).join()
 
-/** Where the list has this circle's centre, or this very polygon; -1 when it is new. */
+/** The position of a circle with this centre, or of this polygon, in the list; -1 if there is none. */
 export function positionIn(location: Place[], record: Place): number {
   return location.findIndex((one) =>
     isPolygon(record) ? outline(one) === outline(record) : isSameSpot(centreOf(one), centreOf(record)),
@@ -69,7 +69,7 @@ export function positionIn(location: Place[], record: Place): number {
 export const isUnchanged = (before: Place, record: Place) =>
   isPolygon(record) ? outline(before) === outline(record) : Number(before.range) === record.range
 
-/** The current position stands first, the latest search second. */
+/** Adds a search to the history. The current position comes first, the latest search second. */
 export function remembered(history: Search[], entry: Search): Search[] {
   if (entry.address === HERE) return [entry, ...history.filter(({ address }) => address !== HERE)]
   if (history.some((one) => isSameSpot(one, entry)))

@@ -6,10 +6,12 @@ import { succeeded } from '@/lib/http'
 import { date } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 
-/** At one of the rule's places, or out of range. */
+/** Whether the phone is at one of the rule's places. */
 export type CheckType = 'in' | 'out'
 
-/** The question and its explanation. At noon "17:00" reads as an arrival to whoever comes back from leave. */
+/**
+ * The question and its explanation. Somebody who returns from leave at noon might take "17:00" for the time of arrival.
+ */
 export function punchQuestion(
   checkType: CheckType,
   clocktext: string,
@@ -21,7 +23,7 @@ export function punchQuestion(
   return isEarly ? ['未到打卡时间，是否提前打卡?', `${clocktext} ${time}`] : ['确认打卡']
 }
 
-/** Asks, sends and shows the answer; `clocktext` is "上班" or "下班". True when the service has the punch, also from a try whose reply was lost. */
+/** Asks, sends the punch and shows the result. `clocktext` is "上班" or "下班". Returns whether the punch is stored. */
 export async function sendPunch(
   page: Parameters<typeof canSend>[0],
   checkType: CheckType,

@@ -11,7 +11,7 @@ export const WEEKDAYS = ['一', '二', '三', '四', '五', '六', '日']
 export const POLYGON = '多边形电子围栏'
 const NAMES_SHOWN = 3
 
-/** "1,2,3,5" reads "周一至周三、周五". */
+/** Formats weekdays: "1,2,3,5" becomes "周一至周三、周五". */
 export function formatDayChina(weektime?: string): string {
   const runs: number[][] = []
   for (const day of split(weektime).filter(Boolean).map(Number)) {
@@ -41,7 +41,7 @@ export function getLocation(places: Place[], withRange = true): string {
 export const periodsText = (times: Period[], separator: string) =>
   times.map(({ ontime, downtime }) => `${ontime}-${downtime}`).join(separator)
 
-/** In two halves, so that no line breaks within a window. */
+/** The times of a period as two texts, so that the line can only be broken between them. */
 export const windowsText = ({ onstart, onend, downstart, downend }: Period) => [
   `(上班可打卡时间${onstart}-${onend}、`,
   `下班可打卡时间${downstart}-${downend})`,
@@ -64,7 +64,7 @@ export function memberText(mems: string): string {
   return codes.slice(0, NAMES_SHOWN).map(getName).join(',') + (codes.length > NAMES_SHOWN ? '…' : '')
 }
 
-/** A rule is in force through its last day. */
+/** The state of a rule. Its last day is included. */
 export function ruleStatus({ starttime, endtime }: Pick<Rule, 'starttime' | 'endtime'>) {
   if (!empty(starttime) && getUnix() < getUnix(starttime)) return { text: '未开始', color: '#808080' }
   if (!empty(endtime) && date('yy-mm-dd') > timeText(endtime)) return { text: '已失效', color: '#ff5733' }

@@ -9,13 +9,13 @@ const BOX = { x: 10, y: 50, height: 94, padding: 20 }
 const FIRST_BASELINE = 78
 const LINE_HEIGHT = 28
 
-/** Scaled up or down until it touches the area. */
+/** Scales a photo to fit into the area. */
 function fitted(photo: Size, area: Size): Size {
   const scale = Math.min(area.width / photo.width, area.height / photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }
 
-/** The photo at the area's size with the lines written into it; gives the new file's address. */
+/** Writes lines of text into a photo, scaled to the area. Returns the new file's address. */
 export async function createImage(src: string, area: Size, lines: string[]): Promise<string> {
   const photo = Object.assign(new Image(), { src })
   await photo.decode()

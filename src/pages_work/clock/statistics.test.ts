@@ -111,7 +111,7 @@ test('counts and the rate', () => {
   expect(getArcData(emptyReport(), week)).toMatchObject({ title: '-', data: { series: [{ data: 0 }] } })
 })
 
-// The second rule keeps what held before a change.
+// The second rule contains the settings from before a change.
 test.each([
   [200, 200, 1],
   [200, 500, 0],

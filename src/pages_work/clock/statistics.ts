@@ -20,7 +20,7 @@ import {
 import { datesOf, encode, PERIOD, type Span } from './period'
 import { getDetailText, isOnLeave, punchesWith, STATUS } from './status'
 
-/** Whose attendance: one's own, that of all whom one manages, or one member's as an administrator sees it. */
+/** Whose attendance is shown: the member's own, that of a team, or a team member's. */
 export interface Scope {
   kind: 'own' | 'team' | 'member'
   uniquecode: string
@@ -28,13 +28,13 @@ export interface Scope {
 }
 
 interface Report extends Analysis {
-  /** Rules or punches didn't come, so nothing is known: neither "no task" nor "absent" may be said. */
+  /** Whether loading has failed, so that neither "no task" nor "absent" can be shown. */
   hasFailed?: boolean
   rules: Rule[]
   clockinfoList: Punch[]
 }
 
-/** One member's share of a list. `entries` are what the page of corrections takes. */
+/** A member's entries in a list. They are passed to the page for corrections. */
 export interface MemberRow {
   uniquecode: string
   length: number
@@ -52,7 +52,7 @@ export const emptyReport = (): Report => ({
   absenceRecords: [],
 })
 
-/** Gives the report when the punches are there, and again with the absent days and missing punches. */
+/** Returns the report when the punches are loaded, and again when absences and missing punches are known. */
 export async function* loadReport(scope: Scope, span: Span, refresh?: number): AsyncGenerator<Report> {
   const { kind, uniquecode, school_id } = scope
   const isTeam = kind === 'team'
@@ -99,7 +99,7 @@ export function memberRows(report: Report, statusIndex: number): MemberRow[] {
   return [...byMember].map(([uniquecode, entries]) => ({ uniquecode, length: entries.length, entries }))
 }
 
-/** One line for each punch, absent day or missing slot. */
+/** A line for each punch, absent day or missing punch. */
 export function ownRows(report: Report, statusIndex: number): { when: string; punch?: Punch }[] {
   if (statusIndex === STATUS.absent)
     return report.absenceRecords.flatMap(({ dates }) => dates.map((when) => ({ when })))
@@ -125,7 +125,7 @@ function rateChart(title: string, subtitle: string, part: number, whole: number,
 
 const made = (punches: Punch[]) => punches.filter((punch) => !isOnLeave(punch))
 
-/** The days with a punch, out of all days of the week or month. */
+/** How many days of the week or month have a punch. */
 export function getArcData({ clockinfoList }: Report, span: Span) {
   const days = new Set(made(clockinfoList).map(({ clocktime }) => date('yy-mm-dd', clocktime))).size
   return rateChart(
@@ -136,7 +136,7 @@ export function getArcData({ clockinfoList }: Report, span: Span) {
   )
 }
 
-/** The members who punched, out of all. A member of two rules counts twice. */
+/** How many members have punched. Those with two rules count twice. */
 export function getCircleData({ clockinfoList, rules }: Report) {
   const num = new Set(made(clockinfoList).map(({ uniquecode }) => uniquecode)).size
   const total = rules.flatMap(({ mems }) => split(mems)).length

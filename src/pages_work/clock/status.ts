@@ -1,6 +1,6 @@
 import { ON_DUTY, type Punch } from '@/common/clock'
 
-/** The lists of the statistics; 1 to 5 are also a punch's `status`. */
+/** The lists of the statistics. 1 to 5 are also the values of a punch's `status`. */
 export const STATUS = { missing: 0, normal: 1, late: 2, early: 3, leave: 4, out: 5, absent: 6 }
 export const APPROVED = 2
 export const CLOCK_ADMIN = 255
@@ -19,7 +19,7 @@ export const getStatusColor = (status: number) => (status <= STATUS.early ? COLO
 export const dutyText = (clocktype: number) => (clocktype === ON_DUTY ? '上班' : '下班')
 export const unitOf = (statusIndex: number) => (statusIndex === STATUS.absent ? '天' : '次')
 
-/** The service excuses a slot of the leave's time; nobody punched. */
+/** Whether the entry just means that the member was on leave, without a real punch. */
 export const isOnLeave = (punch: Punch) => punch.status === STATUS.leave
 export const isApproved = (punch: Punch) => punch.maketype === APPROVED
 export const isOut = (punch: Punch) => punch.status === STATUS.out || isApproved(punch)

@@ -1,4 +1,4 @@
-// Changing one time of a working period. Both editors change the list in place and report through `say`.
+// Changes a time of a working period. Both editors change the list itself, and show messages with `say`.
 import { timeToMinutes, type Period } from '@/common/clock'
 
 export type TimeField = keyof Period
@@ -8,7 +8,7 @@ export interface TimeChange {
   time: string
 }
 type Say = (text: string) => void
-/** The reason, when the change is refused. */
+/** Why a change isn't possible; undefined if it is. */
 type Refusal = string | undefined
 
 const OUT_OF_ORDER = '下班时间必须晚于上班时间!'
@@ -19,7 +19,7 @@ function minutesToTime(minutes: number): string {
 }
 
 const shifted = (time = '', minutes: number) => minutesToTime(timeToMinutes(time) + minutes)
-/** Both are false when a time is missing. */
+/** Whether a time is before another. False if either is missing. */
 const isBefore = (a?: string, b?: string) => timeToMinutes(a) < timeToMinutes(b)
 const reaches = (a?: string, b?: string) => timeToMinutes(a) >= timeToMinutes(b)
 
@@ -70,7 +70,7 @@ function settle(times: Period[], index: number, period: Period, refusal: Refusal
   times[index] = period
 }
 
-/** For the page that shows working hours without their windows. */
+/** Changes the start or end of a period, for the page that doesn't show windows. */
 export function changeWorkTime(times: Period[], { index, field, time }: TimeChange, say: Say): void {
   const period = { ...times[index], [field]: time }
   if (!period.ontime || !period.downtime) return void (times[index] = period)
@@ -80,7 +80,7 @@ export function changeWorkTime(times: Period[], { index, field, time }: TimeChan
   settle(times, index, period, refusal, say)
 }
 
-/** Any of the six times in the window editor. */
+/** Changes any of a period's six times, for the page with windows. */
 export function changeAnyTime(times: Period[], { index, field, time }: TimeChange, say: Say): void {
   const period = { ...times[index], [field]: time }
   const [previous, next] = [times[index - 1], times[index + 1]]

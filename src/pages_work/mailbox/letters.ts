@@ -15,14 +15,14 @@ export const RULES = { title: required('标题不能为空'), content: required(
 
 export const emptyForm = (): LetterForm => ({ title: '', type: 1, anonymous: 0, content: '' })
 
-/** The editor hands an untouched text back as it came, so it must be clean before. */
+/** Sanitises the text before editing, since the editor returns an unchanged text as it was. */
 function sanitised(html: string): string {
   const template = document.createElement('template')
   template.content.append(cleanHtml(html))
   return template.innerHTML
 }
 
-/** The form for a row of the list, which travels as JSON text. */
+/** The form's values for a row of the list, which is passed as JSON. */
 export function formOf(json: string): { formData: LetterForm; annexList: AttachItem[] } {
   const { html = '', annexList = [], ...letter } = parse<Partial<LetterRow>>(json, {})
   const form = { ...emptyForm(), ...letter }

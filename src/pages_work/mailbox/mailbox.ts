@@ -15,18 +15,18 @@ export const TABS = [
   { value: TAB.rated, name: '已评价', receipt: '1', satisfaction: '1,2,3,4,5' },
 ]
 
-/** Where a letter stands by now. */
+/** The tab to which a letter belongs. */
 export function tabOf({ reply, rateValue }: LetterRow): number {
   if (!reply) return TAB.unanswered
   return rateValue ? TAB.rated : TAB.answered
 }
 
-/** `data` in the reply of `getSuggest`. */
+/** The `data` of the reply to `getSuggest`. */
 export interface LetterList extends Linked {
   rows?: Letter[]
   total?: Loose
   badge?: Loose
-  /** 1: the member answers letters, whatever their positions. */
+  /** 1 if the member can answer letters, whatever their positions. */
   access?: Loose
 }
 
@@ -42,7 +42,7 @@ export function newestLetter(id?: Loose): Promise<Reply<LetterRow>> {
   return readRow(rowIn(api.getSuggest<Paged<Letter>>(query), id), toRow)
 }
 
-/** What a reply or a rating counts for. */
+/** The facts on which a reply or rating is based. */
 export const letterFacts = ({ title, content, reply }: LetterRow) => ({
   标题: title,
   内容: content,

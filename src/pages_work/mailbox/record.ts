@@ -13,24 +13,24 @@ export interface Letter {
   id: Loose
   title: string
   type: Loose
-  /** 0 anonymous, 1 public. */
+  /** 0 for anonymous, 1 for public. */
   anonymous: Loose
-  /** HTML, with the pictures at its end. */
+  /** HTML, with pictures at the end. */
   content: string
   create_time?: Loose
   /** The school's reply. */
   receipt?: string
   receipt_time?: Loose
-  /** 1 to 5 stars. */
+  /** From 1 to 5 stars. */
   satisfaction?: Loose
 }
 
 /** A letter in the list, where `content` is plain text. */
 export interface LetterRow extends Letter {
-  /** The letter's own HTML without its pictures, for the form. */
+  /** The original HTML without its pictures, for the form. */
   html: string
   annexList: AttachItem[]
-  /** Of its first video. */
+  /** The address of its first video. */
   url?: string
   time?: Loose
   reply: string

@@ -2,17 +2,17 @@ import type { FormRule } from '@/kit/forms/rules'
 import type { Loose } from '@/store'
 import { STATUS, toRecord, type RepairMember, type RepairRow } from './record'
 
-/** What the repair staff do with a report. */
+/** A step that the repair staff can take with a report. */
 export interface Step {
   button: string
   poptitle: string
-  /** The worker is the member, is picked, or stays and writes notes. */
+  /** Who the worker is: the member, somebody to choose, or unchanged, with notes to write. */
   kind: 'take' | 'assign' | 'notes'
-  /** The step is refused while the report has not reached this status. */
+  /** The status that the report must have reached for this step. */
   needs?: { status: number; errorMessage: string }
 }
 
-/** By tab. */
+/** The steps for each tab. */
 const DISPATCHER_STEPS: Step[] = [
   { button: '指派工单', poptitle: '指派工单', kind: 'assign' },
   { button: '调整工单', poptitle: '调整工单', kind: 'assign' },
@@ -50,12 +50,12 @@ export const workerFields = (member?: RepairMember) => ({
 
 export interface Staff {
   members: RepairMember[]
-  /** The worker picked in an earlier pop-up. */
+  /** The worker who was chosen in an earlier pop-up. */
   picked?: RepairMember
   ownCode?: string
 }
 
-/** The record that the pop-up starts from, or the reason why it doesn't open. */
+/** The record to edit, or the reason why the pop-up can't be opened. */
 export function startStep(
   step: Step,
   row: RepairRow,
@@ -81,11 +81,11 @@ function getRepairMem(step: Step, record: RepairRow, { members, ownCode }: Staff
   return self ? { ...record, ...workerFields(self) } : '不是维修人员'
 }
 
-/** What a step doesn't change, so that it follows the newest report. */
+/** The fields that a step doesn't change, which are taken from the newest version of the report. */
 export const othersFields = ({ kind }: Step, { repaierid, repaier, info }: RepairRow) =>
   kind === 'notes' ? { repaierid, repaier } : { info }
 
-/** What `updateRepairItem` is sent. */
+/** The record to send to `updateRepairItem`. */
 export function handlingRecord(step: Step, record: RepairRow, memberId?: Loose) {
   const finishes = step.kind === 'notes' && record.status === STATUS.repairing
   return {
@@ -95,7 +95,7 @@ export function handlingRecord(step: Step, record: RepairRow, memberId?: Loose) 
   }
 }
 
-/** By stars; for three the service's own message is shown. */
+/** The thanks for a rating, by number of stars. For three, the service's message is shown. */
 export const THANKS: Partial<Record<number, string>> = {
   1: '我们会提高服务质量',
   2: '我们会提高服务质量',

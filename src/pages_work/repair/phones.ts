@@ -13,7 +13,7 @@ export function bindPerson(text = ''): void {
   callNumber(number)
 }
 
-/** A line of the emergency list. */
+/** An entry of the list of emergency numbers. */
 export function contactOf({ id, meminfo = '', type }: RepairMember) {
   const number = mobile(meminfo)
   const types = String(type ?? '')

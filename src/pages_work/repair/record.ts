@@ -22,15 +22,15 @@ export interface RepairRecord {
   id: Loose
   type: Loose
   location: string
-  /** HTML, with the pictures at its end. */
+  /** HTML, with pictures at the end. */
   content: string
   status: Loose
-  /** The worker's name, directly followed by the mobile number. */
+  /** The worker's name, followed by the mobile number. */
   repaier?: string
   repaierid?: Loose
   /** The worker's notes. */
   info?: string
-  /** 1 to 5 stars. */
+  /** From 1 to 5 stars. */
   evaluate?: Loose
   create_time?: Loose
   mem_id?: Loose
@@ -38,7 +38,7 @@ export interface RepairRecord {
   mobile?: string
 }
 
-/** A report in the list: its pictures have moved from `content` to `annexList`. */
+/** A report in the list. Its pictures are in `annexList`, not in `content`. */
 export interface RepairRow extends RepairRecord {
   type: number
   status: number
@@ -49,14 +49,14 @@ export interface RepairRow extends RepairRecord {
 
 export interface RepairMember {
   id: Loose
-  /** Name, directly followed by the mobile number. */
+  /** The name, followed by the mobile number. */
   meminfo: string
   memcode: string
-  /** Comma list of the repair types that the worker handles. */
+  /** The types of repair that the worker does, as a comma list. */
   type?: string
 }
 
-/** Work has not started. */
+/** Whether the repair hasn't been started. */
 export const isOpen = ({ status }: RepairRow) => status < STATUS.repairing
 export const isRepaired = ({ status }: RepairRow) => status >= STATUS.repaired
 export const canRate = ({ status }: RepairRow) => status === STATUS.repaired
@@ -68,19 +68,19 @@ export function toRow(record: RepairRecord): RepairRow {
     type: Number(record.type),
     status: Number(record.status),
     evaluate: Number(record.evaluate) || 0,
-    // Each picture leaves its paragraph behind, and these would pile up with every save.
+    // Each picture leaves an empty paragraph behind; without this, they would pile up with every save.
     content: list.length ? rest.replace(/(<p><\/p>)+$/, '') : rest,
     annexList: list,
     mem_info: (record.mem_name ?? '') + (record.mobile ?? ''),
   }
 }
 
-/** The service stores `content` as it is sent, so the pictures must be back in it. */
+/** The record to send, with the pictures in `content` again. */
 export const toRecord = (row: RepairRow): RepairRow => ({
   ...row,
   content: row.content + writeMedia(row.annexList),
 })
 
-/** The row after a save; the reply's fields win. */
+/** Merges the service's reply into the row. */
 export const mergedRow = (row: RepairRow, saved: Partial<RepairRecord> = {}): RepairRow =>
   toRow({ ...toRecord(row), ...saved })

@@ -10,7 +10,7 @@ import { REPAIR_TYPES, toRecord, toRow, type RepairMember, type RepairRecord, ty
 
 const SWITCH_PAUSE = 500
 
-/** `status` is what a tab asks for, `count` the field of the reply that holds its badge. */
+/** The tabs. `status` is sent in the query; `count` is the field of the reply with the tab's badge. */
 const TABS = [
   { value: 0, name: '未受理', status: '0,1', count: 'nodeal' },
   { value: 1, name: '维修中', status: '2', count: 'dealing' },
@@ -20,13 +20,13 @@ const TABS = [
 
 export type Counts = Partial<Record<'nodeal' | 'dealing' | 'dealed', Loose>>
 
-/** `data` in the reply of `getRepairIndex`. */
+/** The `data` of the reply to `getRepairIndex`. */
 export interface RepairList extends Counts, Linked {
   rows?: RepairRecord[]
   total?: Loose
-  /** 1: the member belongs to the repair staff. */
+  /** 1 if the member belongs to the repair staff. */
   repair?: Loose
-  /** 1: the member may see the repair view. */
+  /** 1 if the member can see the view for repair staff. */
   look?: Loose
   repairmem?: RepairMember[]
 }
@@ -41,13 +41,13 @@ export const TYPE_SHEET = ['全部', ...REPAIR_TYPES.map(({ text }) => text)]
 
 interface Filters {
   navIndex: number
-  /** Position in `TYPE_SHEET`. */
+  /** The position in `TYPE_SHEET`. */
   typeIndex: number
   searchValue: string
   isRepairView: boolean
 }
 
-/** The fields of the list request that say which reports are wanted. */
+/** The query's fields for the filters. */
 export function filterFields({ navIndex, typeIndex, searchValue, isRepairView }: Filters) {
   const selectTypes = typeIndex ? [REPAIR_TYPES[typeIndex - 1]] : REPAIR_TYPES
   return {
@@ -63,7 +63,7 @@ function searchField(text: string, isRepairView: boolean): string {
   return Number(text) > 0 && Number(text) <= 5 ? 'evaluate' : 'location'
 }
 
-/** A check that refuses, with a toast, a switch too soon after the last one. */
+/** Returns a function that refuses, with a toast, to change tabs again too quickly. */
 export function switchGuard(): () => boolean {
   let last = -Infinity
   return () => {
@@ -74,7 +74,7 @@ export function switchGuard(): () => boolean {
   }
 }
 
-/** `looks`: also a report of somebody else's, for those who repair. */
+/** Reads a report again. With `looks`, repair staff can also read other people's. */
 export function newestReport(id: Loose, looks = false): Promise<Reply<RepairRow>> {
   const { mem_id, school_id, role_id } = state.vuex_user.userInfo ?? {}
   const filters = filterFields({ navIndex: 0, typeIndex: 0, searchValue: '', isRepairView: looks })
@@ -83,7 +83,7 @@ export function newestReport(id: Loose, looks = false): Promise<Reply<RepairRow>
   return readRow(rowIn(api.getRepairIndex<Paged<RepairRecord>>(query), id), toRow)
 }
 
-/** What a step or a rating counts for: a dripping tap may be a burst pipe by now. */
+/** The facts on which a step or rating is based: a dripping tap may have become a burst pipe. */
 export const reportFacts = (row: RepairRow) => ({
   地点: row.location,
   内容: toRecord(row).content,

@@ -7,7 +7,7 @@ import { entriesOf } from './slips'
 export interface AttendanceMonth {
   worktime?: string
   holidays?: string
-  /** JSON text, date to count. */
+  /** The number for each date, as JSON. */
   census?: string
 }
 
@@ -17,17 +17,17 @@ export interface DayLeave {
   out_time?: Loose
   start_time?: Loose
   back_time?: Loose
-  /** JSON text of a list of { name }. */
+  /** A list of { name }, as JSON. */
   approver?: string
 }
 
-/** The calendar's marks, under the dates as the service wrote them. */
+/** The marks in the calendar, by date. */
 export function marksOf({ census }: AttendanceMonth): Record<string, { title: string }> {
   const marked = entriesOf(census).filter(([, count]) => Number(count) > 0)
   return Object.fromEntries(marked.map(([day, count]) => [day, { title: String(count) }]))
 }
 
-/** A line may end beside "至", not within a time: the word joiner keeps hyphens from breaking it. */
+/** A time whose text can only be broken at "至": word joiners keep the hyphens together. */
 const momentText = (time: unknown) => minuteText(time).replace(' ', '\u00a0').replaceAll('-', '-\u2060')
 
 export function getTime({ out_time, start_time, back_time }: DayLeave): string {

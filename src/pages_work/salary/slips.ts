@@ -9,18 +9,18 @@ interface AttendanceSlip {
   id: Loose
   yearmonth: Loose
   status: Loose
-  /** Days of leave. */
+  /** The number of days on leave. */
   total?: Loose
 }
 
-/** Amounts are yuan. */
+/** A payslip. Amounts are in yuan. */
 export interface SalarySlip extends Omit<AttendanceSlip, 'total'> {
-  /** JSON texts of the pay and the deduction items, key to amount. */
+  /** The items of pay and deductions, as JSON: amounts by key. */
   detail?: string
   deduct?: string
-  /** The items' labels by key. */
+  /** The labels of the items, by key. */
   field?: Record<string, string>
-  /** The deduction for absence, and how it came about. */
+  /** The deduction for absences, and its explanation. */
   attendance?: Loose
   attendancestr?: string
   noteSalary?: string
@@ -49,7 +49,7 @@ export const TABS = [
 
 const amountOf = (value: unknown) => Number(value) || 0
 
-/** The entries of a record that may travel as JSON text; whole-number keys come first. */
+/** The entries of an object, which may be JSON text. Whole-number keys come first. */
 export function entriesOf(json: unknown): [string, unknown][] {
   const record = parse<unknown>(json, {})
   return isRecord(record) ? Object.entries(record) : []
@@ -58,7 +58,7 @@ export function entriesOf(json: unknown): [string, unknown][] {
 export function payOf({ detail, deduct, attendance, field }: SalarySlip) {
   const itemsOf = (json?: string) =>
     entriesOf(json).map(([key, amount]) => ({ key, label: toText(field?.[key]), amount: amountOf(amount) }))
-  // Summed in fen, or binary fractions could cost a cent.
+  // Calculate in fen, to avoid rounding errors.
   const sum = (amounts: number[]) => amounts.reduce((fen, amount) => fen + Math.round(amount * 100), 0) / 100
   const [items, deductions] = [itemsOf(detail), itemsOf(deduct)]
   const total = sum(items.map(({ amount }) => amount))
@@ -77,7 +77,7 @@ export function getUnit({ userInfo, school, depart }: User): string {
   return (empty(userInfo?.school_id) ? '' : toText(school?.name)) + toText(department?.departname)
 }
 
-/** The query's date; none until one is chosen. */
+/** The date for the query; empty until one is chosen. */
 export function dateFilter(chosen: Date | undefined, isByMonth: boolean) {
   if (!chosen) return {}
   const year = chosen.getFullYear()

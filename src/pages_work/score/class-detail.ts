@@ -32,7 +32,7 @@ export type ClassDetail = Exam & {
   rows?: ResultRow[]
 }
 
-/** `sumable` marks a row of averages. */
+/** A row of the table. `sumable` is set for averages. */
 export type TableRow = ResultRow & { sumable?: 1 }
 
 function ownPlace(classcode?: string): Partial<ClassOption> {
@@ -49,7 +49,7 @@ function ownPlace(classcode?: string): Partial<ClassOption> {
   }
 }
 
-/** The user's classes in the exam's grade and year. Those of today didn't sit a former class's exam. */
+/** The member's classes in the exam's grade and year. Today's classes haven't taken the exams of earlier ones. */
 export function classOptions({ year, grade_id, classcode, classname }: Exam): ClassOption[] {
   const own = knownClasses()
     .filter((one) => sameId(one.year, year) && sameId(one.grade_id, grade_id))
@@ -66,12 +66,12 @@ export function classOptions({ year, grade_id, classcode, classname }: Exam): Cl
   return isOwn ? own : [{ value: classcode, text: classname }]
 }
 
-/** A subject teacher starts with the own subject, a head teacher with all. */
+/** The subject shown initially: for subject teachers their own, for head teachers all. */
 export function startingSubject({ headable, note }: ClassOption, subjects: SubjectOption[]): string {
   return figure(headable) ? '' : toText(subjects.find(({ text }) => text === note)?.value)
 }
 
-/** The students, then the averages of class and school. */
+/** The students' rows, followed by the averages of class and school. */
 export function parseDataList({ rows, avgs, avgs2, subjectes }: ClassDetail): TableRow[] {
   if (!rows?.length) return []
   const averageRow = (stuname: string, average?: Average): TableRow[] =>
@@ -106,7 +106,7 @@ export function shownRows(rows: TableRow[], subject: string, flag: Loose): Table
 
 const getSubjectname = (name: string) => (name === '道德与法治' ? '道法' : name)
 
-/** The total and its ranks come before the subjects, so that a phone shows them without scrolling. */
+/** The columns. The total and its ranks come first, so that they are visible on a phone without scrolling. */
 export function columnsOf(subjects: SubjectOption[], subject: string) {
   const column = ({ text }: Pick<SubjectOption, 'text'>) => ({ key: text, text: getSubjectname(text) })
   const first = subjects.filter(({ text }) => text === (subject || TOTAL.text))

@@ -22,11 +22,11 @@ import {
 export type ClassTrendReply = {
   classes?: ClassName[]
   subjectes?: SubjectNames
-  /** Names by student code. */
+  /** The students' names, by code. */
   stues?: Record<string, string | undefined>
   avgs?: Average[]
   avgs2?: Average[]
-  /** By exam time, then by class code. */
+  /** The results by time of the exam and code of the class. */
   rows?: Record<string, Record<string, ResultRow[]>>
 }
 
@@ -53,14 +53,14 @@ export function saveData({ classes, subjectes, stues, avgs, avgs2, rows }: Class
 
 type ClassTrend = ReturnType<typeof saveData>
 
-/** Holding a rank counts as progress, having no earlier one doesn't. Class and school rank count separately. */
+/** Whether a student counts as improved or fallen. Keeping a rank is an improvement; having no earlier one isn't. */
 function counts({ classrankT, schoolrankT }: Ranks, type: number): boolean {
   return [classrankT, schoolrankT].some(
     (change) => toText(change) !== '' && (type === FORWARD ? Number(change) >= 0 : Number(change) < 0),
   )
 }
 
-/** Of each exam and class, the students who count under this type, with the subject's figures. */
+/** For each exam and class, the students who count for this type, with their results in the subject. */
 export function calcData({ exams }: ClassTrend, subject: string, type: number): Sitting<TrendRow>[] {
   const kept = (row: ResultRow): TrendRow[] => {
     const ranks = ranksIn(row, subject)
@@ -73,7 +73,7 @@ export function calcData({ exams }: ClassTrend, subject: string, type: number): 
   }))
 }
 
-/** How many students of each class moved, exam by exam. */
+/** How many students of each class have improved or fallen, for each exam. */
 export function setChart1(trend: ClassTrend, counted: Sitting<TrendRow>[], codes: string[]): ChartData {
   const all = ({ classes }: Sitting<TrendRow>) =>
     Object.values(classes).reduce((sum, rows = []) => sum + rows.length, 0)
@@ -91,7 +91,7 @@ export function setChart1(trend: ClassTrend, counted: Sitting<TrendRow>[], codes
   }
 }
 
-/** The classes' averages against the school's. */
+/** The averages of the classes, compared with the school's. */
 export function setChart2(
   { exams, classes, avgs, avgs2 }: ClassTrend,
   subject: string,

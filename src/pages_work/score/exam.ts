@@ -1,11 +1,11 @@
-/** The records of the score pages, and what all of them do with a reply. */
+/** The records of the pages about scores, and functions for the replies that they share. */
 import { timeText } from '@/common/times'
 import { isRecord, parse, toText } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 
 export type BySubject<Value = Loose> = Record<string, Value | undefined>
 
-/** Subject names by their keys. */
+/** The names of subjects, by key. */
 export type SubjectNames = BySubject<string>
 
 export type Exam = {
@@ -17,11 +17,11 @@ export type Exam = {
   grade_name?: string
   classcode?: string
   classname?: string
-  /** Stands before the title of the navigation bar. */
+  /** Put in front of the title in the navigation bar. */
   navigation?: string
 }
 
-/** A change, ending in T, is positive for a student who moved up. */
+/** Ranks. The changes, ending in T, are positive if a student has moved up. */
 export type Ranks = { classrank?: Loose; schoolrank?: Loose; classrankT?: Loose; schoolrankT?: Loose }
 
 export type ResultRow = Ranks & {
@@ -33,14 +33,14 @@ export type ResultRow = Ranks & {
   result?: BySubject
   countyrank?: Loose
   cityrank?: Loose
-  /** In the school; with the 2, in the class. */
+  /** The rank in the school; with a 2, in the class. */
   subjectrank?: BySubject
   subjectrank2?: BySubject
   subjectrankT?: BySubject
   subjectrank2T?: BySubject
 }
 
-/** `avg` is of the total, `avg2` by subject. */
+/** `avg` is for the total, `avg2` contains the values by subject. */
 export type Average = {
   avg?: Loose
   avg2?: BySubject
@@ -60,9 +60,9 @@ export type ClassOption = {
   year?: string
   class_id?: Loose
   role?: Loose
-  /** The subject that the user teaches there. */
+  /** The subject that the member teaches in the class. */
   note?: string
-  /** 1 when the user leads the class. */
+  /** 1 if the member is the class's head teacher. */
   headable?: Loose
 }
 
@@ -79,19 +79,19 @@ export const TYPES = [
 
 export const figure = (value: unknown): number => Number(value) || 0
 
-/** A record from a query; empty when it is missing or broken. */
+/** Reads a record from a query; {} if it is missing or invalid. */
 export function itemOf<Item extends object>(text: unknown): Partial<Item> {
   const item = parse<Partial<Item>>(text, {})
   return isRecord(item) ? item : {}
 }
 
-/** A subject map by subject name. It may come as JSON text. */
+/** Converts values by key to values by subject name. They may be given as JSON text. */
 export function getExamSubject<Value>(map: BySubject<Value> | string | undefined, names: SubjectNames = {}) {
   const entries = Object.entries((typeof map === 'string' ? itemOf<BySubject<Value>>(map) : map) ?? {})
   return Object.fromEntries(entries.map(([key, value]) => [names[key] || key, value]))
 }
 
-/** Changes by subject stay absent where none were sent: those of the total then stand in. */
+/** Uses subjects' names in a row. If there are no changes by subject, those of the total are used later. */
 export function namedRow<Row extends ResultRow>(row: Row, names?: SubjectNames): Row {
   return {
     ...row,
@@ -111,7 +111,7 @@ export const namedAverage = (average: Average, names?: SubjectNames): Average =>
 export const saveAvg = (averages: Average[] | undefined, names?: SubjectNames) =>
   (averages ?? []).map((average) => namedAverage(average, names))
 
-/** The exam's subjects, then the total; nothing for an exam without subjects. */
+/** The exam's subjects, followed by the total; empty if it has none. */
 export function setExamSubject(info?: BySubject, names?: SubjectNames): SubjectOption[] {
   const subjects = Object.keys(getExamSubject(info, names)).map((text, index) => ({ value: index + 1, text }))
   return subjects.length ? [...subjects, TOTAL] : []
@@ -121,11 +121,11 @@ export const withoutTotal = (subjects: SubjectOption[]) => subjects.filter(({ te
 
 export const totalFirst = (subjects: SubjectOption[]) => [TOTAL, ...withoutTotal(subjects)]
 
-/** The chosen subject's name; empty for the total. */
+/** The name of the chosen subject; '' for the total. */
 export const subjectName = (subjects: SubjectOption[], id: Loose): string =>
   withoutTotal(subjects).find(({ value }) => value === Number(id))?.text ?? ''
 
-/** The row's ranks in a subject, or those of its total. Who wasn't there, with rank 0 or none, has no changes. */
+/** A row's ranks in a subject, or of its total. Students who missed the exam have no changes. */
 export function ranksIn(row: ResultRow, subject: string): Ranks {
   const places = subject ? Object.entries(row.subjectrank ?? {}) : [['', row.schoolrank || row.classrank]]
   if (places.length && !places.some(([name, rank]) => name === subject && figure(rank)))
@@ -139,7 +139,7 @@ export function ranksIn(row: ResultRow, subject: string): Ranks {
   }
 }
 
-/** Without a rank, a student comes last. */
+/** The rank for sorting. Students without one come last. */
 const place = ({ schoolrank }: Ranks) => figure(schoolrank) || Number.MAX_SAFE_INTEGER
 export const bySchoolRank = (a: Ranks, b: Ranks) => place(a) - place(b)
 
@@ -149,7 +149,7 @@ export const byClassName = (a: { class_name?: Loose }, b: { class_name?: Loose }
 export const nameOfClass = (classes: ClassName[], code: string) =>
   classes.find(({ classcode }) => classcode === code)?.classname || code
 
-/** The average in a subject, or of the total, of the entry that has the wanted fields; 0 without one. */
+/** The average in a subject, or of the total, from the entry with these fields; 0 if there is none. */
 export function averageOf(
   averages: Average[],
   wanted: Omit<Average, 'avg' | 'avg2'>,
@@ -161,7 +161,7 @@ export function averageOf(
   return figure(subject ? entry?.avg2?.[subject] : entry?.avg)
 }
 
-/** A reply's entries by exam time, oldest first. */
+/** The entries of a reply, sorted by time of the exam, oldest first. */
 export const inTimeOrder = <Value>(rows?: Record<string, Value>): [examtime: string, Value][] =>
   Object.entries(rows ?? {}).sort(([a], [b]) => Number(a) - Number(b))
 
@@ -176,7 +176,7 @@ export function getMaster(classcode?: string) {
   return { ...(mastercode && { mastercode }), ...(masterid && { masterid }) }
 }
 
-/** The query that opens a student's result. */
+/** The query for opening a student's results. */
 export function studentQuery(row: ResultRow, { grade_id, examtime, year, title, classcode }: Exam) {
   const known = Object.entries({ grade_id, examtime, year, title, classcode }).filter(([, value]) => value)
   const navigation = row.stuname || row.name || ''

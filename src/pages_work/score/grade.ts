@@ -1,4 +1,4 @@
-/** The charts that compare a grade's classes or teachers, in one exam and over the year. */
+/** Charts that compare the classes or teachers of a grade, for one exam or a year. */
 import type { ChartData, ChartSeries } from '@/kit/chart/data'
 import { unique } from '@/lib/arr'
 import type { Loose } from '@/store'
@@ -22,7 +22,7 @@ import {
 type Counts = { total?: Loose; forward?: Loose; backward?: Loose }
 type GradeRow = Counts & { classcode: string; subjectes?: BySubject<Counts> }
 
-/** A teacher in one class; `note` is the subject taught there. */
+/** A teacher in a class; `note` is the subject. */
 type Teaching = { teachcode: string; teachname: string; classcode: string; note?: string }
 
 type GradeReply = { classes?: ClassName[]; subjectes?: SubjectNames; avgs?: Average[]; avgs2?: Average[] }
@@ -34,16 +34,16 @@ export type GradeDetail = GradeReply & {
 }
 export type GradeTrend = GradeReply & { rows?: Record<string, GradeRow[]> }
 
-/** `subject` is empty for the total. */
+/** What is shown. `subject` is '' for the total. */
 type View = { subject: string; type: number }
 type ExamView = View & { examtime?: Loose }
 
-/** `max` is the top of the value axis. */
+/** The data of a chart. `max` is the highest value on the axis. */
 export type GradeChart = ChartData & { max?: number }
 
 const SCHOOL_AVERAGE = '校平均分'
 
-/** A row without figures for the subject keeps those of the total. */
+/** The rows with the values of a subject. Rows without any keep those of the total. */
 function calcData(rows: GradeRow[] | undefined, subject: string, names?: SubjectNames): GradeRow[] {
   return (rows ?? []).map((row) => ({ ...row, ...getExamSubject(row.subjectes, names)[subject] }))
 }
@@ -83,7 +83,7 @@ export function classChart(detail: GradeDetail, view: ExamView): GradeChart {
   return { categories, series, max: highest(totals) }
 }
 
-/** Who teaches the subject, each with the classes where they teach it. */
+/** The teachers of a subject, each with their classes. */
 export function teachersOf({ teaches }: GradeDetail, subject: string) {
   const entries = (teaches ?? []).filter(({ note }) => note === subject)
   return unique(entries, 'teachcode').map(({ teachcode, teachname }) => ({
@@ -120,7 +120,7 @@ export function teacherChart(detail: GradeDetail, view: ExamView): GradeChart {
   }
 }
 
-/** The tooltip of one teacher leaves the colleagues' classes out. */
+/** The text of a tooltip, with only the classes of this teacher. */
 export function teacherTip(detail: GradeDetail, view: ExamView, index: number): string {
   const { teachname, codes } = teachersOf(detail, view.subject)[index]
   const shown = [...codes.map((code) => nameOfClass(detail.classes ?? [], code)), SCHOOL_AVERAGE]

@@ -30,7 +30,7 @@ export function gradeArr() {
 
 export const gradeable = (): boolean => !empty(state.vuex_classes) && hasPosition([...ALL_GRADES, GRADE_HEAD])
 
-/** The value that all rows have in this field, if they agree. */
+/** The value of a field if it is the same in all rows; otherwise ''. */
 export function sharedValue(rows: Exam[], field: 'grade_id' | 'year'): string {
   const values = new Set(rows.map((row) => toText(row[field])))
   return values.size === 1 ? [...values][0] : ''

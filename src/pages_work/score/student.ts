@@ -19,7 +19,7 @@ import {
 export type StudentResult = ResultRow & Exam & { info?: BySubject; avgs?: Average; avgs2?: Average }
 export type StudentTrend = { subjectes?: SubjectNames; rows?: StudentResult[] }
 
-/** `total` is the full marks, `avg` the class's average and `avg2` the grade's. */
+/** A line of the table. `total` is the maximum score, `avg` the class's average and `avg2` the grade's. */
 export type ScoreLine = Ranks & { name: string; score?: Loose; total?: number; avg?: number; avg2?: number }
 
 export type TrendExam = Exam & { id?: Loose; scoreArr: ScoreLine[] }
@@ -54,7 +54,7 @@ function subjectLines(exam: StudentResult, info?: BySubject, previous?: StudentR
   }))
 }
 
-/** The lines of one exam's table: its subjects, then the total. */
+/** The lines for an exam: its subjects, followed by the total. */
 export function detailLines(exam: StudentResult): ScoreLine[] {
   return [
     ...subjectLines(namedRow(exam), getExamSubject(exam.info)),
@@ -78,7 +78,7 @@ function getExamScore(exam: StudentResult, info?: BySubject, previous?: StudentR
   return subjects.length ? [total, ...subjects] : []
 }
 
-/** The rows come newest first, so an exam's previous one is the next row. */
+/** The exams with their changes. Rows are newest first, so the previous exam is the next row. */
 export function examList({ rows, subjectes }: StudentTrend, info?: BySubject): TrendExam[] {
   const exams = (rows ?? []).map((row) => ({
     ...namedRow(row, subjectes),
@@ -94,7 +94,7 @@ export const lineOf = (exam: TrendExam | undefined, subject: string) =>
 export function studentChart(exams: TrendExam[], subject: string, view: number): ChartData {
   const shown = exams.slice(0, CHARTED_EXAMS).reverse()
   const lines = shown.map((exam) => lineOf(exam, subject))
-  // A missed subject leaves a gap: as 0 it would look like the worst score, or like a rank above the first.
+  // Leave a gap for missed subjects: 0 would look like the worst score, or like the best rank.
   const values = (field: Exclude<keyof ScoreLine, 'name'>) => lines.map((line) => line?.[field] ?? null)
   const categories = shown.map(({ examtime }) => examDay(examtime))
   if (view === RANKS) {

@@ -1,4 +1,4 @@
-/** What the pages of a project and of an item share: the filter, the rule, the teachers and a record's menu. */
+/** Shared by the pages of projects and items: filter, rule, teachers, and the menu of records. */
 import { defineComponent } from 'vue'
 import { choose, confirm } from '@/common/dialogs'
 import { filterFor, startingFilter, teachingGroups } from '@/common/evaluation/filter'
@@ -21,7 +21,7 @@ export const evidenceMixin = defineComponent({
   mixins: [sideMixin, ruleMixin],
   data: () => ({
     navTitle: '',
-    /** The project, sub-project or item that is shown. */
+    /** The id of the project, sub-project or item that is shown. */
     evaluate: '',
     school_id: NO_SCHOOL,
     filter: startingFilter(),
@@ -39,7 +39,7 @@ export const evidenceMixin = defineComponent({
     ruleQuery(): RuleQuery {
       return { school_id: evaluatorBySide(), evaluate: this.evaluate }
     },
-    /** Asks for the member's own records. */
+    /** The query for the member's own records. */
     recordQuery(): object {
       const { year, semester } = this.filter
       const own = { ...unitFields(this.school_id), mem_id: this.vuex_user.userInfo?.mem_id }
@@ -82,18 +82,18 @@ export const evidenceMixin = defineComponent({
       this.go(title === PREPARATION ? 'detail' : 'menuList', { query })
     },
 
-    /** The page hears of what was saved by its `answers`. */
+    /** Opens the form for a new record. The page receives the result in its `answers`. */
     upload() {
       const { evaluate, navTitle } = this
       this.go(formOf(navTitle), { query: { evaluate, navTitle } })
     },
 
-    /** To be called with a saved record before the list is read again: it may belong to another year. */
+    /** Adapts the filter to a saved record, which may belong to another year. Call it before reloading the list. */
     followRecord(record: EvaluateResource) {
       this.filter = filterFor(this.filter, record)
     },
 
-    /** A record's action sheet. It deletes by itself; an edit is left to the page. */
+    /** Opens the menu of a record. Deleting is done here; editing is left to the page. */
     async recordMenu({ id }: EvaluateResource, isEditable: boolean): Promise<'deleted' | 'edit' | undefined> {
       const index = await choose(isEditable ? ['删除', '修改'] : ['删除'])
       if (index === 1) return 'edit'

@@ -1,4 +1,4 @@
-/** What the two evidence forms share. They call `openForm` when they are ready. */
+/** Shared by both forms for evidence. They call `openForm` when they are ready. */
 import { defineComponent } from 'vue'
 import { NEWEST, recentRecord } from '@/common/arrival'
 import { getAttachList } from '@/common/attachments'
@@ -51,7 +51,7 @@ export const formMixin = defineComponent({
     storedAttach: '',
     semesterArr: semesterList,
     newest: undefined as Newest | undefined,
-    /** The last update was refused. */
+    /** Whether the last update was refused. */
     hasFailed: false,
   }),
   computed: { ownGrades, ownSubjects },
@@ -60,7 +60,7 @@ export const formMixin = defineComponent({
     this.evaluate = evaluate
   },
   methods: {
-    /** Starts empty, or with the record that the opener hands over; `started` follows what was typed before. */
+    /** Fills the form: empty, or with the record from the opener. `started` is called after unsent text was restored. */
     openForm(formOf: (record: EvaluateResource) => EvaluateResource, started?: () => void) {
       const fillIn = (form: EvaluateResource, attach = '') => {
         this.formData = form

@@ -4,12 +4,12 @@ import { hasContent, KINDS, resourceHtml, type Resource } from '@/common/resourc
 import { empty } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 
-/** Projects and items of these names have pages of their own. */
+/** Projects and items with these names have their own pages. */
 export const [PREPARATION, CLASSROOM, HOMEWORK] = ['备课', '课堂教学', '作业']
 
 export type Teacher = { mem_id: Loose; memname: string }
 
-/** `student` holds how many of each class handed a task in, `total` how many were asked to. */
+/** A record. `student` contains how many students of each class have submitted the task, `total` how many had to. */
 export type MenuRow = EvaluateResource & {
   student?: Record<string, { total?: Loose }> | { total?: Loose }[]
   total?: Loose
@@ -19,13 +19,13 @@ export const ALL_SEMESTERS = '-1'
 export const typeArr = [{ value: ALL_SEMESTERS, text: '全部' }, ...semesterList]
 export const ALL_GROUPS = '1,2,3'
 
-/** The form that evidence under this name is written in. */
+/** The form for evidence under this name. */
 export const formOf = (name: string) => ([PREPARATION, CLASSROOM].includes(name) ? 'lessonAdd' : 'addother')
 
 export const isTakenOver = ({ plan_id, homeworkid }: EvaluateResource) =>
   !empty(plan_id) || !empty(homeworkid)
 
-/** Whether the record is read as a list of prepared resources. */
+/** Whether the record is shown as a list of prepared resources. */
 export const showsPlan = (name: string | undefined, { plan_id }: EvaluateResource) =>
   name === CLASSROOM && !empty(plan_id)
 
@@ -35,7 +35,7 @@ export const planQuery = ({ id, plan_id, planres_ids }: EvaluateResource) => ({
   id,
 })
 
-/** The fields of an item's form as they are sent, or why they can't be. */
+/** The fields of an item's form, or the message if they aren't valid. */
 export function readItem({
   name,
   scores,
@@ -49,7 +49,7 @@ export function readItem({
   return Number.isNaN(whole) ? '分数需为整数' : { name, scores: whole }
 }
 
-/** What the pages of one teacher's records are opened with. */
+/** The query for the pages with one teacher's records. */
 export type TeacherQuery = Partial<
   Record<'title' | 'name' | 'evaluate' | 'school_id' | 'mem_id' | 'grade_id' | 'subject_id', string>
 >
@@ -72,7 +72,7 @@ export function menuQuery(
   }
 }
 
-/** Nothing for a record that no student handed in to. */
+/** How many students have submitted; undefined if none. */
 export function submissionsOf({ student, total }: MenuRow) {
   const entries = Object.values(student ?? {})
   if (!entries.length) return undefined
@@ -81,7 +81,10 @@ export function submissionsOf({ student, total }: MenuRow) {
   return { submitted, total: all, rate: all && Math.trunc((submitted * 100) / all) }
 }
 
-/** The exact name of a grade, a class or a subject searches for that; anything else searches the descriptions. */
+/**
+ * The query for a search text: if it is the name of a grade, class or subject, filters by that; otherwise searches
+ * texts.
+ */
 export function searchField(text: string): Record<string, Loose> {
   const vocabularies: [string, Choice[]][] = [
     ['grade_id', gradeChoices()],
@@ -96,7 +99,7 @@ export function searchField(text: string): Record<string, Loose> {
   return { describtion: text }
 }
 
-/** Here a resource without a group has no tag, where the card would assume the lesson itself. */
+/** Resources without a group get no tag here, while a card would assume the lesson itself. */
 export const withGroups = (resource: Resource): Resource => ({
   ...resource,
   res_group: resource.res_group || '0',
@@ -107,6 +110,6 @@ const blocksOf = (resource: Resource) =>
     resourceHtml([{ describtion: resource.describtion, [field]: resource[field] }]),
   )
 
-/** Of several resources every content under its heading; of a single one, its last content. */
+/** The HTML for a preview: all contents of several resources, or the last content of a single one. */
 export const previewHtml = (data: Resource | Resource[]): string =>
   Array.isArray(data) ? data.flatMap(blocksOf).join('') : (blocksOf(data).pop() ?? '')

@@ -14,11 +14,11 @@ export interface Reason {
   text: string
 }
 
-/** What a scanned code stands for. */
+/** The school or bureau to which a scanned code belongs. */
 export interface VisitedUnit {
   id?: Loose
   name?: string
-  /** Set when a visit needs neither host nor details. */
+  /** Set if a visit needs neither a host nor details. */
   bureauable?: Loose
 }
 
@@ -55,7 +55,7 @@ export const emptyForm = (): VisitForm => ({
   result: 0,
 })
 
-/** The service's reasons count only when one of them is new. */
+/** The reasons to choose from. Those of the service only replace the current ones if any is new. */
 export function reasonsAfter(current: Reason[], received?: Reason[]): Reason[] {
   const isNew = ({ value }: Reason) => !current.some((known) => sameId(known.value, value))
   return Array.isArray(received) && received.some(isNew) ? received : current
@@ -84,17 +84,17 @@ export function sentRecord({ type, ...form }: VisitForm, photos: AttachItem[], n
   }
 }
 
-/** A saved record as the list shows it. */
+/** A saved visit as a row for the list. */
 export function savedRow(saved: VisitRecord, reasons: Reason[], visittext = ''): VisitRow {
   const reason = reasons.find(({ value }) => sameId(value, saved.visittype))
   const visittype = reason ? reason.text + (visittext && `(${visittext})`) : saved.visittype
   return { ...toRow(saved), visittype }
 }
 
-/** The service puts a time behind each address. */
+/** The addresses of the photos. The service adds a time to each. */
 const photosOf = (text = '') => text.split(',').map((photo) => photo.split('|')[1])
 
-/** Whether a visit of the list, where the reason stands in words, holds what the form sends. */
+/** Whether a visit in the list, which contains the reason as text, is the same as the form. */
 export function holdsVisit(
   visit: VisitRecord,
   sent: ReturnType<typeof sentRecord>,

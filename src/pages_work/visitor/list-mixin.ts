@@ -4,7 +4,7 @@ import { linkedTab, refreshOnNotice } from '@/common/notices'
 import type { VisitList } from './lists'
 import { toRow, type VisitRow } from './record'
 
-/** What the host's and the visitor's list share: tabs, search, a message's link and the service's notices. */
+/** Shared by the lists of hosts and visitors: tabs, search, links from messages, and notices from the service. */
 export const visitListMixin = defineComponent({
   data: () => ({
     dataList: [] as VisitRow[],
@@ -12,7 +12,7 @@ export const visitListMixin = defineComponent({
     badge: 0,
     searchValue: '',
     msgid: '',
-    /** The id of the one row that shows its details. */
+    /** The id of the row whose details are shown. */
     unfolded: '',
   }),
   events: {

@@ -16,11 +16,11 @@ export const APPOINTMENT_TABS = [
 
 const LAST_TAB = 2
 
-/** `data` in the reply of `getVisitIndex`. */
+/** The `data` of the reply to `getVisitIndex`. */
 export interface VisitList extends Linked {
   rows?: VisitRecord[]
   total?: Loose
-  /** The badges of the host's and of the visitor's list. */
+  /** The numbers on the badges for the host's and the visitor's list. */
   receptno?: Loose
   visitno?: Loose
 }
@@ -39,7 +39,7 @@ export function firstAppointmentTab({ id, msgid, act = 'agree', status = '1' }: 
   return act === 'agree' ? tabAt(status) : 0
 }
 
-/** An empty text counts as a number. */
+/** Whether a text is a number. An empty one counts as such. */
 const isNumber = (text: string) => !Number.isNaN(Number(text))
 
 export function approvalFilters(navIndex: number, search: string) {
@@ -53,5 +53,5 @@ export function appointmentFilters(navIndex: number, search: string) {
   return { status: navIndex, tabs, [isNumber(search) ? 'recepttel' : 'recept']: search }
 }
 
-/** Somebody who holds further positions is an ordinary host. */
+/** Whether the member only works at the gate. With further positions, they are treated like other hosts. */
 export const isGateKeeper = (roleId?: Loose): boolean => Number(roleId) === 20

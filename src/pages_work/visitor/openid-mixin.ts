@@ -8,11 +8,11 @@ interface KeyReply {
   wxkey?: string
 }
 
-/** Identifies a visitor without an account: `getOpenidkey` fills `openid`, or closes the page when it is refused. */
+/** Identifies visitors without an account. `getOpenidkey` sets `openid`, or closes the page if that is refused. */
 export const openidMixin = defineComponent({
   data: () => ({ openid: '', isRefused: false }),
   computed: {
-    /** Neither an account nor a key, and the platform gave none: `KeyMissing` says so before anything is filled in. */
+    /** Whether the visitor has neither an account nor a key. `KeyMissing` then says so, before they fill in the form. */
     isKeyless(): boolean {
       return this.isRefused && !this.isLogin
     },

@@ -10,15 +10,15 @@ export const STATUS = { pending: 0, agreed: 1, refused: 2 }
 /** A visit as the service sends it. */
 export interface VisitRecord {
   id: Loose
-  /** The reason's code. */
+  /** The code of the reason. */
   type?: Loose
-  /** In a list the reason in words; elsewhere its code. */
+  /** The reason: in a list as text, elsewhere as code. */
   visittype: string
   visittext?: string
   name: string
   tel?: string
   car?: string
-  /** The host's name and mobile number. */
+  /** The name and mobile number of the host. */
   recept?: string
   recepttel?: string
   start_time?: Loose
@@ -26,7 +26,7 @@ export interface VisitRecord {
   number?: Loose
   photo?: string
   status: Loose
-  /** 1 or 2 once the gate has seen the visitor. */
+  /** 1 or 2, once the visitor has been at the gate. */
   result?: Loose
   result_time?: Loose
 }
@@ -43,13 +43,13 @@ export const toRow = (record: VisitRecord): VisitRow => ({
 export const photoText = (photos: AttachItem[]): string =>
   writeAttachText(photos, { kind: 'image', pair: '|,' })
 
-/** Agreed for an earlier day, and never seen at the gate. */
+/** Whether the visit was approved for an earlier day, but the visitor never came to the gate. */
 export function hasNotArrived({ status, result_time, start_time }: VisitRow, now: number): boolean {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
   return Number(status) === STATUS.agreed && empty(result_time) && getDate(start_time).getTime() < midnight
 }
 
-/** What a list shows of a visit: the host reads about the visitor, the visitor about the host. */
+/** The facts about a visit: for the host those of the visitor, for the visitor those of the host. */
 export function factsOf(visit: Omit<VisitRecord, 'photo'>, side: 'host' | 'visitor') {
   const [word, name, tel] =
     side === 'host' ? ['来访', visit.name, visit.tel] : ['预约', visit.recept, visit.recepttel]
@@ -62,14 +62,14 @@ export function factsOf(visit: Omit<VisitRecord, 'photo'>, side: 'host' | 'visit
   }
 }
 
-/** Whom a question is about. The gate hears that a visit of a later day would be used up. */
+/** What a question is about. At the gate, it warns about visits that are for a later day. */
 export function aboutVisit({ name, start_time }: VisitRow, atGate: boolean): string {
   const start = minuteText(start_time)
   const isLater = start.split(' ')[0] > date('yy-mm-dd')
   return atGate && isLater ? `${name}\n不是今天，${start} 来访` : `${name} ${start}`
 }
 
-/** What an answer depends on, by its name; a visit that left the list has another status. */
+/** The facts on which a decision is based, by name. A visit that is no longer in the list counts as changed. */
 export function decidedFacts(row?: VisitRow) {
   if (!row) return { 来访状态: '' }
   const { status, result, start_time, visittype, number } = row
