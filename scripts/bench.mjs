@@ -2,10 +2,13 @@ import { readdirSync } from 'node:fs'
 import { ensurePackages, stop } from './packages.mjs'
 
 const FOLDER = 'tests/bench'
-// The school's hours, and so what its screens hold, follow the machine's zone.
+// The demo school's lesson times follow this time zone, and with them what the screens show.
 process.env.TZ = 'Asia/Shanghai'
 
-/** Every `.bench.ts` file in or below the folder is handed the build's files and gives its figures; words choose by path. */
+/**
+ * `npm run bench -- chat` only runs the `.bench.ts` files whose path contains that word. Each returns figures, and is
+ * given the output of the build.
+ */
 const words = process.argv.slice(2)
 const isChosen = (path) => !words.length || words.some((word) => path.includes(word))
 const files = readdirSync(FOLDER, { recursive: true })
@@ -16,7 +19,7 @@ if (!files.length) stop(`No benchmark has "${words.join('" or "')}" in its path.
 ensurePackages()
 const { build, runnerImport } = await import('vite')
 const { output } = await build({ logLevel: 'warn' })
-// The build leaves its mark there, and a development server would then be without the gallery.
+// Vite's build has set this to "production", with which the development server would have no gallery.
 delete process.env.NODE_ENV
 
 for (const file of files) {

@@ -2,15 +2,16 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { findChromium, SHELL } from './chromium.mjs'
 
-// Provides the browser that the journeys drive and a Chinese font for it: Debian's packages, where we may install.
+// Finds the browser that the journeys need and a font with Chinese characters. On Debian, as root, it installs what is
+// missing.
 
-/** macOS and Windows always have one. */
+/** Only checked on Linux: macOS and Windows always have a Chinese font. */
 function hasChineseFont() {
   if (process.platform !== 'linux') return true
   return Boolean(spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim())
 }
 
-/** Shows its output only when it fails. */
+/** Runs `apt-get`, and shows its output only if it fails. */
 function apt(...args) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const { status, stdout, stderr } = spawnSync('apt-get', args, { env, encoding: 'utf8' })
@@ -19,7 +20,7 @@ function apt(...args) {
 
 const mayInstall = existsSync('/etc/debian_version') && process.getuid?.() === 0
 const browser = findChromium()
-// A browser that opens windows will do, but journeys take twice the time in it.
+// An ordinary Chromium also works, but the journeys take twice as long in it.
 const isChosen = browser && [process.env.CHROMIUM, SHELL].some((name) => name && browser.endsWith(name))
 const missing = [...(isChosen ? [] : [SHELL]), ...(hasChineseFont() ? [] : ['fontconfig', 'fonts-noto-cjk'])]
 if (missing.length && mayInstall) {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** It opens no window for each phone, at a third of the processor time. */
+/** Chromium without a window. The journeys need a third of the processor time in it. */
 export const SHELL = 'chromium-headless-shell'
 const NAMES = [SHELL, 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome.exe']
 const USUAL_PLACES = [
@@ -11,7 +11,7 @@ const USUAL_PLACES = [
   'C:\\Program Files (x86)\\Google\\Chrome\\Application\\chrome.exe',
 ]
 
-/** The browser that the journeys drive: `CHROMIUM` names one, else the first that is installed. */
+/** The path of the browser for the journeys: the one that `CHROMIUM` names, otherwise the first that is installed. */
 export function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   const inPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))

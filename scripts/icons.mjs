@@ -1,6 +1,6 @@
-// Draws the pictures in public/static/images and the icons of the native shells:
-// `node scripts/icons.mjs`, after a change here. `pngquant --quality 90-100 --ext .png --force` then makes those in
-// public/static/images a third smaller: every first start waits for them.
+// Draws the pictures in public/static/images and the icons of the native apps: `node scripts/icons.mjs`, after a change
+// here. Then run `pngquant --quality 90-100 --ext .png --force` on those in public/static/images: it makes them a third
+// smaller, and every first start has to load them.
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { chromium } from 'playwright-core'
 import { findChromium } from './chromium.mjs'
@@ -11,10 +11,10 @@ const EDITIONS = new URL('../src/config/editions.json', import.meta.url)
 const PLAIN = '#7A7E83'
 const CHOSEN = '#5784F7'
 const SOFT = '#DCE6FF'
-// Three times the size at which the tab bar shows them.
+// In px: three times the size at which the tab bar shows the icons, for sharp screens.
 const TAB_SIZE = 72
 
-// On a field of 24 x 24: what is filled softly in the chosen tab, and the lines.
+// The tab icons as SVG paths in a box of 24 x 24: `fill` is the soft area of the selected tab, `lines` the outline.
 const tabs = {
   index: {
     fill: 'M4.5 10.5 12 4.2l7.5 6.3v7.7a1.8 1.8 0 0 1-1.8 1.8H6.3a1.8 1.8 0 0 1-1.8-1.8z',
@@ -51,7 +51,7 @@ function tabIcon({ fill, lines }, chosen) {
     <path d="${fill}" fill="${chosen ? SOFT : 'none'}"/><path d="${lines}"/></svg>`
 }
 
-// An open book under a rising sun, on an edition's colour.
+// The logo: an open book under a rising sun, on the colour of the edition.
 const logo = (
   ground,
   corner = 22,
@@ -77,7 +77,7 @@ for (const [name, shape] of Object.entries(tabs)) {
 }
 await draw('logo', 192, logo(CHOSEN))
 for (const [name, { colour }] of Object.entries(JSON.parse(await readFile(EDITIONS, 'utf8')))) {
-  // iOS rounds the corners itself, and its store takes no transparent icon.
+  // iOS rounds the corners itself, and the App Store refuses transparent icons.
   await draw(name, 1024, logo(colour, 0), SHELL_ICONS)
   await draw(`${name}-rounded`, 288, logo(colour), SHELL_ICONS)
 }

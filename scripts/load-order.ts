@@ -4,7 +4,10 @@ import type { Plugin } from 'vite'
 
 const pathOf = (file: string) => fileURLToPath(new URL(`../${file}`, import.meta.url)).replaceAll('\\', '/')
 
-/** What most screens need. In one file: on a slow line, each small one costs another wait for its answer. */
+/**
+ * The modules that most screens need. They go into one file, as on a slow line each small file costs another round
+ * trip.
+ */
 const COMMON = [
   'lib/index.ts',
   'lib/html/escape.ts',
@@ -32,13 +35,15 @@ const COMMON = [
 
 const LIBRARIES = pathOf('src/libraries.ts')
 const IMPORTS = COMMON.map((file) => `import ${JSON.stringify(file)};\n`).join('')
-/** Not the home page, which comes with the app itself; and what else is loaded later than the library. */
+/** The files that are loaded after the start: all screens but the home page, and a few other parts. */
 const SCREEN =
   /\/src\/((?!pages\/index\/index\.vue)pages[^?]*\/[a-z][^/?]*\.vue|pages\/index\/scan\.ts|app\/(extras|clock-assistant)\.ts|lib\/later\.ts|kit\/(modal\/qor-modal|imager\/qor-imager)\.vue)$/
 const STYLES = /\s*<link rel="stylesheet"[^>]*>/g
 const OWN_STYLES = /<link rel="stylesheet" href="\/(src\/[^"]+)"[^>]*>/g
 
-/** The page brings the styles of what it shows at once. */
+/**
+ * Writes the styles that `index.html` links to into the page itself, so that it can be drawn without waiting for them.
+ */
 function firstStyles(): Plugin {
   return {
     name: 'torvane-first-styles',
@@ -51,7 +56,9 @@ function firstStyles(): Plugin {
   }
 }
 
-/** Has the build load what a slow line waits for in few files, and the first words before the styles. */
+/**
+ * Makes the build put what a slow line waits for into few files, and lets the first text appear before the styles load.
+ */
 export function loadOrder(): Plugin[] {
   return [
     firstStyles(),
@@ -62,19 +69,22 @@ export function loadOrder(): Plugin[] {
       buildStart() {
         this.emitFile({ type: 'chunk', id: LIBRARIES, preserveSignature: 'allow-extension' })
       },
-      // Files are split by which screens use them: what all of them import stays together.
+      // The build splits files by which screens import them, so every screen imports all of `COMMON`: that keeps it
+      // together.
       transform(code, id) {
         if (SCREEN.test(id)) return { code: IMPORTS + code, map: null }
         if (COMMON.includes(id)) return { code, map: null, moduleSideEffects: 'no-treeshake' }
         if (id.endsWith('vite/preload-helper.js')) {
-          // The app's styles stand in the body, and of two equal rules the later one holds: a screen's own.
+          // Screens' styles are added to the end of the body, after the app's: of two equal rules, the screen's own
+          // then wins.
           const late = code.replace('document.head.appendChild', 'document.body.appendChild')
           return late === code
             ? this.error("can't put the screens' styles behind the app's")
             : { code: late, map: null }
         }
       },
-      // In the head, the app's styles would keep back what index.html shows by itself.
+      // Moves the app's styles from the head to the end of the body. In the head, they would delay what index.html
+      // shows by itself.
       transformIndexHtml: {
         order: 'post',
         handler(html) {

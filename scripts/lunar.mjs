@@ -8,7 +8,7 @@ const FIRST = 1900
 const LAST = 2100
 const DAY = 86_400
 const YEAR = 365.2422
-/** Both series count days from noon of 1 January 2000, the calendar from 1970. */
+/** The astronomical series count days from noon of 1 January 2000, the calendar from 1970: this is the difference. */
 const EPOCH = 10_957.5
 const NEW_MOON = 29.530588861
 
@@ -17,18 +17,19 @@ const sin = (degrees) => Math.sin(radians(degrees))
 const sum = (parts) => parts.reduce((total, part) => total + part, 0)
 const rows = (text) => text.split(',').map((row) => row.trim().split(/\s+/).map(Number))
 
-// Seconds by which the turning earth is late against an even clock, from 1900 every ten years.
+// By how many seconds the rotation of the earth lags behind an even clock, every ten years from 1900.
 const LATE = [-3, 10, 21, 24, 24, 29, 33, 40, 51, 57, 64, 66, 72, 78, 85, 93, 102, 112, 124, 136, 150, 165]
 
 const dayNumber = (year, month, day) => Date.UTC(year, month - 1, day) / DAY / 1000
 
-// Eight minutes and one second from midnight. The almanac of 1906 still reckoned by older tables.
+// Days on which the calculation differs from the official calendar: in 1906 it still used older tables, and the
+// solstice of 1951 was one second from midnight.
 const CLOSE_CALLS = new Map([
   [dayNumber(1906, 4, 23), dayNumber(1906, 4, 24)],
   [dayNumber(1951, 12, 22), dayNumber(1951, 12, 23)],
 ])
 
-/** The day in Beijing, where clocks showed the town's own time until 1929. */
+/** The day in Beijing at that moment. Until 1929, Beijing used its own local time. */
 function beijingDay(moment) {
   const decade = Math.max(moment / 365.25 / 10 + 10, 0)
   const [late, later] = LATE.slice(Math.floor(decade))
@@ -37,17 +38,18 @@ function beijingDay(moment) {
   return CLOSE_CALLS.get(day) ?? day
 }
 
-// Days; how often the sun's anomaly, the moon's, and the moon's distance from its node go in.
+// The terms for the new moon: days, then the factors of the sun's anomaly, the moon's anomaly, and the moon's distance
+// from its node.
 const MOON = rows(`-0.4072 0 1 0, 0.17241 1 0 0, 0.01608 0 2 0, 0.01039 0 0 2, 0.00739 -1 1 0, -0.00514 1 1 0,
   0.00208 2 0 0, -0.00111 0 1 -2, -0.00057 0 1 2, 0.00056 1 2 0, -0.00042 0 3 0, 0.00042 1 0 2, 0.00038 1 0 -2,
   -0.00024 -1 2 0, -0.00007 2 1 0, 0.00004 0 2 -2, 0.00004 3 0 0, 0.00003 1 1 -2, 0.00003 0 2 2, -0.00003 1 1 2,
   0.00003 -1 1 2, -0.00002 -1 1 -2, -0.00002 1 3 0, 0.00002 0 4 0`)
-// The planets' pull: millionths of a day, phase, degrees a month.
+// The pull of the planets: millionths of a day, phase, degrees a month.
 const PULL = rows(`325 299.77 0.107408, 165 251.88 0.016321, 164 251.83 26.651886, 126 349.42 36.412478,
   110 84.66 18.206239, 62 141.74 53.303771, 60 207.14 2.453732, 56 154.84 7.30686, 47 34.52 27.261239,
   42 207.19 0.121824, 40 291.34 1.844379, 37 161.72 24.198154, 35 239.56 25.513099, 23 331.55 3.592518`)
 
-/** When the moon is new, n months after January 2000. */
+/** The moment of the new moon, n months after January 2000. */
 function newMoon(n) {
   const t = n / 1236.85
   const sun = 2.5534 + 29.1053567 * n
@@ -62,7 +64,7 @@ function newMoon(n) {
   ])
 }
 
-// 1e-8 radians, phase, radians in a thousand years; the second list grows with time, the third with its square.
+// Size in 1e-8 radians, phase, radians in a thousand years. The second list grows with time, the third with its square.
 const SUN = [
   `175347046 0 0, 3341656 4.6692568 6283.07585, 34894 4.6261 12566.1517, 3497 2.7441 5753.3849, 3418 2.8289 3.5231,
   3136 3.6277 77713.7715, 2676 4.4181 7860.4194, 2343 6.1352 3930.2097, 1324 0.7425 11506.7698, 1273 2.0371 529.691,
@@ -74,7 +76,7 @@ const SUN = [
   '52919 0 0, 8720 1.0721 6283.0758',
 ].map(rows)
 
-/** Where the sun is seen, in degrees from its place at the spring equinox. */
+/** The apparent longitude of the sun, in degrees from the spring equinox. */
 function sunPlace(moment) {
   const t = moment / 365_250
   const waves = SUN.flatMap((list, power) =>
@@ -85,25 +87,26 @@ function sunPlace(moment) {
   return 180 + sum(waves) / 1e8 / radians(1) + (nutation + aberration) / 3600
 }
 
-/** When the sun comes to a place near the moment guessed. */
+/** The moment at which the sun reaches a longitude, searched from a guess. */
 function sunAt(place, guess) {
   const ahead = ((((sunPlace(guess) - place) % 360) + 540) % 360) - 180
   return Math.abs(ahead) < 1e-6 ? guess : sunAt(place, guess - (ahead / 360) * YEAR)
 }
 
-/** The day of a solar term, the first of a year being that of early January. */
+/** The day of a solar term. Term 0 is the winter solstice before the year, term 1 that of early January. */
 const termDay = (year, term) => beijingDay(sunAt(270 + 15 * term, (year - 2000) * YEAR + term * 15.2 - 10))
 
 const moons = Array.from({ length: 2500 }, (_, index) => beijingDay(newMoon(index - 1245)))
 
-/** The months from the one with the winter solstice to the next such, and the lunar year that each belongs to. */
+/** The lunar months from one winter solstice to the next, each with the lunar year it belongs to. */
 function solarYear(year) {
   const majorTerms = Array.from({ length: 13 }, (_, index) => termDay(year, 2 * index))
   const first = moons.findLastIndex((day) => day <= majorTerms[0])
   const end = moons.findLastIndex((day) => day <= majorTerms[12])
   const isLeap = (month) => !majorTerms.some((day) => day >= moons[month] && day < moons[month + 1])
   const months = Array.from({ length: end - first }, (_, index) => first + index)
-  // Of thirteen months the first without a major term repeats the one before it.
+  // If there are thirteen, the first one without a major term is the leap month, with the number of the month before
+  // it.
   const leap = months.length === 13 ? months.find(isLeap) : end
   return months.map((month) => {
     const place = month - first - (month >= leap ? 1 : 0)

@@ -2,10 +2,10 @@ import { readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 
 const PDF = 'node_modules/pdfjs-dist'
-/** Character tables, fonts and decoders that are copied as they are; each has a licence of its own. */
+/** Folders of pdf.js that are copied as they are: character tables, fonts and decoders, each with its own licence. */
 const PDF_PARTS = ['cmaps', 'standard_fonts', 'wasm']
 
-/** Writes `licenses/`: the notices of the bundled packages, and of the files that come along with them. */
+/** Writes the licences of all packages in the build, and of the files copied with them, to `licenses/`. */
 export function licenceNotices(): Plugin {
   return {
     name: 'torvane-licence-notices',

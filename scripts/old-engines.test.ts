@@ -1,12 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 
-/** What iOS 15 or Chromium 92 lack, and neither the build nor a stand-in makes up for. */
+/** Features that iOS 15 or Chromium 92 lack, and that neither the build nor `src/runtime/stand-ins` replaces. */
 const TOO_NEW = {
   ':has': /:has\(/,
   'color-mix': /color-mix\(/,
   'container queries and layers': /@(container|layer)\b/,
-  // The build turns it into `not (…)`, which they don't know either.
+  // The build rewrites these as `not (…)`, which the old browsers don't know either.
   'a width compared by a sign': /@media[^{]*[<>]/,
   'the small and dynamic viewport': /\d[dsl]v[hw]\b/,
   'a transform as a property of its own':

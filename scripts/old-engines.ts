@@ -1,16 +1,17 @@
 import type { Plugin } from 'vite'
 
-/** As `index.html` names it. */
+/** The path under which `index.html` loads the stand-ins for missing browser features. */
 const STAND_INS = '/src/runtime/stand-ins/page.ts'
 
-/** Builds for the oldest engines that the app runs on, and their stand-ins as a file that only they ask for. */
+/** Builds for the oldest browsers that the app supports, and puts the stand-ins into a file that only those load. */
 export function oldEngines(): Plugin {
   return {
     name: 'torvane-old-engines',
     apply: 'build',
     config: () => ({
       build: { target: ['chrome92', 'safari15', 'ios15'] },
-      // The map's package calls its worker free of side effects, which would drop it from behind the stand-ins.
+      // The map package marks its worker as free of side effects, so tree shaking would remove the code after the
+      // stand-ins.
       worker: { rolldownOptions: { treeshake: false } },
     }),
     buildStart() {

@@ -7,7 +7,7 @@ process.chdir(root)
 
 const OLDEST_NODE = [20, 19]
 
-/** Installs the libraries when they are missing or older than the lock file asks for. */
+/** Installs the npm packages if they are missing or don't match the lock file. */
 export function ensurePackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
@@ -30,7 +30,7 @@ function npm(command) {
   console.log(`Installing libraries (npm ${command}) …`)
   const isWindows = process.platform === 'win32'
   const run = () => spawnSync('npm', [command], { stdio: 'inherit', shell: isWindows }).status
-  // npm itself gives up when a download stalls.
+  // A second try, as npm gives up when a download stalls.
   if (run() !== 0 && run() !== 0) stop('The libraries could not be installed: see above.')
 }
 

@@ -1,17 +1,17 @@
 import { ensurePackages, stop } from './packages.mjs'
 
 const DEFAULT_PORT = 5173
-/** `HOST=0.0.0.0` lets the phones of the same network in. */
+/** The address to listen on. With `HOST=0.0.0.0`, phones in the same network can open the app. */
 const HOST = process.env.HOST || '127.0.0.1'
 const OWN_ADDRESS = HOST === '0.0.0.0' ? '127.0.0.1' : HOST
 const SERVICE_PLUGIN = 'torvane-school-service'
-// Not /control/: through a proxy, anybody in the network would count as this machine.
+// Leaves out `/control/`, which only this machine may use: through the proxy, every request would seem to come from it.
 const SERVICE_PATHS = ['/api/', '/uploads/', '/template/', '/socket']
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
 
-/** The app with the demo school behind it. */
+/** Starts the app together with the demo school. */
 async function serveApp(port) {
   const server = await createServer({ server: { host: HOST, port, strictPort: true } })
   return server.listen().catch((error) => {
@@ -20,7 +20,7 @@ async function serveApp(port) {
   })
 }
 
-/** The parents' edition, on the next free port. It has no school of its own: a proxy leads to the app's. */
+/** Starts the parents' edition on the next port. A proxy leads its requests to the demo school of the app. */
 async function serveParents(appPort, pages) {
   const { config } = await loadConfigFromFile({ command: 'serve', mode: 'development' })
   const plugins = config.plugins.filter(({ name }) => name !== SERVICE_PLUGIN)
@@ -31,7 +31,7 @@ async function serveParents(appPort, pages) {
       { ...config, plugins },
       {
         configFile: false,
-        // Two servers would overwrite each other's prebundled libraries.
+        // A cache of its own, as the two servers would overwrite each other's prebundled packages.
         cacheDir: 'node_modules/.vite-parents',
         logLevel: 'warn',
         define: { 'import.meta.env.VITE_SOFTNAME': JSON.stringify('Dorrimel') },
@@ -47,7 +47,7 @@ const app = await serveApp(port)
 const { accounts, password, pages } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
 const parents = await serveParents(port, pages)
 const { VITE_API_URL, VITE_SERVICE_URL, VITE_SOFTNAME } = app.config.env
-/** A real school's, if `.env.local` or the environment names one. */
+/** The address of a real school's service, if `.env.local` or the environment sets one. */
 const service = VITE_API_URL || VITE_SERVICE_URL
 const isParent = ({ account }) => account.startsWith('parent')
 
@@ -69,5 +69,5 @@ console.log(
     : `\n  Connected to the demo school. Every account has the password ${password}\n`,
 )
 
-// Closing tidies up: uploaded files lie in a temporary folder.
+// Closing the servers also deletes the temporary folder with the uploaded files.
 process.once('SIGINT', () => Promise.allSettled([parents.close(), app.close()]).then(() => process.exit()))

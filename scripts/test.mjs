@@ -3,11 +3,11 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { ensurePackages } from './packages.mjs'
 
 const RESULTS = 'test-results'
-// Steps share the machine, so a slow moment isn't a fault.
+// A long time limit, as the steps run side by side and slow each other down.
 const PATIENT = '--testTimeout=30000'
-// Node's default heap is too small for the types of the whole project on a machine with little memory.
+// On a machine with little memory, Node's default heap is too small to check the types of the whole project.
 const HEAP = '--max-old-space-size=4096'
-/** `npm test -- leave` runs only the unit tests and journeys whose path holds that word. */
+/** `npm test -- leave` only runs the unit tests and journeys whose path contains that word. */
 const words = process.argv.slice(2)
 
 ensurePackages()
@@ -16,7 +16,10 @@ mkdirSync(RESULTS)
 
 const steps = []
 
-/** Runs a program of Node's; its output is shown when it fails, or has a warning about the browser. */
+/**
+ * Runs a Node program as one step. Shows its output if it fails, and always for the browser step, which may have a
+ * warning.
+ */
 async function step(name, program, ...args) {
   const started = Date.now()
   const output = []
@@ -36,7 +39,7 @@ function vitest(name, ...args) {
   return step(name, 'node_modules/vitest/vitest.mjs', 'run', ...report, ...args, ...filter)
 }
 
-/** Passed and failed tests of a run; a file that couldn't even be loaded counts as one failure. */
+/** How many tests of a step passed and failed. A file that couldn't be loaded counts as one failure. */
 function countsOf(name) {
   const file = `${RESULTS}/${name}.json`
   if (!existsSync(file)) return { passed: 0, failed: 0 }
@@ -50,7 +53,7 @@ function countsOf(name) {
 console.log('Types, lint, format, unit tests and build side by side, then the journeys …')
 const build = step('build', 'scripts/build.mjs')
 const checks = [
-  // The build writes the declarations of the kit's tags, which the types need whole.
+  // The type check needs the declarations of the kit's components, which the build writes.
   build.then(() => step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),
   step(
     'lint',
@@ -62,7 +65,7 @@ const checks = [
   ),
   step('format', 'node_modules/prettier/bin/prettier.cjs', '--check', '.', '--cache'),
 ]
-// Journeys walk a browser through the build, and the heavy steps would slow it down.
+// The journeys wait for the build, which they open in a browser, and for the unit tests, which would slow them down.
 const [built, hasBrowser] = await Promise.all([
   build,
   step('browser', 'scripts/browser.mjs'),

@@ -4,25 +4,28 @@ import { findChromium } from '../scripts/chromium.mjs'
 export const PHONE = {
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 2,
-  // Without them the app's first words would be a reminder.
+  // Without this permission, the app would first show a reminder to allow notifications.
   permissions: ['notifications'],
 }
-/** A microphone that beeps, and nobody to ask for it: the headless shell has no prompt. */
+/** A simulated microphone that beeps. The browser allows it without asking, as the headless one can't ask. */
 const MICROPHONE = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
 
-/** The browser of the journeys and the benchmarks. */
+/** Starts the browser for the journeys and the benchmarks. */
 export function launchBrowser() {
   return chromium.launch({ executablePath: findChromium(), args: MICROPHONE })
 }
 
-/** An empty page of a phone's size, with a storage of its own. */
+/** An empty page of a phone's size, with its own storage. */
 export async function phonePage(browser: Browser, options: BrowserContextOptions = {}) {
   const context = await browser.newContext({ ...PHONE, ...options })
   await context.addInitScript(allowNotifications)
   return context.newPage()
 }
 
-/** Runs in the page. The headless shell says "denied" here even where the permission is granted. */
+/**
+ * Runs in the page. Makes the headless browser report that notifications are allowed: it says "denied" even if they
+ * are.
+ */
 export function allowNotifications() {
   if ('Notification' in window) Object.defineProperty(Notification, 'permission', { value: 'granted' })
 }

@@ -4,7 +4,10 @@ import { neighbours, type Shell } from './plan.ts'
 
 const ANDROID_10 = 'android:maxSdkVersion="29"'
 
-/** With their further attributes. Pictures come through the system's picker, which needs no permission. */
+/**
+ * The Android permissions of the app, with their attributes. Choosing pictures needs none, as the system's picker does
+ * it.
+ */
 const PERMISSIONS = {
   ACCESS_NETWORK_STATE: '',
   CAMERA: '',
@@ -17,11 +20,14 @@ const PERMISSIONS = {
   POST_NOTIFICATIONS: '',
   READ_EXTERNAL_STORAGE: ANDROID_10,
   WRITE_EXTERNAL_STORAGE: ANDROID_10,
-  // A plugin brings it along; the app sets no alarms, and stores ask what it is for.
+  // Removed: a plugin adds it, but the app sets no alarms, and stores ask what it is for.
   SCHEDULE_EXACT_ALARM: 'tools:node="remove"',
 }
 
-/** A store would read the permissions as a need for these, and hide the app from phones without them. */
+/**
+ * Declared as optional. Otherwise stores conclude from the permissions that the hardware is required, and hide the app
+ * from phones without it.
+ */
 const OPTIONAL_HARDWARE = [
   'camera',
   'camera.autofocus',
@@ -37,8 +43,8 @@ const APPLICATION = `android:allowBackup="false"
         android:requestLegacyExternalStorage="true"`
 
 /**
- * For push messages that come while the app is closed. The icon of the app's own notifications is set in
- * capacitor.config.json; src/runtime/push.ts makes the channel.
+ * How push messages look that arrive while the app is closed. The icon of the app's own notifications is set in
+ * capacitor.config.json, and src/runtime/push.ts creates the channel.
  */
 const NOTICES = `<meta-data
             android:name="com.google.firebase.messaging.default_notification_channel_id"
@@ -84,7 +90,7 @@ const declarations = () => [
   ),
   '<queries>',
   ...neighbours.map(({ android }) => `    <package android:name="${android}" />`),
-  // The web view opens the camera for a file field only when it sees an app for it.
+  // The web view only offers the camera in a file field if the manifest says that the app may look for camera apps.
   '    <intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent>',
   '    <intent><action android:name="android.media.action.VIDEO_CAPTURE" /></intent>',
   '</queries>',
@@ -101,7 +107,7 @@ function setManifest(main: string, { scheme }: Shell): void {
   ])
 }
 
-/** Capacitor's own logo gives way to the edition's. */
+/** Replaces Capacitor's logo by that of the edition, and sets the colours. */
 function setResources(res: string, { name, colour }: Shell): void {
   for (const path of readdirSync(res, { recursive: true, encoding: 'utf8' })) {
     if (/^(drawable|mipmap).*\.(png|xml)$/.test(path)) rmSync(`${res}/${path}`)
@@ -111,9 +117,9 @@ function setResources(res: string, { name, colour }: Shell): void {
   write(`${res}/mipmap-xxxhdpi/ic_launcher.png`, icon)
   write(`${res}/drawable-xxhdpi/logo.png`, icon)
   edit(`${res}/values/styles.xml`, [
-    // The app has no dark colours.
+    // The app has no dark mode.
     ['AppCompat.DayNight', 'AppCompat.Light'],
-    // From Android 12 on, the system draws the start itself: dark on a dark phone, unless it is told the ground.
+    // From Android 12 on, the system draws the splash screen, which would be dark in dark mode.
     [
       /.*@drawable\/splash<.*/,
       `$&\n        <item name="windowSplashScreenBackground">@android:color/white</item>`,

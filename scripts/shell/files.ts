@@ -8,7 +8,7 @@ export function write(path: string, content: string | Buffer): void {
 
 export const writeJson = (path: string, value: object) => write(path, `${JSON.stringify(value, null, 2)}\n`)
 
-/** Fails where a newer Capacitor has changed its template, so that nothing is left out unnoticed. */
+/** Replaces text in a file, and throws if it isn't found: a newer Capacitor may have changed its template. */
 export function edit(path: string, changes: [find: string | RegExp, replacement: string][]): void {
   let text = readFileSync(path, 'utf8')
   for (const [find, replacement] of changes) {
@@ -19,5 +19,5 @@ export function edit(path: string, changes: [find: string | RegExp, replacement:
   write(path, text)
 }
 
-/** A file that lies beside these scripts. */
+/** Reads a file from `scripts/shell/`. */
 export const source = (path: string) => readFileSync(`scripts/shell/${path}`)

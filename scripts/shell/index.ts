@@ -15,7 +15,7 @@ const PUSH = '@capacitor/push-notifications'
 const SHORTCUTS = '@capawesome/capacitor-app-shortcuts'
 const GOOGLE_KEYS = 'android/app/google-services.json'
 
-/** An older Node runs the command line with a newer one, fetched from npm. */
+/** Runs Capacitor's command line. If this Node is too old for it, npm fetches a newer one for it. */
 function runCapacitor(folder: string, args: string[]): void {
   const cli = resolve('node_modules/@capacitor/cli/bin/capacitor')
   const npm = process.env.npm_execpath ?? ''
@@ -26,9 +26,12 @@ function runCapacitor(folder: string, args: string[]): void {
   if (status !== 0) throw new Error(`"cap ${args.join(' ')}" failed: see above.`)
 }
 
-/** Capacitor takes the folder for an app of its own, and finds the plugins among the packages named there. */
+/**
+ * Writes the `package.json` and the Capacitor settings of the native app. Capacitor takes the plugins from its
+ * dependencies.
+ */
 function describeApp({ platform, folder, name, appId, version }: Shell): void {
-  // Without Google's keys the push plugin ends an Android app as soon as it registers.
+  // Without Google's key file, the push plugin would crash an Android app when it registers.
   const leftOut = platform === 'ios' ? SHORTCUTS : existsSync(`${folder}/${GOOGLE_KEYS}`) ? '' : PUSH
   const packages = Object.entries(dependencies).filter(([id]) => id !== leftOut)
   writeJson(`${folder}/package.json`, {
@@ -47,8 +50,8 @@ function mustKeepPackage({ folder, appId }: Shell): void {
 }
 
 /**
- * Makes the project around the app in `www`, and tells what to do next. A project that is there keeps what the
- * school set in it, such as its signing, and gets the new app, plugins and version.
+ * Creates the native project around the built app in `www`, and returns what to do next. An existing project keeps the
+ * school's own settings, such as signing, and gets the new app, plugins and version.
  */
 export function makeProject(shell: Shell, capacitor = runCapacitor): string {
   const { folder, platform } = shell
@@ -62,7 +65,7 @@ export function makeProject(shell: Shell, capacitor = runCapacitor): string {
       capacitor(folder, ['add', platform])
       setUp(project, shell)
     } catch (error) {
-      // The next run would take half a project for a whole one.
+      // Otherwise the next run would take the half-finished project for a complete one.
       rmSync(project, { recursive: true, force: true })
       throw error
     }

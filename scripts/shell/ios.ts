@@ -11,12 +11,12 @@ const info = ({ appId, scheme }: Shell): Entries => ({
   NSPhotoLibraryUsageDescription: '用于从相册选择要发送的照片和视频。',
   NSPhotoLibraryAddUsageDescription: '用于把照片和视频保存到相册。',
   NSLocationWhenInUseUsageDescription: LOCATION,
-  // Never asked for, but the store refuses the position plugin without it.
+  // The app never asks for this, but the App Store requires the text because of the position plugin.
   NSLocationAlwaysAndWhenInUseUsageDescription: LOCATION,
   NSBluetoothAlwaysUsageDescription: '用于连接心率带等运动设备。',
-  // A sports test goes on counting while the phone is locked.
+  // So that a sports test goes on while the phone is locked.
   UIBackgroundModes: ['audio', 'bluetooth-central'],
-  // Only the system's own encryption, for which the store would ask at each upload.
+  // The app only uses the system's encryption. Without this line, the App Store asks about it at each upload.
   ITSAppUsesNonExemptEncryption: false,
   CFBundleURLTypes: [{ CFBundleURLName: appId, CFBundleURLSchemes: [scheme] }],
   LSApplicationQueriesSchemes: neighbours.map((app) => app.scheme),
@@ -28,11 +28,11 @@ const info = ({ appId, scheme }: Shell): Entries => ({
       LSItemContentTypes: ['public.data', 'public.content'],
     },
   ],
-  // The system then hands over a copy, which the app may read at any time.
+  // Files opened with the app are then copied for it, so it may read them at any time.
   LSSupportsOpeningDocumentsInPlace: false,
 })
 
-/** What the app sends to the school's service. */
+/** The kinds of data that the app sends to the school's service, for the App Store's privacy label. */
 const COLLECTED = [
   'Name',
   'PhoneNumber',
@@ -50,7 +50,10 @@ const COLLECTED = [
   'CustomerSupport',
 ]
 
-/** Apple's codes for why: the dates of the app's own files, and the badge's number in its own settings. */
+/**
+ * Apple's codes for why the app reads these: the dates of its own files, and its own settings, for the number on its
+ * icon.
+ */
 const REASONS = { FileTimestamp: 'C617.1', UserDefaults: 'CA92.1' }
 
 const PRIVACY: Entries = {
@@ -69,7 +72,7 @@ const PRIVACY: Entries = {
 
 const DELEGATE = `
 extension AppDelegate {
-    /// The web view's storage holds the token.
+    /// The web view's storage contains the token of the signed-in person.
     func keepStorageOutOfBackups() {
         let library = FileManager.default.urls(for: .libraryDirectory, in: .userDomainMask)[0]
         var folder = library.appendingPathComponent("WebKit", isDirectory: true)
@@ -105,7 +108,7 @@ class MainViewController: CAPBridgeViewController {
 }
 
 extension SceneDelegate {
-    /// A tap that starts the app comes before the bridge listens to the notification center.
+    /// Reports the tap that started the app: it came before the bridge listened to the notification center.
     func reportTap(_ response: UNNotificationResponse?) {
         let controller = window?.rootViewController as? CAPBridgeViewController
         guard let response = response, let router = controller?.bridge?.notificationRouter else { return }
@@ -116,7 +119,10 @@ extension SceneDelegate {
 
 const projectFile = (project: string) => `${project}/App/App.xcodeproj/project.pbxproj`
 
-/** Xcode packs only the files that its project lists, each under ids of 24 hexadecimal digits. */
+/**
+ * Adds the privacy file to the Xcode project, which only packs the files it lists. Their ids have 24 hexadecimal
+ * digits.
+ */
 function listFiles(project: string): void {
   const name = 'PrivacyInfo.xcprivacy'
   const file = `70A7A9E00000000000000001 /* ${name} */`
@@ -150,7 +156,7 @@ export const ios = {
   setUp(project: string, shell: Shell): void {
     const app = `${project}/App/App`
     edit(`${app}/Info.plist`, [
-      // The system's pickers and menus speak the app's language.
+      // The texts of the system's pickers and menus are then Chinese, as the app is.
       ['<string>en</string>', '<string>zh-Hans</string>'],
       [/<\/dict>\s*<\/plist>/, `${plistEntries(info(shell))}\n$&`],
     ])
@@ -168,7 +174,7 @@ export const ios = {
       [/$/, SCENE],
     ])
     write(`${app}/PrivacyInfo.xcprivacy`, plist(PRIVACY))
-    // Xcode turns it into "production" when it signs for the store.
+    // Xcode changes this to "production" when it signs the app for the store.
     write(`${app}/App.entitlements`, plist({ 'aps-environment': 'development' }))
     listFiles(project)
     setPictures(app, shell)

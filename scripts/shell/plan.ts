@@ -3,37 +3,39 @@ import editions from '../../src/config/editions.json'
 
 export interface Shell {
   platform: 'android' | 'ios'
-  /** The edition, which is also the app's name on the phone. */
+  /** The name of the edition, which is also the name of the app on the phone. */
   name: string
   appId: string
   scheme: string
-  /** The ground of its icon. */
+  /** The background colour of the app icon. */
   colour: string
   version: string
-  /** The number by which a store tells the newer of two builds. */
+  /** The build number, by which stores tell which build is newer. */
   build: number
-  /** Holds the built app and the projects of both platforms. */
+  /** The folder for the built app and the native projects of both platforms. */
   folder: string
-  /** What the app has to be built with. */
+  /** The environment variables to build the web app with. */
   settings: Record<string, string>
 }
 
 const USAGE = `Usage: npm run shell -- android|ios [${Object.keys(editions).join('|')}]`
-/** What both Android and iOS accept. */
+/** A package id that both Android and iOS accept. */
 const PACKAGE = /^[a-z][a-z\d]*(\.[a-z][a-z\d]*)+$/i
 
 const schemeOf = (address: string) => address.replace('://', '')
 const isEdition = (name: string): name is keyof typeof editions => Object.hasOwn(editions, name)
 
-/** The apps that a shell may look for: the editions, and the messenger that people sign in with. */
+/**
+ * The apps that the native app may check for and open: the other editions, and WeChat, with which people can sign in.
+ */
 export const neighbours = [...Object.values(editions), { android: 'com.tencent.mm', ios: 'weixin://' }].map(
   ({ android, ios }) => ({ android, scheme: schemeOf(ios) }),
 )
 
-/** 2.3.5 gives 20305, so that 3.0.0 still comes after 2.10.0. */
+/** Turns a version into a build number: 2.3.5 becomes 20305, so that 3.0.0 is more than 2.10.0. */
 const buildOf = (name: string) => name.split('.', 3).reduce((sum, part) => sum * 100 + parseInt(part), 0)
 
-/** Throws a sentence for the terminal where the result would be an app that can't work. */
+/** Works out the settings of the native app. Throws a message for the terminal if the app couldn't work with them. */
 export function planShell([platform, edition]: string[], env: Record<string, string | undefined>): Shell {
   const name = edition || env.VITE_SOFTNAME || 'Torvane'
   if ((platform !== 'android' && platform !== 'ios') || !isEdition(name)) throw new Error(USAGE)

@@ -11,7 +11,7 @@ function linesOf(value: Value): string[] {
   return ['<dict>', ...indented(entries), '</dict>']
 }
 
-/** Keys and values, to be put into a dictionary that is there. */
+/** The lines of keys and values alone, to be added to an existing dictionary. */
 export const plistEntries = (entries: Entries) => linesOf(entries).slice(1, -1).join('\n')
 
 export const plist = (entries: Entries) => `<?xml version="1.0" encoding="UTF-8"?>

@@ -8,15 +8,15 @@ import { makeProject, planShell } from './index.ts'
 
 const SERVICE = { VITE_SERVICE_URL: 'https://school.example.org' }
 const cli = createRequire(import.meta.url).resolve('@capacitor/cli')
-/** The readers that Capacitor itself uses for these files. */
+/** Loads the packages with which Capacitor itself reads these files. */
 const load = createRequire(cli)
 
-// Below the repository, where Capacitor finds the plugins.
+// Within the repository, as Capacitor looks for the plugins in the folders above.
 mkdirSync('shells', { recursive: true })
 const root = mkdtempSync('shells/test-')
 afterAll(() => rmSync(root, { recursive: true }))
 
-/** The real command line, past its check for Node 22, so that the tests download nothing. */
+/** Runs the real Capacitor command line, but skips its check for Node 22, so that the tests download nothing. */
 function capacitor(folder: string, args: string[]) {
   const program = `process.argv.splice(1, 0, 'cap'); require(${JSON.stringify(cli)}).run()`
   execFileSync(process.execPath, ['-e', program, ...args], { cwd: folder, env: { ...process.env, CI: '1' } })
@@ -158,7 +158,7 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
     expect(privacy.NSPrivacyAccessedAPITypes).toHaveLength(2)
     expect(JSON.stringify(privacy.NSPrivacyCollectedDataTypes)).toContain('TypePhysicalAddress"')
     expect(read(`${app}/AppDelegate.swift`)).toMatch(/keepStorageOutOfBackups\(\)\n.*func keepStorage/s)
-    // The window, and the bridge in it, come first.
+    // The tap is only reported after the window exists, as it needs the bridge in it.
     expect(read(`${app}/SceneDelegate.swift`)).toMatch(
       /^import UserNotifications$.*rootViewController = MainViewController\(\)$.*makeKeyAndVisible\(\).*reportTap\(connectionOptions\.notificationResponse\)\n {4}\}.*func reportTap/ms,
     )

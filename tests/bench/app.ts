@@ -4,7 +4,9 @@ import { launchBrowser, phonePage } from '../browser.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
 import type { Figure } from './figure.ts'
 
-/** Measures on a phone's page, which is still empty; the development server serves the app at `address`. */
+/**
+ * Opens an empty page of a phone's size and runs `measure` with it. The development server serves the app at `address`.
+ */
 export async function onPhone(
   measure: (page: Page, address: string) => Promise<Figure[]>,
 ): Promise<Figure[]> {
@@ -20,14 +22,14 @@ export async function onPhone(
   }
 }
 
-/** The user record that the app stores for a staff member. */
+/** Signs a staff member in at the service, and returns the user record as the app stores it. */
 export async function signIn(address: string, nick: string) {
   const query = new URLSearchParams({ nick, pwd: PASSWORD, port: 'school' })
   const { token, data } = await (await fetch(`${address}api/Unit.Member/pwdLogin?${query}`)).json()
   return { token, userInfo: data, port: 'school', role: 'teach', username: nick }
 }
 
-/** The app's next start on that page finds this staff member signed in. */
+/** Stores the user record in the page, so that the next start of the app finds this staff member signed in. */
 export async function comeBackAs(page: Page, address: string, nick: string) {
   const user = JSON.stringify(await signIn(address, nick))
   await page.addInitScript((user) => localStorage.setItem('lifeData.vuex_user', user), user)

@@ -26,7 +26,10 @@ function monthOfPunches(codes: string[], dates: string[]) {
   )
 }
 
-/** Finding a team's absent days and missing punches, against parsing the reply that holds the punches. */
+/**
+ * How long it takes to find a team's absent days and missing punches, compared with parsing the reply that lists the
+ * punches.
+ */
 export default function attendance(): Promise<Figure[]> {
   const codes = Array.from({ length: MEMBERS }, (_, index) => `usr${1000 + index}`)
   const dates = Array.from({ length: DAYS }, (_, index) => `2026-03-${index + 10}`)

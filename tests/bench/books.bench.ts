@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const FIRST_ENTRIES = ['第一次排练', '挖个小树坑', '白色的操场']
 
-/** What it costs to play a module of three picture books twice. */
+/** What it costs to play a module of three picture books twice in a row. */
 export default function books(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     let value = 0

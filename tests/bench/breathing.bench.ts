@@ -5,13 +5,16 @@ const FRAMES_AN_HOUR = 40_000
 const BLOCK = 1000
 const ROUNDS = 5
 
-/** A hundred frames hold nine whole breaths. */
+/**
+ * Readings of the breathing mask. A hundred frames contain exactly nine breaths, so they can be repeated without a
+ * break.
+ */
 const FRAMES = Array.from({ length: 100 }, (_, frame) => {
   const readings = Array.from({ length: 9 }, (_, at) => ((frame * 9 + at) % 100 < 20 ? '0DAC' : '0BB8'))
   return `0000${readings.join('')}`
 })
 
-/** Whether the mask's analysis slows down as a measurement goes on. */
+/** Whether analysing the mask's readings becomes slower as a measurement goes on. */
 export default async function breathing(): Promise<Figure[]> {
   const server = await createServer({ logLevel: 'silent', server: { middlewareMode: true, ws: false } })
   try {

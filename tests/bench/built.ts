@@ -6,7 +6,7 @@ import { launchBrowser } from '../browser.ts'
 import type { Figure } from './figure.ts'
 
 export const KILOBYTE = 1024
-/** Served beside the app, to compare with: a word, and nothing else. */
+/** A page with a single word, served beside the app to compare its start with. */
 export const EMPTY_PAGE = 'empty.html'
 
 const emptyPage: Plugin = {
@@ -21,7 +21,7 @@ const emptyPage: Plugin = {
   },
 }
 
-/** Measures the built app, which is served with its school at `address`: a fresh one unless given. */
+/** Serves the built app with a school, a fresh one unless given, and runs `measure` with its address. */
 export async function onBuiltApp(
   measure: (browser: Browser, address: string) => Promise<Figure[]>,
   school?: SchoolService,

@@ -7,7 +7,7 @@ const SHORT = 100
 const LONG = 10_000
 const ARRIVALS = 40
 
-/** How a chat bears its length: the rows in the document, and the time that one more message takes to show. */
+/** What a long chat costs: the rows in the document, and the time until one more message is shown. */
 export default function chat(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const query = new URLSearchParams({ nick: 'teacher', pwd: PASSWORD, port: 'school' })
@@ -47,7 +47,7 @@ async function measure(page: Page, address: string, length: number) {
   return { time: median(times), rows: await page.locator('[role=log] [id^=chat-]').count() }
 }
 
-/** Runs in the page: the time from the event until the list is updated and laid out. */
+/** Runs in the page. Returns the time from the arrival of a message until the list is updated and laid out. */
 async function arrive(fields: object): Promise<number> {
   const load = new Function('path', 'return import(path)')
   const [{ events }, { state }] = await Promise.all(

@@ -4,13 +4,13 @@ import type { Figure } from './figure.ts'
 type Groups = typeof import('../../src/app/contact-groups.ts')
 type Conversations = typeof import('../../src/app/conversations.ts')
 
-/** What a large school's address book and a long list of conversations cost. */
+/** What the address book of a large school and a long list of conversations cost. */
 export default function contacts(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.goto(`${address}package.json`)
     const groups = await page.evaluateHandle<Groups>(`import('${address}src/app/contact-groups.ts')`)
     const lists = await page.evaluateHandle<Conversations>(`import('${address}src/app/conversations.ts')`)
-    // The first calls run slower than all others.
+    // A first run that isn't counted, as JavaScript runs slower at first.
     await page.evaluate(timeGroups, { groups, people: 3000 })
     const small = await page.evaluate(timeGroups, { groups, people: 1500 })
     const large = await page.evaluate(timeGroups, { groups, people: 3000 })
@@ -23,7 +23,7 @@ export default function contacts(): Promise<Figure[]> {
   })
 }
 
-/** Runs in the page. Every tenth person teaches; each pupil has one guardian. */
+/** Runs in the page. In the data, every tenth person teaches, and each pupil has one guardian. */
 async function timeGroups({ groups, people }: { groups: Groups; people: number }): Promise<number> {
   const ROUNDS = 21
   const CLASS_SIZE = 40
@@ -52,7 +52,7 @@ async function timeGroups({ groups, people }: { groups: Groups; people: number }
   return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
 }
 
-/** Runs in the page. */
+/** Runs in the page. Returns the time that one more message takes in the list of conversations. */
 function timeMessage({ arrange, exchange, withMessage }: Conversations): number {
   const MESSAGES = 200
   const entry = (id: number) => ({ id: `usr${id}`, cid: id, content: '请把作业带来', timestamp: id })

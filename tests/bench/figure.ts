@@ -3,7 +3,7 @@ export interface Figure {
   what: string
   value: number
   unit: string
-  /** the most that the value may be */
+  /** the highest allowed value */
   budget?: number
 }
 

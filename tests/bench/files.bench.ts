@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const FILES = 2000
 
-/** How much of a long file list is in the document, at its start and at its end. */
+/** How many rows of a long file list are in the document, at the start of the list and at its end. */
 export default function fileList(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.goto(address)
@@ -11,7 +11,8 @@ export default function fileList(): Promise<Figure[]> {
     await page.evaluate(storeFiles, FILES)
     await page.reload()
     await page.getByRole('tab', { name: '主页' }).waitFor()
-    // Past the sign-in guard; as text, since the module is the page's.
+    // Opens the page without the check for a sign-in. Passed as text, because the module has to be imported in the
+    // page.
     await page.evaluate(
       `import('/src/lib/uniapi.ts').then(({ go }) => go('/pages_tool/filelist', 'navigateTo', {}, 0, false))`,
     )
@@ -27,7 +28,7 @@ export default function fileList(): Promise<Figure[]> {
   })
 }
 
-/** Runs in the page. One transaction, since the app reads its whole database for each file that it writes. */
+/** Runs in the page. Writes all files in one transaction: the app would read its whole database for each of them. */
 function storeFiles(count: number): Promise<unknown> {
   return new Promise((resolve) => {
     const opening = indexedDB.open('files', 1)

@@ -7,7 +7,7 @@ import { median, type Figure } from './figure.ts'
 const ROUNDS = 15
 const SLOWDOWN = 4
 
-/** Runs in the page: notes what has been loaded when the first module can be tapped. */
+/** Runs in the page. Notes which files have been loaded when the first tile of the home page can be tapped. */
 function watchFirstScreen() {
   new MutationObserver((_, observer) => {
     if (!document.querySelector('[aria-label="常用功能"] button')) return
@@ -18,13 +18,13 @@ function watchFirstScreen() {
 }
 
 interface Times {
-  /** the first frame with a text in it: the tabs, which come with the page itself */
+  /** the first frame with text: the tabs, which are part of index.html */
   firstText: number
-  /** the first frame with the home page, ready to be tapped */
+  /** the first frame in which the home page can be used */
   homePage: number
 }
 
-/** Runs in the page: notes when the first frames have been drawn. */
+/** Runs in the page. Notes when these frames have been drawn. */
 function watchFrames() {
   const watch = (name: keyof Times, hasCome: () => boolean) => {
     new MutationObserver((_, observer) => {
@@ -62,7 +62,7 @@ async function sizes(browser: Browser, address: string): Promise<Figure[]> {
   ]
 }
 
-/** On a slow phone that has nothing in its cache. */
+/** Measures a start on a slow phone with an empty cache. */
 async function startTimes(browser: Browser, address: string): Promise<Times> {
   const page = await phonePage(browser)
   const session = await page.context().newCDPSession(page)
@@ -78,7 +78,7 @@ async function startTimes(browser: Browser, address: string): Promise<Times> {
   return times
 }
 
-/** The two pages take turns, so that a busy machine slows both alike. */
+/** Compares the app's start with that of an empty page. They take turns, so that a busy machine slows both equally. */
 async function times(browser: Browser, address: string): Promise<Figure[]> {
   const empty: Times[] = []
   const app: Times[] = []

@@ -5,7 +5,7 @@ const BLOCK = 60
 const ROUNDS = 101
 const TARGETS = { targetHeartRateLow: 100, targetHeartRateHigh: 150, targetDuration: 60 }
 
-/** Whether taking a heart-rate sample (figures, line and chart point) slows down as a test goes on. */
+/** Whether processing a heart-rate sample (figures, line and chart point) becomes slower as a test goes on. */
 export default async function heartSamples(): Promise<Figure[]> {
   const server = await createServer({ logLevel: 'silent', server: { middlewareMode: true, ws: false } })
   try {

@@ -11,12 +11,12 @@ import { plainPage } from './plain-page.ts'
 
 const ROUNDS = 3
 const SLOWDOWN = 4
-/** In ms: what a tap sets off is over by then. */
+/** In ms: the time after a tap by which everything it started has finished. */
 const REST = 3000
-/** The same for a sign-in, after which the address book comes with the greeting. */
+/** In ms: the same after a sign-in, which also loads the address book. */
 const REST_AFTER_SIGN_IN = 8000
 const CLASS_SIZE = 48
-/** The demo school with a screen full of conversations: a longer list may cost no more than that. */
+/** The demo school with just enough conversations to fill the screen: a longer list may not cost more. */
 const SMALL: Size = { classes: 0, pupils: 0, staff: 80, conversations: 20, messages: 100, leaves: 0 }
 
 interface Place {
@@ -25,7 +25,7 @@ interface Place {
   address: string
 }
 
-/** Times in ms; the others are numbers of requests. */
+/** Times are in ms, the others are numbers of requests. */
 interface Costs {
   signIn: number
   contacts: number
@@ -34,7 +34,7 @@ interface Costs {
   approvals: number
 }
 
-/** What the head of the demo school waits for when it is as large as a town's largest one. */
+/** How long the head of a school waits if it is as large as the largest one in a town, compared with the demo school. */
 export default function largeSchool(): Promise<Figure[]> {
   const [small, large] = [SMALL, LARGE].map((size) => new SchoolService(grow(seedSchool(), size)))
   return onBuiltApp(
@@ -51,7 +51,7 @@ export default function largeSchool(): Promise<Figure[]> {
   )
 }
 
-/** The two schools take turns, so that a busy machine slows both alike. */
+/** Measures both schools in turns, so that a busy machine slows both equally. */
 async function compare(small: Place, large: Place): Promise<Figure[]> {
   const rounds: { small: Costs; large: Costs }[] = []
   for (let round = 0; round < ROUNDS; round += 1)
@@ -62,7 +62,10 @@ async function compare(small: Place, large: Place): Promise<Figure[]> {
     unit: 'times',
     budget,
   })
-  /** A number that must not grow with the changes or the rows; the demo school's would hide that. */
+  /**
+   * A number of requests in the large school. It has a fixed budget, as it must not grow with the number of rows or
+   * changes.
+   */
   const requests = (name: keyof Costs, what: string, budget: number): Figure => ({
     what: `${what}, in a school of 12,000 people`,
     value: median(rounds.map(({ large }) => large[name])),
@@ -100,7 +103,7 @@ async function requestsOf(place: Place): Promise<Pick<Costs, 'addressBooks' | 'a
   const { service, browser, address } = place
   const page = await phonePage(browser)
   await comeBackAs(page, address, 'admin')
-  // Those of the start don't count.
+  // Only counts from here on, without the requests of the start.
   await countRequests(page, 'Chat/getMsgList', async () => {
     await Promise.all([page.waitForRequest(/getMsgList/), page.goto(address)])
   })
@@ -119,16 +122,19 @@ async function requestsOf(place: Place): Promise<Pick<Costs, 'addressBooks' | 'a
   return { addressBooks, approvals }
 }
 
-/** The page's, which `watchBlocks` adds. */
+/** Helpers in the page, added by `watchBlocks`. */
 declare const phone: {
-  /** Waits until something is there. */
+  /** Waits until `look` finds something, and returns it. */
   find<T>(look: () => T | null | undefined): Promise<T>
   button(name: RegExp): HTMLElement | undefined
-  /** In ms, from the tap until long after it; the browser reports no block below 50. */
+  /**
+   * The longest time in ms that the page was blocked, from `act` until `rest` ms later. The browser only reports blocks
+   * from 50 ms on.
+   */
   longestBlock(act: () => void, rest: number): Promise<number>
 }
 
-/** Runs in the page. */
+/** Runs in the page, before the app: adds `phone`. */
 function watchBlocks() {
   const blocks: number[] = []
   new PerformanceObserver((list) =>
@@ -156,7 +162,7 @@ function watchBlocks() {
   Object.assign(window, { phone: helpers })
 }
 
-/** Runs in the page. */
+/** Runs in the page. Returns the longest block during a sign-in as the head. */
 async function signInAsHead(password: string, rest: number): Promise<number> {
   const [account, secret] = await phone.find(() => {
     const fields = document.querySelectorAll<HTMLInputElement>('input:not([type=checkbox])')
@@ -172,12 +178,12 @@ async function signInAsHead(password: string, rest: number): Promise<number> {
   return phone.longestBlock(() => phone.button(/^登录$/)?.click(), rest)
 }
 
-/** Runs in the page. */
+/** Runs in the page. Returns the longest block while the conversations open. */
 function openConversations(rest: number): Promise<number> {
   return phone.longestBlock(() => phone.button(/^消息/)?.click(), rest)
 }
 
-/** Runs in the page: the time from the tap until the classes are drawn. */
+/** Runs in the page. Returns the time from the tap until the classes are drawn. */
 async function openContacts(): Promise<number> {
   const start = performance.now()
   phone.button(/^通讯录/)?.click()
@@ -186,7 +192,7 @@ async function openContacts(): Promise<number> {
   return performance.now() - start
 }
 
-/** From the first one until no more follow. */
+/** Counts the requests for an operation from `act` on, until no more follow. */
 async function countRequests(page: Page, operation: string, act: () => Promise<void>): Promise<number> {
   let count = 0
   let last = Infinity
@@ -197,7 +203,7 @@ async function countRequests(page: Page, operation: string, act: () => Promise<v
   }
   page.on('request', add)
   await act()
-  // A burst of changes is followed by one more request.
+  // A burst of changes leads to one more request after the last one.
   last = Math.max(last, Date.now())
   while (!(Date.now() - last > REST)) await page.waitForTimeout(100)
   page.off('request', add)

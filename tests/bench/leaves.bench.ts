@@ -5,10 +5,10 @@ import type { Figure } from './figure.ts'
 
 const LEAVES = 500
 const PHOTO = '<svg xmlns="http://www.w3.org/2000/svg" width="2" height="3"/>'
-/** Long enough for the photos that are still to be asked for. */
+/** In ms: by then, all photos in view have been requested. */
 const QUIET_TIME = 1000
 
-/** Answers with 500 copies of the first leave at once, each with a photo of its own. */
+/** Answers with 500 copies of the first leave on one page, each with its own photo. */
 async function multiply(route: Route) {
   const reply = await (await route.fetch()).json()
   const rows = Array.from({ length: LEAVES }, (_, index) => ({
@@ -19,7 +19,7 @@ async function multiply(route: Route) {
   await route.fulfill({ json: { ...reply, data: { rows, total: LEAVES } } })
 }
 
-/** How many cards the document holds, and the addresses of the photos that can be seen. */
+/** How many cards are in the document, and the addresses of the photos in view. */
 function survey(list: Element): { rows: number; seen: string[] } {
   const { top, bottom } = list.getBoundingClientRect()
   const seen = [...list.querySelectorAll<HTMLImageElement>('.photo img')].filter((photo) => {
@@ -37,7 +37,7 @@ async function surveyAt(page: Page, share: number) {
   return list.evaluate(survey)
 }
 
-/** An approver's list of 500 leaves, at its top and halfway down. */
+/** What an approver's list of 500 leaves costs, at its top and halfway down. */
 export default function leaves(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const asked = new Set<string>()

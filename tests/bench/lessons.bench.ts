@@ -4,7 +4,7 @@ import type { Figure } from './figure.ts'
 
 const SWIPES = 100
 
-/** Answers every page with copies of the first lesson, numbered through. */
+/** Answers every request for a page of lessons with numbered copies of the first lesson. */
 async function endlessFeed(route: Route) {
   const url = new URL(route.request().url())
   const [page, limit] = ['page', 'limit'].map((name) => Number(url.searchParams.get(name)))
@@ -17,7 +17,7 @@ async function endlessFeed(route: Route) {
   await route.fulfill({ json: { ...reply, data: { ...reply.data, rows, total: 2 * SWIPES } } })
 }
 
-/** The feed after a hundred swipes. */
+/** What the feed of lessons costs after a hundred swipes. */
 export default function lessons(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.route(/Course\.Lesson\/index/, endlessFeed)
@@ -28,7 +28,7 @@ export default function lessons(): Promise<Figure[]> {
         .locator('.swiper-slide-next')
         .getByText(`第${lesson + 1}课`)
         .waitFor()
-      // A swipe that catches the slides early in their move only completes that move.
+      // Waits until the last move has ended: a swipe during it would only complete that move.
       await page.waitForFunction(() => !document.querySelector('.swiper-wrapper')?.getAnimations().length)
       await page.mouse.move(120, 500)
       await page.mouse.down()

@@ -14,7 +14,7 @@ declare global {
   }
 }
 
-/** A full board, as it is kept between two visits. */
+/** Runs in the page. Stores a full marking board, as the app keeps it between two visits. */
 function fillBoard([strokes, points]: number[]) {
   const wave = (row: number) =>
     Array.from({ length: points }, (_, i) => ({ x: 20 + i * 2, y: 20 + row * 3 + 10 * Math.sin(i / 8) }))
@@ -39,7 +39,7 @@ function countCalls() {
   }
 }
 
-/** Gives the calls that the most costly of its moves needs. */
+/** Draws a line, and returns the canvas calls of the most expensive step. */
 async function drawLine(page: Page): Promise<number> {
   const calls = () => page.evaluate(() => window.canvasCalls)
   await page.mouse.move(30, 300)
@@ -54,7 +54,7 @@ async function drawLine(page: Page): Promise<number> {
   return most
 }
 
-/** The sheet on which homework is marked, after so many strokes of a finger. */
+/** Opens the sheet on which homework is marked, with that many strokes on it, and measures one more. */
 async function markedSheet(page: Page, address: string): Promise<Figure> {
   await page.goto('about:blank')
   await page.goto(`${address}#/gallery?show=canvas`)
@@ -82,7 +82,7 @@ async function markedSheet(page: Page, address: string): Promise<Figure> {
   }
 }
 
-/** However much stands on a marking board, the finger draws nothing but its own stroke. */
+/** However much has been drawn on a marking board, a new stroke only draws itself. */
 export default function marking(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.addInitScript(countCalls)

@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const LIBRARIES = /echarts|zrender|squire/
 
-/** The news list leads to an editor and to charts, and must load neither. */
+/** The news list links to an editor and to charts, but must not load them. */
 export default function news(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const bodies: Promise<Buffer>[] = []

@@ -5,10 +5,10 @@ import type { Figure } from './figure.ts'
 
 const NOTICES = 20
 const NOTICE_GAP = 35
-/** Long enough for a refresh that is still owed to go out. */
+/** In ms: by then, any refresh that was delayed has been sent. */
 const QUIET_TIME = 3000
 
-/** What a burst of reports costs the dispatcher's open repair list. */
+/** How often the dispatcher's open repair list is refreshed when many repairs are reported at once. */
 export default function notices(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const { token } = await signIn(address, 'teacher')
@@ -41,7 +41,7 @@ export default function notices(): Promise<Figure[]> {
   })
 }
 
-/** Resolves once the rows are shown and the socket is logged in. */
+/** Opens the repair list, and resolves when its rows are shown and the socket is logged in. */
 async function openList(page: Page, address: string) {
   await comeBackAs(page, address, 'admin')
   const loggedIn = page

@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const LENGTH = 200_000
 
-/** How long a text that was pasted by mistake holds up the form that looks for names and numbers in it. */
+/** How long the form that finds names and numbers in a pasted text is blocked by a very long text, pasted by mistake. */
 export default async function pasted(): Promise<Figure[]> {
   const server = await createServer({ logLevel: 'silent', server: { middlewareMode: true, ws: false } })
   try {

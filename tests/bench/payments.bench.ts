@@ -5,7 +5,7 @@ import type { Figure } from './figure.ts'
 
 const PAYMENTS = 40
 const GAP = 20
-/** Long enough for a reload that is still owed. */
+/** In ms: by then, any reload that was delayed has been sent. */
 const QUIET_TIME = 3000
 
 async function newestCollection(address: string) {
@@ -16,7 +16,10 @@ async function newestCollection(address: string) {
   return (await reply.json()).data.rows[0]
 }
 
-/** The teacher's open page while a whole class pays. Each payment is a notice, and one more in the reply's count. */
+/**
+ * How often a teacher's open page reloads while a whole class pays. Each payment sends a notice, and raises the count
+ * in the reply.
+ */
 export default function payments(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const collection = await newestCollection(address)

@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const FAR_DOWN = 6000
 
-/** How many pictures of the gallery's long list are asked for, and how many of them can be seen. */
+/** Runs in the page. How many pictures of the gallery's long list have been requested, and how many are in view. */
 function countPictures(): { asked: number; seen: number } {
   const boxes = [...document.querySelectorAll('.list > *')]
   const { top, bottom } = document.querySelector('.scroller')!.getBoundingClientRect()
@@ -14,7 +14,7 @@ function countPictures(): { asked: number; seen: number } {
   return { asked: boxes.filter((box) => box.querySelector('img')).length, seen: boxes.filter(isSeen).length }
 }
 
-/** A list of 500 pictures asks for those in sight and at most one more, also after a long way down. */
+/** A list of 500 pictures requests those in view and at most one more, even after scrolling a long way. */
 export default function pictures(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.goto(`${address}#/gallery?show=image`)

@@ -6,19 +6,19 @@ interface Answer {
   result: { result?: { value?: unknown }; exceptionDetails?: object }
 }
 
-/** A phone's page that nobody but `run` has to do with. */
+/** A page of a phone's size that Playwright doesn't know. */
 export interface PlainPage {
   send(method: string, params?: object): Promise<Answer['result']>
-  /** Opens an address; each of its documents first runs `prepare`. */
+  /** Opens an address. `prepare` runs in the page before its own scripts. */
   open(url: string, prepare: () => void): Promise<void>
-  /** Calls a function in the page and returns what it returns or resolves to. */
+  /** Runs a function in the page, and returns its result, or what that resolves to. */
   run<T, Given extends unknown[]>(work: (...given: Given) => T, ...given: Given): Promise<Awaited<T>>
   close(): Promise<void>
 }
 
 /**
- * The browser's driver keeps a copy of every answer, which it makes on the page's own thread: a long one holds that up
- * for a second, as it does on no phone. The driver leaves alone what it hasn't opened itself.
+ * Opens a page past Playwright, for exact times: Playwright copies every reply on the page's own thread, which blocks
+ * it for a second if the reply is long.
  */
 export async function plainPage(browser: Browser): Promise<PlainPage> {
   const session = await browser.newBrowserCDPSession()

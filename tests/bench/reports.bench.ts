@@ -4,10 +4,10 @@ import { comeBackAs, onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
 const REPORTS = 500
-/** Long enough for a screenshot to be asked for, if one were. */
+/** In ms: by then, any screenshot in view would have been requested. */
 const QUIET_TIME = 1000
 
-/** Answers with 500 reports at once, each with a screenshot of its own. */
+/** Answers with 500 reports on one page, each with its own screenshot. */
 function answerReports(route: Route) {
   const rows = Array.from({ length: REPORTS }, (_, id) => ({
     id,
@@ -18,7 +18,7 @@ function answerReports(route: Route) {
   return route.fulfill({ json: { status: 200, data: { rows, total: REPORTS } } })
 }
 
-/** A list of 500 problem reports, from its top to its end. */
+/** What a list of 500 problem reports costs, from its top to its end. */
 export default function reports(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     let [cards, screenshots] = [0, 0]

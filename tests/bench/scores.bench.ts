@@ -19,13 +19,13 @@ function largeTrend() {
   return { rows: Object.fromEntries(times(EXAMS, (week) => [1_790_000_000 + week * 604_800, exam()])) }
 }
 
-/** The class trend's page, with its rows counting every time that one of them is read from its list. */
+/** The page with the class trend. `reads` counts how often a row is read from its list. */
 interface TrendPage {
   trend: { exams: { classes: Record<string, object[]> }[] }
   reads: number
 }
 
-/** What another subject or type costs in the class trend of a large grade. */
+/** What choosing another subject or type costs in the class trend of a large grade. */
 export default function scores(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.route('**/Electronic.Examresult/classTrend*', (route) =>

@@ -11,12 +11,12 @@ import type { Figure } from './figure.ts'
 
 type Chunk = Rolldown.OutputChunk
 
-/** Charts, editor, PDF, map, HEIC and video. */
+/** The heavy libraries: charts, editor, PDF, map, HEIC and video. */
 const HEAVY =
   /node_modules\/(echarts|zrender|squire-rte|pdfjs-dist|maplibre-gl|terra-draw|heic-to|mediabunny)\//
-/** The first screen, the table of screens and `$fn`. */
+/** What every screen has loaded already: the first screen, the table of screens and `$fn`. */
 const SHARED = ['src/main.ts', 'src/screens.ts', 'src/lib/index.ts']
-/** KB */
+/** The most that a screen may load, in KB. */
 const BUDGET = 100
 const LARGEST_SHOWN = 3
 const PRELOAD_TIMEOUT = 300_000
@@ -30,7 +30,7 @@ class Bundle {
     return this.chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(`/${source}`)))
   }
 
-  /** The scripts and styles without which a source file can't run. */
+  /** The scripts and styles that have to be loaded before a source file can run. */
   filesFor(source: string): string[] {
     const needed = new Set([this.chunkOf(source)])
     for (const chunk of needed) {
@@ -78,7 +78,7 @@ function counted(what: string, faults: string[]): Figure {
   return { what: [what, ...faults].join(', '), value: faults.length, unit: '', budget: 0 }
 }
 
-/** Stays on each tab that loads folders in advance, until all their screens have come. */
+/** Opens each tab that loads folders in advance, and waits until all their screens have arrived. */
 async function loadedInAdvance(bundle: Bundle, browser: Browser, address: string): Promise<Figure[]> {
   const page = await phonePage(browser)
   const fetched = new Set<string>()
@@ -105,7 +105,7 @@ async function loadedInAdvance(bundle: Bundle, browser: Browser, address: string
   ]
 }
 
-/** What a screen needs beyond the first one and `$fn`, compressed, and what comes without being asked for. */
+/** What a screen loads in addition to the first one and `$fn`, compressed, and what the app loads in advance. */
 export default async function screens(built: (Chunk | Rolldown.OutputAsset)[]): Promise<Figure[]> {
   const bundle = new Bundle(built.filter((file) => file.type === 'chunk'))
   const inAdvance = await onBuiltApp((browser, address) => loadedInAdvance(bundle, browser, address))

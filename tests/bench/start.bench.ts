@@ -6,7 +6,7 @@ import { median } from './figure.ts'
 const ROUNDS = 3
 const PORT = 5209
 
-/** From `npm start` to the first answer, on a machine that has started it before. */
+/** The time from `npm start` to the first answer, on a machine where it has run before. */
 export default async function startTime(): Promise<Figure[]> {
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round += 1) times.push(await startOnce())

@@ -3,10 +3,10 @@ import type { Figure } from './figure.ts'
 
 type Store = typeof import('../../src/store/index.ts')
 
-/** The cost of a store write in a browser, with a long contact list lying in the storage. */
+/** What writing to the store costs in a browser, with a long list of contacts in its storage. */
 export default function storeWrites(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
-    // A file without script: only the store itself runs here.
+    // Opens a file without scripts, so that only the store runs in the page.
     await page.goto(`${address}package.json`)
     const store = await page.evaluateHandle<Store>(`import('${address}src/store/index.ts')`)
     const times = await page.evaluate(measure, store)
@@ -23,7 +23,7 @@ export default function storeWrites(): Promise<Figure[]> {
   })
 }
 
-/** Runs in the page. */
+/** Runs in the page. Returns the median time of each kind of write, in µs. */
 function measure({ $uStore, state }: Store) {
   const ROUNDS = 25
   const WRITES = 200
@@ -46,7 +46,7 @@ function measure({ $uStore, state }: Store) {
     for (let index = 0; index < WRITES; index += 1) write(index)
     return ((performance.now() - start) * 1000) / WRITES
   }
-  // In turn, so that a busy moment of the machine falls on all alike.
+  // The three take turns, so that a busy machine slows all equally.
   const rounds = Array.from({ length: ROUNDS }, () => ({
     passing: timeOf(writes.passing),
     kept: timeOf(writes.kept),

@@ -10,7 +10,7 @@ function taskAt(place: number) {
   return { id, title: `第${place + 1}项任务`, tasktype: 1, status: 1, taskmore: children.length, children }
 }
 
-/** How much of a long task board stands in the document. */
+/** How many cards of a long task board are in the document. */
 export default function tasks(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await comeBackAs(page, address, 'admin')

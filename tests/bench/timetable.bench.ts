@@ -3,7 +3,7 @@ import type { Figure } from './figure.ts'
 
 const PERIODS = 20
 
-/** What a tap on a period changes in the largest timetable there can be. */
+/** How much a tap on a period changes in the largest possible timetable. */
 export default function timetable(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     const user = await signIn(address, 'admin')

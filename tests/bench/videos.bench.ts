@@ -1,10 +1,10 @@
 import { onPhone } from './app.ts'
 import type { Figure } from './figure.ts'
 
-/** The gallery's film that has a poster. */
+/** The film in the gallery that has a poster. */
 const FILM = 'sun.mp4?v=1'
 
-/** A video that has a poster is loaded by nothing but its playing. */
+/** A video with a poster isn't loaded before it is played. */
 export default function videos(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     let asked = 0
@@ -12,7 +12,7 @@ export default function videos(): Promise<Figure[]> {
       if (request.url().endsWith(FILM)) asked++
     })
     await page.goto(`${address}#/gallery?show=video`)
-    // The others have loaded their beginnings by then.
+    // Videos without a poster load their beginning to show a picture: waits until the first one does.
     await page.locator('video[poster^="data:"]').first().waitFor()
     const before = asked
     await page

@@ -20,7 +20,7 @@ function countPlayers() {
   }
 }
 
-/** The time from the tap on a bubble until its sound is heard. */
+/** Runs in the page. Taps a voice message, and returns the time until its sound plays. */
 function tapBubble(index: number): Promise<number> {
   const start = performance.now()
   document.querySelectorAll<HTMLElement>('.chat > *')[index].click()
@@ -30,19 +30,19 @@ function tapBubble(index: number): Promise<number> {
       if (isHeard) resolve(performance.now() - start)
       else setTimeout(look)
     }
-    // The sound before is silenced by then.
+    // Looks a moment later, when the previous sound has been stopped.
     setTimeout(look)
   })
 }
 
-/** Voice messages in a chat cost no player each, and one still starts at a tap. */
+/** Voice messages in a chat don't each create an audio player, and still start at a tap. */
 export default function voices(): Promise<Figure[]> {
   return onPhone(async (page, address) => {
     await page.addInitScript(countPlayers)
     await page.goto(`${address}#/gallery`)
     const entry = page.getByRole('button', { name: 'voices' })
     await entry.waitFor()
-    // The app keeps one for its own sounds.
+    // The app itself has one player for its own sounds, which doesn't count.
     const before = await page.evaluate(() => window.players.length)
     await entry.dispatchEvent('click')
     await page.locator('.chat').waitFor()

@@ -9,7 +9,7 @@ const FOLDERS = {
   DOCUMENTS: `${SHARED}/Documents`,
   EXTERNAL_STORAGE: SHARED,
 }
-/** Where the media plugin makes its albums. Android removes it together with the app. */
+/** The folder in which the media plugin creates albums. Android deletes it together with the app. */
 const ALBUMS = `${SHARED}/Android/media/${PACKAGE}`
 const FINE = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION']
 const COARSE = ['ACCESS_COARSE_LOCATION']
@@ -44,33 +44,33 @@ function refuse(message: string, code: string): never {
   throw { message, code }
 }
 
-/** An Android phone, whose plugins answer as their sources do. */
+/** A simulated Android phone. Its plugins answer as the real ones do. */
 export class Android {
-  /** By their names; one that isn't listed was never asked for. */
+  /** The state of each permission. One that is missing here has never been asked for. */
   readonly permissions: Record<string, PermissionState> = { POST_NOTIFICATIONS: 'granted' }
-  /** The questions that the system has put to the person. */
+  /** The permissions for which the system has shown its question. */
   readonly asked: string[] = []
-  /** What the person refuses, however often it is asked for. */
+  /** The permissions that the person refuses each time. */
   readonly refused = new Set<string>()
-  /** Files by their path; a folder holds null. */
+  /** Files by path; folders have the value `null`. */
   readonly disk = new Map<string, Buffer | null>()
-  /** Whether the app knows the phone's own id, for which it needs the person's consent. */
+  /** Whether the app has read the phone's id, for which it needs the person's consent. */
   hasToldId = false
-  /** What was opened outside the app: addresses, and the names of settings pages. */
+  /** What the app has opened outside itself: addresses, and names of settings pages. */
   readonly opened: string[] = []
-  /** The apps that are missing, by the scheme of their addresses. */
+  /** The URL schemes of apps that aren't installed. */
   readonly missing = new Set<string>()
-  /** What the position plugin finds, or the code of its error. */
+  /** The position that the plugin returns, or its error code. */
   position: { latitude: number; longitude: number; accuracy: number } | string = 'OS-PLUG-GLOC-0002'
 
   constructor(
-    /** 29 is Android 10, 34 is Android 14. */
+    /** The API level: 29 is Android 10, 34 is Android 14. */
     private readonly level: number,
   ) {
     for (const folder of [`${SHARED}/Pictures`, ALBUMS, ...Object.values(FOLDERS)]) this.makeFolder(folder)
   }
 
-  /** What is left when the person deletes the app. */
+  /** The files that are left after the app has been uninstalled. */
   afterUninstall(): string[] {
     const own = new RegExp(`/(data/user/0|Android/media)/${PACKAGE}`)
     return [...this.disk.keys()].filter((path) => !own.test(path))
@@ -81,7 +81,7 @@ export class Android {
     return states.find((state) => state !== 'granted') ?? 'granted'
   }
 
-  /** After the second no, Android refuses without a question. */
+  /** Asks for permissions. After the second refusal, Android no longer shows the question. */
   private ask(names: string[]): PermissionState {
     for (const name of names) {
       const before = this.stateOf([name])
@@ -93,7 +93,7 @@ export class Android {
     return this.stateOf(names)
   }
 
-  /** From Android 11 on, the shared folders need no permission. */
+  /** The permissions for shared folders, which only exist up to Android 10. */
   private get storage(): string[] {
     return this.level < 30 ? ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'] : []
   }
@@ -148,7 +148,7 @@ export class Android {
     return { location: this.stateOf(FINE), coarseLocation: this.stateOf(COARSE) }
   }
 
-  /** Below Android 12 there is no approximate position. */
+  /** Before Android 12, people couldn't choose to share only an approximate position. */
   private locate = ({ enableHighAccuracy = false }) => {
     this.ask(enableHighAccuracy || this.level < 31 ? FINE : COARSE)
     if (this.stateOf(COARSE) !== 'granted') refuse('Location permission was denied.', 'OS-PLUG-GLOC-0003')
@@ -243,7 +243,7 @@ export class Android {
 
 const SHELL_FILES = 'https://localhost/_capacitor_file_'
 
-/** Lets the app run in its shell on an Android phone, with the terms accepted. Call it before the app opens. */
+/** Runs the app as in its native shell on an Android phone, with the terms accepted. Call it before the app opens. */
 export async function bringAndroid(phone: Phone, { level = 34, consent = true } = {}): Promise<Android> {
   const android = new Android(level)
   await becomeShell(phone, 'android')

@@ -7,10 +7,13 @@ declare global {
   }
 }
 
-/** Many colours are given, and a name may say more than what is written on the control. */
+/** Rules that aren't checked: many colours are prescribed, and a control's name may say more than its visible text. */
 const LEFT_OUT = ['color-contrast', 'label-content-name-mismatch']
 
-/** What shuts out a screen reader or a keyboard on the page that is shown: axe's faults of that weight. */
+/**
+ * Checks the page for faults that shut out people with a screen reader or only a keyboard. `weights` are axe's impacts,
+ * such as "critical".
+ */
 export async function accessFaults(page: Page, weights: string[]): Promise<string[]> {
   if (!(await page.evaluate(() => Boolean(window.axe)))) await page.evaluate(axe.source)
   const rules = Object.fromEntries(LEFT_OUT.map((rule) => [rule, { enabled: false }]))

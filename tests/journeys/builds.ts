@@ -7,7 +7,7 @@ import { PARENT_PASSWORD } from '../../service/classes/students.ts'
 
 const BUILD_TIMEOUT = 150_000
 
-/** The builds beside `dist`. Each is made once a run, when the first journey asks for it. */
+/** Further builds besides the one in `dist`. Each is made once per run, when the first journey needs it. */
 const VARIANTS = {
   parents: {
     env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel', VITE_PARENT_PASSWORD: PARENT_PASSWORD },
@@ -19,12 +19,12 @@ const VARIANTS = {
 type Variant = keyof typeof VARIANTS
 export type Edition = 'main' | Variant
 
-/** The folder that holds an edition's build. */
+/** The folder with the build of an edition. */
 export async function buildOf(edition: Edition): Promise<string> {
   if (edition === 'main') return 'dist'
   const folder = join(inject('builds'), edition)
   const errorLog = `${folder}.log`
-  // Only the first worker creates the lock folder; the others wait for its result.
+  // `mkdirSync` only returns a path for the worker that creates the lock folder. The others wait for its build.
   if (mkdirSync(`${folder}.lock`, { recursive: true })) {
     await build(VARIANTS[edition], folder).catch((error) => writeFileSync(errorLog, String(error)))
   }
@@ -33,14 +33,14 @@ export async function buildOf(edition: Edition): Promise<string> {
   return folder
 }
 
-/** A build for one journey, which talks to a service at another address, as in a native shell. */
+/** Makes a build whose service is at another address, as in a native app. */
 export async function buildForService(address: string): Promise<string> {
   const folder = join(inject('builds'), `service-${new URL(address).port}`)
   await build({ env: { NODE_ENV: 'production', VITE_SERVICE_URL: address }, args: [] }, folder)
   return folder
 }
 
-/** In a process of its own, since Vite takes its settings from the environment. */
+/** Builds in a separate process, as Vite reads its settings from the environment variables. */
 async function build({ env, args }: { env: Record<string, string>; args: string[] }, folder: string) {
   const unfinished = `${folder}.part`
   const command = [

@@ -1,4 +1,5 @@
-// What every form promises: nothing typed is lost, nothing is filed twice, no record is emptied by its own editor.
+// What every form has to guarantee: no typed text is lost, nothing is submitted twice, and an editor never empties its
+// record.
 import { expect } from 'vitest'
 import type { SchoolService } from '../../service/core/service.ts'
 import { journey } from './journey.ts'
@@ -8,36 +9,36 @@ import type { Phone } from './phone.ts'
 
 type School = SchoolService['school']
 
-/** Where the form is; worked out where it names a record's id. */
+/** The address of the form, or a function that returns it if it contains the id of a record. */
 type Address = string | ((school: School) => string)
 
-/** What `fill` writes into the form, and what a filed record is found by. */
+/** The text that `fill` types into the form, and by which the new record is found. */
 export const TYPED = '周五下午三点前交到教务处'
 
 export interface FormRow {
   name: string
   account: string
-  /** Somebody else who may open the form, too. */
+  /** Another account that may open the form. */
   other: string
   address: Address
-  /** Writes `TYPED` into one field, and whatever the form needs besides. */
+  /** Types `TYPED` into one field, and fills in the required ones. */
   fill(phone: Phone): Promise<void>
-  /** Sends it; it is "提交" unless given. */
+  /** Submits the form. By default it taps "提交". */
   send?(phone: Phone): Promise<void>
-  /** The operation that files it, and where the school keeps the records. */
+  /** The operation that creates the record, and the list to which the demo school adds it. */
   files?: { path: string; records(school: School): object[] }
-  /** What the app says when the record is found to be there; "已经提交成功" unless given. */
+  /** What the app says if the record turns out to exist already; "已经提交成功" by default. */
   success?: string
 }
 
-/** The editor of a stored record. */
+/** A form that edits a stored record. */
 export interface EditorRow {
   name: string
   account: string
   address: Address
-  /** The operation that reads the record. Without one, the list hands the record over. */
+  /** The operation that loads the record. Left out if the list passes the record on. */
   reads?: string
-  /** The button that saves it. */
+  /** The name of the button that saves it. */
   button: string
 }
 

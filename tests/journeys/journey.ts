@@ -9,13 +9,13 @@ import { Site } from './site.ts'
 
 const CHINA = { locale: 'zh-CN', timezoneId: 'Asia/Shanghai' }
 const PHONE = { isMobile: true, hasTouch: true, ...CHINA }
-/** An office computer: no touch screen. */
+/** An office computer, without a touch screen. */
 const DESK = { viewport: { width: 1280, height: 800 }, ...CHINA }
 const RESULTS = 'test-results'
 
 export interface Scene {
   phone: Phone
-  /** the service behind the app, fresh for this journey: look into it, change an answer, cut the line */
+  /** the service behind the app, fresh for this journey: its data can be read, its answers replaced */
   school: SchoolService
   /** somebody else's phone at the same school, or with `atDesk` a computer without a touch screen; `signIn` and `comeBackAs` choose the edition for a parent */
   anotherPhone: (options?: { edition?: Edition; atDesk?: boolean }) => Promise<Phone>
@@ -26,12 +26,12 @@ afterAll(async () => (await browser)?.close())
 
 type Walk = (scene: Scene) => Promise<void>
 
-/** What somebody does with the built app, in a browser and a school of their own. */
+/** Tests what people do with the built app. Each journey has its own browser storage and its own school. */
 export function journey(name: string, walk: Walk) {
   test(name, () => play('main', name, walk))
 }
 
-/** What a control does under a person's hands, in the gallery: `phone.open('/gallery?show=paging')`. */
+/** Tests a control in the gallery, such as `phone.open('/gallery?show=paging')`. */
 export function galleryJourney(name: string, walk: Walk) {
   test(name, () => play('gallery', name, walk))
 }

@@ -10,7 +10,7 @@ async function dictionaries(phone: Phone, token: string, unit = '') {
   return Object.fromEntries(DICTIONARIES.map((name) => [name, data?.[name] ?? []]))
 }
 
-/** Signs in at the service, and gives the user record that the app would have stored. */
+/** Signs in at the service, and returns the user record as the app would have stored it. */
 async function userRecord(phone: Phone, nick: string) {
   const port = nick.startsWith('bureau') ? 'bureau' : 'school'
   const query = new URLSearchParams({ nick, pwd: PASSWORD, port })
@@ -29,17 +29,17 @@ async function userRecord(phone: Phone, nick: string) {
   return { token, userInfo, port, role, username: nick, tabshow: 1, ...stored }
 }
 
-/** Opens the app at a route for somebody who signed in on this phone yesterday; a parent has the parents' edition. */
+/** Opens the app at a route, as somebody who signed in on this phone before. Parents get the parents' edition. */
 export async function comeBackAs(phone: Phone, account: string, route: string) {
   const user = await userRecord(phone, account)
   if (user.role === 'parent') phone.edition = 'parents'
-  // Stored just before the next start, and only once: a running app would overwrite it.
+  // Stored right before the app starts, as a running app would overwrite it, and only once.
   await phone.page.addInitScript((user) => {
     if (window !== top || location.protocol === 'about:' || sessionStorage.getItem(user.token)) return
     sessionStorage.setItem(user.token, 'stored')
     localStorage.setItem('lifeData.vuex_user', JSON.stringify(user))
   }, user)
-  // Another address first, since a new route alone doesn't reload the page.
+  // Opens an empty page first, as changing only the route wouldn't reload the app.
   await phone.page.goto('about:blank')
   await phone.open(route)
 }

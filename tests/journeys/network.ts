@@ -1,7 +1,7 @@
 import type { Page, Response, Route } from 'playwright-core'
 import type { Phone } from './phone.ts'
 
-/** Holds requests back, as a slow network does, until the returned function is called. */
+/** Delays requests to a path, as on a slow network, until the returned function is called. */
 export async function holdRequests(page: Page, path: string) {
   let release = () => {}
   const released = new Promise<void>((resolve) => (release = resolve))
@@ -9,7 +9,7 @@ export async function holdRequests(page: Page, path: string) {
   return release
 }
 
-/** The service does what the next request asks, but its answer gets lost. */
+/** Lets the service carry out the next request to a path, but loses its reply. */
 export async function loseReply(phone: Phone, path: string) {
   phone.expectTrouble(new RegExp(path))
   const lose = async (route: Route) => {
@@ -19,14 +19,14 @@ export async function loseReply(phone: Phone, path: string) {
   await phone.page.route(`**/api${path}*`, lose, { times: 1 })
 }
 
-/** The phone notices that a request to that path failed; any other may fail on a busy machine. */
+/** Waits until a request to that path has failed. Others may fail as well on a busy machine. */
 export function requestFails({ page }: Phone, path: string) {
   return page.waitForEvent('requestfailed', (request) => request.url().includes(path))
 }
 
 /**
- * What the service answers when it is asked the same once more: the browser doesn't always keep the body of the first
- * answer. Only for requests that change nothing.
+ * Sends a request again and returns the reply, as the browser doesn't always keep the first one. Only for requests that
+ * change nothing.
  */
 export async function askAgain({ page }: Phone, response: Response) {
   return (await page.request.fetch(response.request())).json()

@@ -2,16 +2,16 @@ import type { FileChooser, Locator, Page } from 'playwright-core'
 import type { Edition } from './builds.ts'
 import type { Site } from './site.ts'
 
-/** Far more than a person has: the machine may be small, or busy. */
+/** In ms. Long, as the machine may be slow or busy. */
 export const PATIENCE = 30_000
-/** A finger draws a line, it doesn't leap. */
+/** A drag sends several touch events, as a real finger does. */
 const DRAG_STEPS = 10
 const PRESS_TIME = 600
-/** Longer than the app swallows clicks after a long press; no person taps again sooner. */
+/** In ms. After a long press, the app ignores clicks for a shorter time than this. */
 const LIFT_TIME = 150
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
 
-/** A phone in somebody's hand: it finds things as a person does, by what is written on them. */
+/** A phone in a person's hand. Controls are found by their visible text, as people find them. */
 export class Phone {
   /** what the console said and which requests failed */
   readonly diary: string[] = []
@@ -33,7 +33,7 @@ export class Phone {
     page.on('pageerror', (error) => this.note(`error: ${error.stack ?? error.message}`))
     page.on('requestfailed', (request) => {
       const reason = request.failure()?.errorText ?? ''
-      // A page that closes takes its requests along.
+      // Requests that are cancelled because their page closes are no fault.
       if (reason !== 'net::ERR_ABORTED') this.note(`failed: ${withoutQuery(request.url())} ${reason}`)
     })
     page.on('response', (response) => {
@@ -41,23 +41,23 @@ export class Phone {
     })
   }
 
-  /** Opens the app, at its entry or at a route such as "/pages/mine/mine". */
+  /** Opens the app at its start page or at a route such as "/pages/mine/mine". */
   async open(route = '') {
     const address = await this.address()
     await this.page.goto(route ? `${address}#${route}` : address)
   }
 
-  /** Where the phone's edition and the school's service are served. */
+  /** The address at which this edition of the app and the school's service are served. */
   address(): Promise<string> {
     return this.site.addressOf(this.edition)
   }
 
-  /** A second tab of the same browser. */
+  /** Opens a second tab in the same browser. */
   async anotherTab(): Promise<Phone> {
     return new Phone(await this.page.context().newPage(), this.site, this.edition)
   }
 
-  /** The phone's back key. */
+  /** Presses the phone's back key. */
   async back() {
     await this.page.goBack()
   }
@@ -66,26 +66,26 @@ export class Phone {
     await (await this.find(name)).click()
   }
 
-  /** Rests a finger on a control, on some words or on an element. */
+  /** Presses long on a control, a text or an element. */
   async longPress(target: string | Locator) {
     const element = typeof target === 'string' ? await this.find(target) : target
-    // Waits until it is in view, still and not covered.
+    // Waits until the element is in view, has stopped moving and isn't covered.
     await element.click({ trial: true })
     const { start, touch } = await this.finger(element)
     await touch('touchStart', start)
-    // Timed in the page, so that the app's own shorter timer fires first on a busy machine too.
+    // Timed in the page: even on a busy machine, the app's own shorter timer then ends first.
     await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), PRESS_TIME)
     await touch('touchEnd')
     await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), LIFT_TIME)
   }
 
-  /** Taps the control that opens the system's file chooser, and picks these files: paths, or contents with a name. */
+  /** Taps the control that opens the file chooser, and selects files: paths, or names with contents. */
   async pickFile(control: string, files: Parameters<FileChooser['setFiles']>[0]) {
     const [chooser] = await Promise.all([this.page.waitForEvent('filechooser'), this.tap(control)])
     await chooser.setFiles(files)
   }
 
-  /** Draws a finger from some words or an element by so many px. */
+  /** Drags from a text or an element by that many px. */
   async drag(target: string | Locator, { x = 0, y = 0 }) {
     const element = typeof target === 'string' ? visible(this.page.getByText(target)).first() : target
     const { start, touch } = await this.finger(element)
@@ -97,7 +97,7 @@ export class Phone {
     await touch('touchEnd')
   }
 
-  /** Both taps go out at once: a busy machine would make two single ones of them. */
+  /** Taps twice. The events are sent together, as on a busy machine they could otherwise count as two single taps. */
   async doubleTap(target: Locator) {
     await target.scrollIntoViewIfNeeded()
     const { start, touch } = await this.finger(target)
@@ -108,7 +108,7 @@ export class Phone {
   /** Types into the field with that label or placeholder. */
   async type(field: string, text: string) {
     const fields = this.page.locator('input, textarea, [contenteditable=true]')
-    // An editor's toolbar may hold the word, too.
+    // Only fields, as a button in an editor's toolbar may have the same name.
     await visible(this.page.getByLabel(field).or(this.page.getByPlaceholder(field)).and(fields))
       .first()
       .fill(text)
@@ -122,7 +122,7 @@ export class Phone {
     await visible(this.page.getByText(text)).first().waitFor({ state: 'hidden' })
   }
 
-  /** An error that the journey expects, such as a request that fails offline. */
+  /** Declares an error as expected, such as a request that fails offline. All others fail the journey. */
   expectTrouble(pattern: RegExp) {
     this.expected.push(pattern)
   }
@@ -131,7 +131,7 @@ export class Phone {
     return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
   }
 
-  /** A finger over the middle of something. */
+  /** Prepares touch events at the centre of an element. */
   private async finger(target: Locator) {
     const box = await target.boundingBox()
     if (!box) throw new Error(`${target} is nowhere to be touched`)
@@ -142,11 +142,14 @@ export class Phone {
     return { start, touch }
   }
 
-  /** A control of that name, else the words themselves, else a control that also says more, such as a badge. */
+  /**
+   * Finds a control with exactly that name, otherwise that text, otherwise a control whose name contains it, for
+   * example with a badge.
+   */
   private async find(name: string): Promise<Locator> {
     const controls = (exact: boolean) =>
       CONTROLS.map((role) => this.page.getByRole(role, { name, exact })).reduce((all, some) => all.or(some))
-    // Behind a row's edge lie buttons that only a swipe brings within reach.
+    // Leaves out the buttons behind a row, which only appear after a swipe.
     const inReach = this.page.locator(':not([inert], [inert] *)')
     const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(
       (some) => visible(some).and(inReach),
@@ -155,7 +158,7 @@ export class Phone {
     for (;;) {
       await any.waitFor()
       for (const choice of choices) if (await choice.count()) return choice.first()
-      // It was replaced between the two looks.
+      // The element was replaced between the two checks, so it looks again.
     }
   }
 
@@ -165,7 +168,7 @@ export class Phone {
   }
 }
 
-/** Pages below the open one stay in the document. */
+/** Leaves out the pages below the open one, which stay in the document. */
 function visible(locator: Locator): Locator {
   return locator.filter({ visible: true })
 }

@@ -1,9 +1,9 @@
 import type { Phone } from './phone.ts'
 
-/** What a method resolves with, or what works it out from the method's options. */
+/** The result of a plugin's method, or a function that returns it for the given options. */
 type Answer = object | ((options: never) => unknown)
 
-/** Gives the phone a native plugin. Call it before the app opens, once a plugin. */
+/** Adds a simulated native plugin. Call it before the app opens, once for each plugin. */
 export async function bringPlugin(phone: Phone, name: string, answers: Record<string, Answer>) {
   const answer = (method: string, options: never) => {
     const known = answers[method]
@@ -53,7 +53,10 @@ export async function bringPlugin(phone: Phone, name: string, answers: Record<st
   )
 }
 
-/** A plugin reports an event such as "App.appUrlOpen". A shell keeps it until somebody listens: then this is false. */
+/**
+ * Sends an event of a plugin, such as "App.appUrlOpen". Returns false if nobody listens yet: it is then kept until
+ * somebody does.
+ */
 export async function reportEvent({ page }: Phone, event: string, data: object): Promise<boolean> {
   return page.evaluate(
     ([event, data]) => {
@@ -78,7 +81,7 @@ const AGENTS = {
   ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148',
 }
 
-/** Runs in the page. A web view never says that camera or microphone are allowed. */
+/** Runs in the page. A web view never reports that the camera or microphone is allowed. */
 function hideCaptureState() {
   if (!navigator.permissions) return
   const query = navigator.permissions.query
@@ -90,7 +93,10 @@ function hideCaptureState() {
   }
 }
 
-/** Runs in the page. After a question about the camera, an iPhone's web view ignores a click that code makes. */
+/**
+ * Runs in the page. After asking for the camera, the web view of an iPhone ignores clicks on file fields that come from
+ * code.
+ */
 function ignoreLateClicks() {
   if (!navigator.mediaDevices) return
   let hasAsked = false
@@ -106,8 +112,9 @@ function ignoreLateClicks() {
 }
 
 /**
- * The app takes the browser for the native shell of that platform. Plugins that nobody brings do what they do in a
- * browser. Call it before the app opens. Gives what the phone's secure store holds, which outlives the app on iOS.
+ * Makes the app believe that it runs in the native shell of that platform. Plugins that aren't simulated work as in a
+ * browser. Call it before the app opens. Returns the contents of the phone's secure storage, which on iOS survive
+ * uninstalling the app.
  */
 export async function becomeShell(phone: Phone, platform: 'android' | 'ios'): Promise<Map<string, string>> {
   const secrets = new Map<string, string>()
@@ -131,8 +138,8 @@ export async function becomeShell(phone: Phone, platform: 'android' | 'ios'): Pr
 }
 
 /**
- * The notifications of an iPhone. It asks the person once, for what the first plugin names, and says "granted" from
- * then on, whatever was named. Gives what may be shown.
+ * Simulates the notification permission of an iPhone. It only asks once, for the kinds that the first plugin requests,
+ * and then always answers "granted". Returns the kinds that are really allowed.
  */
 export async function bringNotifications(phone: Phone): Promise<Set<string>> {
   const allowed = new Set<string>()
@@ -151,23 +158,23 @@ export async function bringNotifications(phone: Phone): Promise<Set<string>> {
   return allowed
 }
 
-/** Lets `shareIntoApp` reach the app. Call it before the app opens. */
+/** Prepares the app for `shareIntoApp`. Call it before the app opens. */
 export async function acceptShares(phone: Phone) {
   await bringPlugin(phone, 'App', { getState: { isActive: true } })
 }
 
-/** Another app hands a file over, and this one comes to the front. */
+/** Shares a file from another app, which brings this one to the front. */
 export async function shareIntoApp(phone: Phone, name: string, content: string) {
   const place = await phone.page.evaluate(
     ([name, content]) => `${URL.createObjectURL(new Blob([content]))}#/${name}`,
     [name, content],
   )
-  // Otherwise the app's first look for a file is still to come.
+  // If the app isn't listening yet, it will look for the file when it starts.
   if (await reportEvent(phone, 'App.appUrlOpen', { url: `file://${encodeURIComponent(place)}` }))
     await comeBack(phone)
 }
 
-/** The person returns from another app, or from the phone's settings. */
+/** Simulates the return from another app or from the phone's settings. */
 export async function comeBack(phone: Phone) {
   await leaveApp(phone)
   await returnToApp(phone)

@@ -2,7 +2,7 @@ import { encodeQR } from 'qr'
 import { WebSocket } from 'ws'
 import type { Phone } from './phone.ts'
 
-/** A classroom's screen on the school's socket; `heard` holds the commands that reach it. */
+/** Connects a classroom screen to the school's socket. `heard` collects the commands it receives. */
 export async function openTerminal({ page }: Phone) {
   const socket = new WebSocket(`${new URL(page.url()).origin.replace('http', 'ws')}/socket`)
   const heard: unknown[] = []
@@ -16,7 +16,7 @@ export async function openTerminal({ page }: Phone) {
   return { id, heard, close: () => socket.close() }
 }
 
-/** Shows the scanner a picture of a code. */
+/** Opens the scanner, and selects a picture of a QR code with that text. */
 export async function scan(phone: Phone, text: string, control = '扫一扫') {
   await phone.tap(control)
   const chooser = phone.page.waitForEvent('filechooser')

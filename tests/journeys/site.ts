@@ -2,7 +2,7 @@ import { preview, type PreviewServer } from 'vite'
 import { schoolService } from '../../service/index.ts'
 import { buildOf, type Edition } from './builds.ts'
 
-/** Serves the editions of the app against one school, each on its own port from when it is first asked for. */
+/** Serves the editions of the app with one school. Each gets its own port, and starts when it is first needed. */
 export class Site {
   private readonly servers = new Map<Edition, Promise<PreviewServer>>()
 

@@ -1,4 +1,4 @@
-// Steps on the kit's cards, tabs, dialogs and editors, for the journeys of every subject.
+// Steps with cards, tabs, dialogs and editors that all journeys use.
 import type { Phone } from './phone.ts'
 
 export const card = ({ page }: Phone, hasText: string) =>
@@ -15,7 +15,7 @@ export async function chooseInMenu(phone: Phone, text: string, entry: string) {
 export const isOnTab = ({ page }: Phone, name: string) =>
   page.getByRole('tab', { name, selected: true }).waitFor()
 
-/** Taps a button of the dialog or picker on top, and waits until it has gone. */
+/** Taps a button in the dialog or picker on top, and waits until it has closed. */
 export async function answerDialog({ page }: Phone, question: string, button = '确定') {
   const dialog = page
     .locator('[role=dialog], [role=alertdialog], dialog')
@@ -25,11 +25,11 @@ export async function answerDialog({ page }: Phone, question: string, button = '
   await dialog.waitFor({ state: 'hidden' })
 }
 
-/** Writes into one of the page's editors, once it is ready. */
+/** Types into an editor on the page, after it has loaded. */
 export const write = ({ page }: Phone, text: string, editor = 0) =>
   page.locator('[contenteditable=true]').filter({ visible: true }).nth(editor).fill(text)
 
-/** A picture for `pickFile`. Pictures of one colour are the same file. */
+/** A picture for `pickFile`. Pictures of the same colour have the same content. */
 export function picture(name: string, color = 'tan') {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="${color}"/></svg>`
   return { name, mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }

@@ -16,7 +16,7 @@ async function rename(phone: Phone, nick: string) {
   await phone.tap('确定')
 }
 
-/** A moment later the reading is what it should be. */
+/** Waits until `read` returns the expected text. */
 const becomes = (read: () => Promise<string | null>, wanted: string | RegExp) =>
   vi.waitFor(async () => expect(await read()).toMatch(wanted), 8000)
 

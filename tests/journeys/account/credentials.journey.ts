@@ -8,14 +8,14 @@ import { bringPlugin } from '../plugin.ts'
 const NEW_PASSWORD = 'spring-26'
 const [GRADES, SUBJECTS] = [0, 1]
 
-/** Ticks an option of one of the form's selects, and closes the list. */
+/** Selects an option in one of the form's lists, and closes the list. */
 async function choose(phone: Phone, field: number, name: string) {
   await phone.page.getByRole('combobox').nth(field).click()
   await phone.page.getByRole('option', { name }).click()
   await phone.page.touchscreen.tap(5, 700)
 }
 
-/** While its owner reads the SMS, the phone drops the page. */
+/** Reloads the page, as a phone may do while its owner reads the SMS with the code. */
 async function readSms({ page }: Phone) {
   await page.waitForFunction(() => /holdUntil=[1-9]/.test(JSON.stringify(history.state)))
   await page.reload()

@@ -9,7 +9,7 @@ import { isOnTab } from '../steps.ts'
 
 const SIGN_IN = '/pages/login/login'
 const HOME = '主页'
-/** Nobody's thumb is back on the button sooner, so the app takes a second tap for a slip. */
+/** In ms. The app ignores a second tap on the sign-in button that comes sooner, as an accidental one. */
 const MOMENT = 600
 const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
@@ -29,7 +29,7 @@ async function isHome(phone: Phone) {
   await isOnTab(phone, HOME)
 }
 
-/** Who the app thinks is signed in. */
+/** The name of the person who is signed in, by the app's storage. */
 function person(phone: Phone): Promise<string | undefined> {
   return phone.page.evaluate(() => JSON.parse(localStorage['lifeData.vuex_user'] ?? '{}').userInfo?.name)
 }
@@ -158,7 +158,7 @@ journey('an iPhone knows who it is, and the chosen portal is kept before', async
 })
 
 journey('a dead spot loses nothing that was typed', async ({ phone, school }) => {
-  // As the phone's contacts write it.
+  // The format in which phones copy numbers from their contacts.
   const mobile = named(school.school, 'leader').mobile.replace(/^(...)(....)/, '+86 $1 $2 ')
   await phone.open(SIGN_IN)
   await phone.tap('我已阅读并同意')

@@ -10,7 +10,7 @@ const SCREENSHOT = picture('截图.svg')
 const card = ({ page }: Phone, hasText: string) =>
   page.locator('.qor-card', { hasText, has: page.getByText('提交时间') })
 
-/** Attaches a picture, and tries to send while it is still on its way. */
+/** Attaches a picture, and tries to send the form while it is still uploading. */
 async function attachSlowly(phone: Phone) {
   let release = () => {}
   const released = new Promise<void>((resolve) => (release = resolve))

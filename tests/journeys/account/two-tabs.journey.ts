@@ -16,7 +16,7 @@ journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await second.sees('退出当前账号')
 
   await phone.tap('我的')
-  // The home page shows the name too, until the tab has changed.
+  // The home page contains the teacher's name as well, so the next tap has to wait until it is hidden.
   await phone.seesNo('通知公告')
   await phone.tap('林晓琳')
   await phone.tap('退出当前账号')
@@ -41,7 +41,7 @@ journey('whoever only looks at the sign-in page stays signed in, in every tab', 
   await isOnTab(second, '主页')
   const news = '今天下午大扫除'
   const { uniquecode } = named(school.school, 'teacher')
-  // Only a device that is still logged in hears it.
+  // The message only arrives at devices that are still logged in.
   await vi.waitUntil(async () => {
     school.live.tell([uniquecode], 'server', { toast: news })
     return phone.page.getByText(news).isVisible()
@@ -71,7 +71,7 @@ journey('the next morning, a form in one tab outlives the renewal in another', a
     session.token,
   )
 
-  // Its respite is over.
+  // The old token was valid for a while after its renewal. That time is over now.
   sessions.delete(yesterday)
   await phone.tap('保存')
   await answerDialog(phone, '确定要修改呢称吗')

@@ -29,10 +29,10 @@ async function openLab(phone: Phone) {
   await phone.page.addScriptTag({ content: await (library ??= bundleLibrary()) })
 }
 
-/** Scans, picks the device in the chooser and connects; gives its id. */
+/** Searches for a device, picks it in the chooser and connects it. Returns its id. */
 async function pair(phone: Phone, name: string): Promise<string> {
   const { page } = phone
-  // The chooser opens only after a tap.
+  // Browsers only open the chooser after a tap.
   await page.touchscreen.tap(1, 1)
   await page.evaluate(() => void lab.ble.start({}, (found) => lab.seen.found.push(...found)))
   await phone.tap(name)
@@ -87,7 +87,7 @@ journey(
     await page.evaluate((name) => devices.bringBack(name), STRAP)
     await page.evaluate((id) => lab.ble.connect(id), strap)
     await subscribe(strap, 'heartrate')
-    // Each beat gets a rate of its own, so that a value delivered twice would show.
+    // A different rate for each beat, so that a value that arrives twice is noticed.
     const beats = await page.evaluate(async () => {
       lab.seen.values.length = 0
       for (const rate of [0x50, 0x51, 0x52]) {

@@ -1,4 +1,4 @@
-/** Bundled into the page, so that a journey can drive the library without a screen. */
+/** The Bluetooth library for the journeys, which call it in the page without any screen. */
 
 import * as ble from '@/bluetooth/ble'
 import * as heartrate from '@/bluetooth/heartrate'

@@ -144,7 +144,7 @@ journey(
     await phone.sees('登录已失效，请重新登录')
     await phone.type('请输入密码', 'spring-26')
     await phone.tap('登录')
-    // It is back in the chat.
+    // After signing in again, the phone is back in the chat.
     await phone.sees('明天带尺子')
     await confirmed(phone)
     expect(await phone.page.getByLabel('输入消息').inputValue()).toBe('还有圆规')
@@ -178,7 +178,7 @@ journey(
       await phone.sees(below)
     }
     await phone.back()
-    // The chat above slides out with an input of its own.
+    // Until the closed chat has slid away, its own input is also in the document.
     await vi.waitUntil(async () => (await phone.page.getByLabel('输入消息').count()) === 1, PATIENCE)
     await say(phone, '大家早点休息')
     await phone.sees('大家早点休息')

@@ -10,7 +10,7 @@ export const PHOTO = 'public/static/images/xiaoyuan.png'
 
 export const nameOf = ({ school }: SchoolService, account: string) => named(school, account).name
 
-/** The class of `student`, which `teacher` heads. */
+/** The class of `student`, of which `teacher` is the head teacher. */
 export function homeClass({ school }: SchoolService) {
   const [{ fromid }] = named(school, 'student').classes
   return school.classes.find((schoolClass) => schoolClass.fromid === fromid)!
@@ -27,12 +27,12 @@ export async function say(phone: Phone, text: string) {
   await phone.tap('发送')
 }
 
-/** Waits until the service has confirmed every own message. */
+/** Waits until the service has confirmed all messages of this phone. */
 export async function confirmed(phone: Phone) {
   await phone.page.getByLabel('发送中').first().waitFor({ state: 'hidden' })
 }
 
-/** The list takes no touch while it scrolls, so a press may have to be repeated. */
+/** Presses on a message until its menu opens: while the list scrolls, it ignores presses. */
 export async function openMenu(phone: Phone, message: string | Locator) {
   await vi.waitUntil(async () => {
     await phone.longPress(message)

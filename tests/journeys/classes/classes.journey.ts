@@ -12,7 +12,7 @@ const LIST = '/pages_teach/classes/index'
 const [HEADED, EMPTY] = [14, 18]
 const IDCARD = '11010519491231002X'
 
-/** By way of the home page, which loads the school's grades and subjects. */
+/** Opens the list after the home page, which loads the school's grades and subjects. */
 async function openList(phone: Phone, account: string) {
   await comeBackAs(phone, account, '')
   await phone.sees('青禾实验学校')
@@ -97,7 +97,7 @@ journey(
       ['许清和', '', 'G123'],
       ...pupils,
     ])
-    // The line is lost in the middle of the class.
+    // The connection fails halfway through the import.
     phone.expectTrouble(/ClassMember\/import/)
     let requests = 0
     await phone.page.route('**/Unit.ClassMember/import*', (route) =>

@@ -50,7 +50,7 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('确定')
   await phone.sees('— 家长会(班) —')
   await phone.sees('15:30')
-  // The mask of the closing dialog would take the touch.
+  // Waits until the overlay of the closing dialog is gone: it would take the touch.
   await phone.page.getByText('— 期末考试(校) —').hover({ trial: true })
   await phone.drag('— 期末考试(校) —', { x: -150 })
   await phone.tap('取消置顶')
@@ -69,7 +69,7 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('已结束')
   await phone.sees('诗歌朗诵')
 
-  // A school's figures depend on its semesters, so only the head and the dean change them.
+  // Only the head and the dean (role 2) may change semesters, as the school's statistics depend on them.
   named(school.school, 'teacher').role_id += ',2'
   await comeBackAs(phone, 'teacher', '/pages_tool/sharepwd')
   await phone.sees('(已分享3人次)')

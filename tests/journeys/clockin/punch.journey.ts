@@ -24,7 +24,7 @@ journey('a punch at the school, lost once and then made', async ({ phone, school
   await phone.sees('正常')
   await phone.sees('下班打卡')
 
-  // This phone hasn't heard of the punch, just as after a lost reply.
+  // The second phone doesn't know that the teacher has already clocked in on the first.
   await second.tap('上班打卡')
   await answerDialog(second, EARLY)
   await second.sees('正常')

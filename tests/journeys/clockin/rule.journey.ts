@@ -33,7 +33,7 @@ async function setTimes(admin: Phone) {
   await admin.page.route(/Clockin\/add/, (route) => route.abort(), { times: 1 })
   await admin.tap('设置打卡时间段')
   await admin.sees('请检查网络是否正常')
-  // Without the hours in which one may punch, the first tap only fetches them.
+  // The permitted hours haven't been loaded, so the first tap only loads them.
   await admin.tap('提交')
   await admin.sees(/^06:\d\d$/)
   await admin.tap('提交')
@@ -61,7 +61,7 @@ async function drawFence(admin: Phone) {
     await mapOf(admin).tap({ position: { x, y } })
   await admin.sees('打卡点位：')
   await admin.tap('编辑')
-  // The corner is still under the finger only if the finishing double tap didn't zoom.
+  // Drags a corner. It is only at this place if the double tap that finished the shape didn't zoom the map.
   const { x, y } = (await mapOf(admin).boundingBox())!
   await admin.page.mouse.move(x + 300, y + 300)
   await admin.page.mouse.down()
@@ -107,7 +107,7 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   expect(rules.length).toBe(before + 1)
   await admin.sees('一周重复一次')
   const [{ points }] = JSON.parse(school.school.clockin.rules.at(-1)!.location)
-  // Clockwise, as tapped.
+  // The corners are stored clockwise, in the order of the taps.
   expect([points.length, points[1].latitude]).toEqual([4, points[0].latitude])
 
   phone.expectTrouble(/Clockin\/index/)

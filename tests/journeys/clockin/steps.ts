@@ -6,12 +6,12 @@ import type { Phone } from '../phone.ts'
 
 const CLOCK = '/pages_work/clock/index'
 
-/** Turns the school's clock to ten to eight of today. */
+/** Sets the school's clock to 7:50 today. */
 export function beforeWork({ school }: SchoolService) {
   school.clock.set(moment(`${dateText(school.clock.now())} 07:50`))
 }
 
-/** Opens the app at the school's time, on a phone that stands at a place of the map. */
+/** Opens the app on a phone at that position, with its clock set to the school's time. */
 export async function arrive(
   phone: Phone,
   { school }: SchoolService,

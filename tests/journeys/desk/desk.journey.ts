@@ -15,7 +15,7 @@ const mouse = (desk: Phone): Hand => ({
   write: (field, text) => desk.type(field, text),
 })
 
-/** More Tabs than any of these screens takes. */
+/** How often Tab is pressed at most to reach a control. */
 const MOST_TABS = 80
 
 function keyboard({ page }: Phone): Hand {
@@ -78,7 +78,7 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     await desk.sees('同意请假吗?')
     await press('确定')
     await desk.sees('审批成功')
-    // It was the last one: the focus stays at the list and doesn't fall back to the top of the page.
+    // The list is empty now. The focus moves to its message rather than to the top of the page.
     await desk.page.locator('[role="status"]:focus', { hasText: '没有请假申请' }).waitFor()
     await press('返回')
     await desk.page.waitForURL(/leave\/index/)
@@ -112,7 +112,7 @@ journey('the focus stays nearby when its control is gone or switched off', async
 
   const release = await holdRequests(desk.page, '/Message/index')
   await comeBackAs(desk, 'teacher', '/pages_mine/message')
-  // The badge counts messages before the list shows any.
+  // The number on the tab is loaded before the list.
   await desk.page.getByRole('tab', { name: /待处理 \d/ }).waitFor()
   await desk.page.getByRole('button', { name: '全部标记为已读', disabled: true }).waitFor()
   release()

@@ -15,9 +15,9 @@ journey(
   'an application is entered from a pasted text and passes',
   async ({ phone, anotherPhone, school }) => {
     await phone.page.context().grantPermissions(['clipboard-read', 'clipboard-write', 'notifications'])
-    // The grades come with a sign-in.
+    // The grades are loaded when somebody signs in.
     await signIn(phone, 'teacher')
-    // A lost list says nothing about the time for applications.
+    // If the list fails to load, the app offers a retry rather than saying that applications are closed.
     phone.expectTrouble(/ERR_FAILED|Failed to fetch/)
     await phone.page.route('**/Unit.Enroll/index*', (route) => route.abort(), { times: 1 })
     await phone.open(LIST)
@@ -34,7 +34,7 @@ journey(
     await phone.tap('请选择年级')
     await phone.tap('七年级')
 
-    // The city keeps its position in the next province.
+    // The wheel of cities stays at its position when the province changes.
     await phone.tap('安徽省-马鞍山市-花山区')
     await phone.tap('福建省')
     await phone.sees('泉州市')

@@ -48,7 +48,7 @@ journey(
     }
     await openChapters()
     await option.click()
-    // Another semester has another book, and the chapter goes with it.
+    // Another semester has another textbook, so this clears the chapter.
     for (const term of ['下学期', '上学期']) await teacher.tap(term)
     await openChapters()
     const [, chapter] = (await option.innerText()).trim().split('/')
@@ -64,7 +64,7 @@ journey(
     await card(teacher, '朗读与品析').click()
     await select(teacher, '全部', '课前')
     await teacher.seesNo('看图说话')
-    // While the list fades away, its own "课前" would be tapped.
+    // Waits until the list is gone: a tap on "课前" would still hit its option.
     await teacher.page.getByRole('listbox').waitFor({ state: 'detached' })
     await select(teacher, '课前', '全部')
     await teacher.sees('看图说话')
@@ -160,7 +160,7 @@ journey(
     await phone.tap('提交')
     await phone.sees('修改成功')
     expect(school.school.evaluation.evidence[0]).toMatchObject({ title: '大课间跑操记录', year, semester: 1 })
-    // The list has left the former semester, and so has its panel.
+    // The evidence now belongs to another semester, so it has left this list, and its panel has closed.
     await phone.tap('·全学期')
     await phone.tap('确定')
     await phone.sees('·全学期')
@@ -214,7 +214,8 @@ journey('the bureau looks at another school, and keeps its items and rules in or
   await phone.sees('暂无数据')
   await phone.seesNo('林晓琳')
 
-  // Without the items the page can't know that evidence belongs below them.
+  // If the items fail to load, the page doesn't know whether evidence belongs directly to the project, so it shows an
+  // error.
   await openTab(phone, '课堂教学')
   await phone.sees('课堂教学')
   await loseRequest(phone, 'Evaluate/index')

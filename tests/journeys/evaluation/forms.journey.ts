@@ -8,7 +8,7 @@ import { holdRequests } from '../network.ts'
 import { select } from '../office/steps.ts'
 import { write } from '../steps.ts'
 
-/** The form for something below this project of the city. */
+/** The address of a form that adds something to this project of the city. */
 const below =
   (form: string, project: string) =>
   ({ evaluation }: SchoolService['school']) =>

@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
-/** Dialogs and panels that close when they are sent. */
+/** Forms in dialogs and panels, which close after submitting. */
 const FORMS = [
   {
     name: 'an appeal',

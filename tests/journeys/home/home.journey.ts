@@ -43,7 +43,7 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
     create_time: Date.now() / 1000,
   })
   const everybody = school.school.members.map(({ uniquecode }) => uniquecode)
-  // A slow phone is on the socket later than on the page.
+  // Repeated, as on a slow machine the socket connects after the page is shown.
   await vi.waitFor(async () => {
     school.live.tell(everybody, 'server', { type: 'Notice', total: 1 })
     expect(await phone.page.getByText('食堂今天有饺子').count()).toBe(1)
@@ -52,7 +52,7 @@ journey('a teacher’s morning: notices, checks, the other class', async ({ phon
   await phone.tap('七年级1班')
   await phone.tap('七年级2班')
   await phone.sees('七年级2班')
-  // A silent sign-in of the same member, say after an outage, keeps the choice.
+  // After an outage the app signs in again by itself, which must not change the selected class.
   const isBack = phone.page.waitForResponse(/getMsgList/)
   school.live.tell(everybody, 'server-restore', {})
   await isBack
@@ -68,7 +68,7 @@ journey(
     await signIn(phone, 'teacher')
     await phone.sees('关于期末复习与考试安排的通知')
     const { members, news } = school.school
-    // A slow phone is on the socket later than on the page.
+    // Repeated, as on a slow machine the socket connects after the page is shown.
     await vi.waitFor(async () => {
       const everybody = members.map(({ uniquecode }) => uniquecode)
       school.live.tell(everybody, 'server', { toast: '晚上停水' })
@@ -143,7 +143,7 @@ journey(
 
     await scan(phone, '器材室 3号柜')
     await phone.sees('器材室 3号柜')
-    // Some browsers allow it only for a tap.
+    // Some browsers only let a page write to the clipboard after a tap.
     await phone.page.context().grantPermissions(['clipboard-write'])
     await answerDialog(phone, '器材室 3号柜', '复制')
     await phone.sees('扫码已复制')

@@ -31,7 +31,7 @@ journey(
     expect(name.x + name.width).toBeLessThanOrEqual((await boxOf(button('扫一扫'))).x)
     expect((await boxOf(page.locator('.tools .chip', { hasText: '班' }))).height).toBeGreaterThanOrEqual(44)
 
-    // The message centre brings Vant's base style along.
+    // The message centre loads Vant's base styles, which must not change the app's font.
     const font = () => page.evaluate(() => getComputedStyle(document.body).fontFamily)
     const before = await font()
     await phone.tap('消息通知')

@@ -15,7 +15,7 @@ async function walkThrough(phone: Phone, tabs: string[]) {
   }
 }
 
-/** Starts again; the app's script comes when the function that this gives is called. */
+/** Reloads the page, but holds the app's script back until the returned function is called. */
 async function startSlowly({ page }: Phone) {
   let letCome = () => {}
   const held = new Promise<void>((resolve) => (letCome = resolve))
@@ -36,7 +36,7 @@ journey('who was signed in comes back to all tabs, and hears of news', async ({ 
   const codes = school.school.members
     .filter(({ nick }) => nick === 'teacher')
     .map(({ uniquecode }) => uniquecode)
-  // The connection logs in a moment later.
+  // Repeated, as the socket connects a moment after the page is shown.
   await vi.waitFor(async () => {
     school.live.tell(codes, 'server', { type: 'Notice', toast: '放学了' })
     expect(await phone.page.getByText('放学了').count()).toBe(1)
@@ -81,7 +81,7 @@ journey(
   async ({ phone, anotherPhone }) => {
     const head = await anotherPhone()
     await comeBackAs(phone, 'teacher', '/pages/index/index')
-    // Has no class, and so a lower bar above the tiles.
+    // This account has no class, so the bar above the tiles is lower.
     await comeBackAs(head, 'admin', '/pages/index/index')
     for (const person of [phone, head]) {
       const { page } = person
@@ -113,7 +113,7 @@ journey(
 journey('a dead spot finds the other tabs in place, with their pictures', async ({ phone }) => {
   phone.expectTrouble(/ERR_INTERNET_DISCONNECTED/)
   await comeBackAs(phone, 'teacher', '/pages/index/index')
-  // What follows the first screen has come.
+  // Waits until the other tabs and the icons have been loaded in the background.
   await phone.page.waitForFunction(() => {
     const names = performance.getEntriesByType('resource').map(({ name }) => name)
     return ['workbench', 'mine', 'iconfont'].every((part) => names.some((name) => name.includes(`/${part}-`)))

@@ -8,7 +8,7 @@ async function openWorkbench(phone: Phone, account: string) {
   await phone.tap('工作台')
 }
 
-/** Waits until the page on top is one that was opened with this. */
+/** Waits until the top page has this route and these options. */
 const opens = (phone: Phone, page: object) => {
   const opened = () => {
     const { route, options } = $fn.uniapi.page()!
@@ -32,7 +32,7 @@ journey(
     await tablet.seesNo('薪资查询')
     await tablet.tap('办公管理设置')
     await tablet.tap('薪资查询')
-    // Whoever just goes on has chosen as well.
+    // Leaving the settings without closing them saves the choice, too.
     await tablet.tap('主页')
 
     await phone.page.reload()
@@ -45,7 +45,7 @@ journey(
 )
 
 journey('a bureau looks at one of its schools', async ({ phone, school }) => {
-  // A name that breaks an address unless it is encoded.
+  // This name would break an address if it weren't encoded.
   school.school.schools.find(({ id }) => id === 102)!.name = 'A&B#1'
   await openWorkbench(phone, 'bureau2')
   await phone.sees('签到打卡')
@@ -98,7 +98,7 @@ journey('a unit finds what the bureau above evaluates', async ({ phone, school }
   const { id } = school.school.evaluation.projects.find(({ name }) => name === '教学管理')!
   const page = { route: '/pages_work/teaching/index', pid: String(id), title: '教学管理' }
   await opens(phone, page)
-  // A start begins with the own work, but for the page that was open.
+  // After a restart, the workbench shows the school's own work again. Only the open page stays.
   await phone.page.reload()
   await phone.sees('教学常规检查办法')
   await opens(phone, { ...page, workbenchup: '1' })

@@ -38,7 +38,7 @@ const tapInPanel = ({ page }: Phone, name: string) =>
 const sheetIsReady = ({ page }: Phone) => page.locator('.sheet[aria-busy=false]').waitFor()
 
 async function openFromHome(phone: Phone) {
-  // The home page fetches the school's subjects and grades.
+  // Starts on the home page, which loads the school's subjects and grades.
   await comeBackAs(phone, 'teacher', '/pages/index/index')
   await phone.sees('七年级1班')
   await phone.tap('Keldor训练')
@@ -62,17 +62,17 @@ async function draw(phone: Phone) {
   await phone.page.mouse.up()
 }
 
-/** Arrows refuse a second tap within half a second, by the page's own clock. */
+/** Goes to another piece of homework. Waits first, as the arrows ignore a second tap within half a second. */
 async function turn(phone: Phone, title: string | RegExp, control = '下一张') {
   await phone.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)))
   await phone.tap(control)
   await phone.sees(title)
 }
 
-/** As a canvas stores them on a little-endian machine. */
+/** Colours as a canvas stores them: alpha, blue, green, red. */
 const [RED, BLUE, IVORY] = [0xff0000ff, 0xffff0000, 0xfff0ffff]
 
-/** How many pixels of a marked picture on the page have that colour. */
+/** Counts the pixels of that colour in a marked picture on the page. */
 const countPixels = ({ page }: Phone, result: string, color: number) =>
   page.locator(`img[src*="${result}"]`).evaluate(async (image: HTMLImageElement, color) => {
     await image.decode()
@@ -82,7 +82,7 @@ const countPixels = ({ page }: Phone, result: string, color: number) =>
     return new Uint32Array(data.buffer).filter((pixel) => pixel === color).length
   }, color)
 
-/** Where on the marked sheet the middle of each colour is. */
+/** The centre of the pixels of each colour on the marking sheet. */
 async function middles({ page }: Phone, colors: number[]) {
   const shot = (await page.locator('.sheet').screenshot({ scale: 'css' })).toString('base64')
   return page.evaluate(
@@ -105,7 +105,7 @@ async function middles({ page }: Phone, colors: number[]) {
   )
 }
 
-/** Opens the marking page on a seeded task of which `student` and one classmate have handed in. */
+/** Opens the marking page of a task for which only `student` and one classmate have handed in their work. */
 async function startMarking(
   { phone, school: { school } }: Scene,
   prepare = (_work: (typeof school.homework.submissions)[number]) => {},
@@ -175,7 +175,7 @@ journey(
     await teacher.tap('比上次进步很大！')
     await tapInPanel(teacher, '确定')
     await teacher.tap('批改(1)')
-    // The second tap must not take the praise back.
+    // The second tap comes too early, and must not withdraw the praise.
     const release = await holdRequests(teacher.page, '/Course.HomeworkStudent/praise')
     await teacher.tap('点赞')
     await teacher.tap('点赞')
@@ -185,7 +185,7 @@ journey(
     await student.tap('已完成')
     await tapIn(card(student, TASK), '已完成')
     await student.tap('查看优秀作业')
-    // The page below has the same card until it is covered.
+    // Waits for the new page, as the one below has the same card.
     await student.seesNo('我的提交')
     await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
   },
@@ -235,7 +235,7 @@ journey(
     await teacher.sees(`${otherName}(1/2)`)
     await vi.waitUntil(() => marked() === 2, PATIENCE)
 
-    // The student changes the photos before the grade goes out.
+    // The student deletes photos after the teacher has opened the panel for the grade.
     await teacher.tap('点评')
     await tapInPanel(teacher, '良好')
     other.annexlist = own.annexlist.split('|')[0]
@@ -243,7 +243,7 @@ journey(
     await answerDialog(teacher, '学生修改了提交的内容', '查看')
     await teacher.sees(`${otherName}(1/1)`)
     await turn(teacher, `点评(${otherName})`)
-    // The grade was meant for the former photos.
+    // The grade was typed for the old photos, so it is only restored on request.
     await tapInPanel(teacher, '恢复')
     await tapInPanel(teacher, '确定')
     await teacher.seesNo(otherName)
@@ -345,7 +345,7 @@ journey('leafing through ten marked pictures on a slow line changes nothing', as
     (request) =>
       request.method() === 'POST' && /upload|Homework/.test(request.url()) && writes.push(request.url()),
   )
-  // Every second layer never arrives in time.
+  // Every second layer never finishes loading.
   await phone.page.route(/layer[13579]\.svg/, () => undefined)
   const serve = (name: string) => files.put(`/uploads/homework/${name}.svg`, photos[0].buffer)
   const marks = Array.from({ length: 10 }, (_, page) => ({
@@ -366,7 +366,7 @@ journey('leafing through ten marked pictures on a slow line changes nothing', as
 journey(
   'a collective task takes a lesson; a task is finished and synced; the figures count it',
   async ({ phone, school }) => {
-    // Before tomorrow's first lesson: one that has ended can't be chosen.
+    // The morning before tomorrow's first lesson, as lessons that have ended can't be selected.
     const morning = `${dateText(school.school.clock.now() + DAY)} 06:00`
     school.school.clock.set(morning)
     await phone.page.clock.setSystemTime(new Date(`${morning}+08:00`))
@@ -377,7 +377,7 @@ journey(
     await tapInPanel(phone, '确定')
     await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
     await phone.tap('提交')
-    // Where it can be seen, so that nobody sends it again.
+    // The list switches to where the new task is, so that the teacher doesn't send it again.
     await card(phone, '课堂小测').getByText('定时:').waitFor()
     const sent = school.school.homework.tasks.find(({ content }) => content === '课堂小测')!
     expect([sent.type, sent.gradeid, sent.starttime < sent.endtime]).toEqual([2, '8', true])
@@ -400,7 +400,7 @@ journey(
       '练习单.pdf',
     )
 
-    // The first stage has no tasks, so the figures open on the second.
+    // The first school stage has no tasks, so the statistics open with the second.
     await phone.tap('任务统计')
     await phone.tap('小学')
     await phone.tap('初中')
@@ -431,7 +431,7 @@ journey('a reading is recorded, handed in and withdrawn', async ({ phone, school
   const isHers = ({ classids }: { classids: string }) =>
     classids.split(',').includes(String(daughter.classes[0].class_id))
   const task = school.homework.tasks.find(isHers)!
-  // The link names no child: it is the daughter's, while the son is chosen.
+  // The link doesn't say for which child the task is. It is the daughter's, although the son is selected.
   await comeBackAs(phone, 'parent', `${LIST}?msgid=${task.id}`)
   await card(phone, '三年级1班').first().waitFor()
   await phone.open(`${LIST}?memcode=${son.uniquecode}`)
@@ -493,7 +493,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
     await phone.drag(text, { x: -150 })
     await tapIn(row, action)
   }
-  // On top of each list: what is out of view isn't in the document.
+  // Makes this work the newest: further down, it wouldn't be in the document, as lists only render what is in view.
   own.create_time += DAY
   await page.context().grantPermissions(['notifications', 'microphone'])
   await comeBackAs(phone, 'teacher', LIST)
@@ -508,7 +508,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await page.getByRole('button', { name: '删除录音' }).waitFor()
   await phone.seesNo('上传中...')
 
-  // While the picture is on its way the panel neither sends nor closes: both would drop it.
+  // During the upload, the panel can neither be submitted nor closed, as the picture would be lost.
   const uploads: Route[] = []
   await page.route(/Base\/upload/, (route) => void uploads.push(route), { times: 1 })
   await tapInPanel(phone, '图片')
@@ -554,7 +554,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await vi.waitUntil(() => own.reviewlist === '', PATIENCE)
   expect(own.reviewaudio).not.toBe('')
 
-  // A search shows graded work among the waiting, and grading it anew starts from its own comment.
+  // The search also finds graded work. Grading it again starts with the existing comment.
   await page.getByRole('tab', { name: /^提交/ }).click()
   await phone.tap('更多')
   await phone.tap('学生搜索')
@@ -565,7 +565,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
     PATIENCE,
   )
 
-  // A colleague's grade isn't overwritten unseen, and what was written stays.
+  // If a colleague has graded the work meanwhile, the app asks before overwriting it, and keeps the typed text.
   await phone.type('请输入评语', '这一遍好多了')
   Object.assign(own, { level: 2, review: '抄得工整' })
   await tapInPanel(phone, '确定')
@@ -608,7 +608,7 @@ journey(
     await phone.sees(/\d截止/)
     await phone.tap('更多')
     await phone.tap('整体评价')
-    // Confirmed untouched, an empty one would erase it.
+    // The field has to contain the existing comment: confirming an empty one would delete it.
     await vi.waitUntil(
       async () => (await phone.page.getByPlaceholder('请输入整体评价').inputValue()) === comment,
       PATIENCE,
@@ -619,7 +619,7 @@ journey(
     school.answer('GET /Course.HomeworkStudent/view', { body: { status: 500, msg: '请稍后再试' }, times: 1 })
     await tapIn(card(student, '古诗抄写'), '去提交')
     await student.sees(comment)
-    // An empty form would say that nothing was handed in.
+    // Shows an error rather than an empty form, which would look as if nothing had been handed in.
     await student.sees('加载失败')
     await student.tap('重试')
     await student.type('写备注或说明', '第二首还没写完')
@@ -664,7 +664,7 @@ journey('a wider pen stays chosen, and a stroke that is erased again leaves no m
   await mouse.up()
   await phone.tap('确定')
   await phone.tap('橡皮')
-  // So fast that the finger is only noticed at both ends.
+  // So fast that the browser only reports the start and the end of the stroke.
   await mouse.move(195, 300)
   await mouse.down()
   await mouse.move(235, 300)

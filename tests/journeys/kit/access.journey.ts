@@ -7,7 +7,7 @@ const DEMOS = readdirSync('src/kit/gallery')
   .filter((file) => /^[a-z].*\.vue$/.test(file) && file !== 'index.vue')
   .map((file) => file.replace('.vue', ''))
 
-/** Runs in the page: the buttons that Tab doesn't reach. */
+/** Runs in the page. Finds buttons that can't be reached with the Tab key. */
 function findUnreachable() {
   const unreachable = [...document.querySelectorAll('[role="button"]:not(button, [tabindex])')]
   return unreachable.map(({ outerHTML }) => `no tabindex: ${outerHTML}`)
@@ -15,10 +15,10 @@ function findUnreachable() {
 
 galleryJourney('no control of the gallery shuts out a screen reader or a keyboard', async ({ phone }) => {
   const { page } = phone
-  // Some demos show on purpose what a missing file looks like.
+  // Some demos try to load files that don't exist, to show how that looks.
   phone.expectTrouble(/404|failed|Failed to load/)
   await phone.open('/gallery')
-  // The app must have started before its address changes.
+  // Waits for the start of the app, as it would miss an earlier change of the address.
   await page.locator('.gallery').waitFor()
   const faults: string[] = []
   for (const demo of DEMOS) {

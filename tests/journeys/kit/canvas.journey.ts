@@ -10,7 +10,7 @@ async function openCanvas(phone: Phone) {
   const canvas = phone.page.locator('canvas')
   const session = await phone.page.context().newCDPSession(phone.page)
 
-  /** Each step has a spot for each finger. */
+  /** Moves fingers over the canvas. Each step lists the position of every finger. */
   async function gesture(...steps: Spot[][]) {
     const box = (await canvas.boundingBox())!
     for (const [index, fingers] of steps.entries()) {
@@ -24,7 +24,7 @@ async function openCanvas(phone: Phone) {
     await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 
-  /** Whether anything is painted in a square of that side at each spot. */
+  /** For each spot, whether anything is drawn in a square of that size. */
   const painted = (spots: Spot[], side = 1) =>
     canvas.evaluate(
       (element: HTMLCanvasElement, { spots, side }) => {
@@ -84,7 +84,7 @@ galleryJourney('two fingers are refused, or zoom what is drawn next', async ({ p
   ])
   await gesture(spread[0])
   await phone.sees('不支持多指操作')
-  // One finger always lands first. Its dot or tick goes again, and a longer stroke stays.
+  // Of two fingers, one always touches the screen first. What it has drawn is removed, unless it is a longer stroke.
   const landing: Spot[][] = [[[40, 190]], spread[0], spread[1]]
   await gesture(...landing)
   await phone.tap('duihao')
@@ -97,7 +97,7 @@ galleryJourney('two fingers are refused, or zoom what is drawn next', async ({ p
   await phone.tap('text')
   expect(await painted([[25, 30]], 30)).toEqual([true])
 
-  // The point between the fingers keeps its place, and all else moves away from it.
+  // Zooms with two fingers: the point between them stays in its place.
   await phone.tap('two fingers')
   await gesture(...spread)
   await phone.tap('clear')

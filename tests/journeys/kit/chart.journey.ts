@@ -2,10 +2,10 @@ import { expect } from 'vitest'
 import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 
-/** A ring opens like a fan at first. */
+/** In ms: the opening animation of a ring chart. */
 const OPENING = 700
 
-/** Taps on a chart at a share of its width and height, and returns its event. */
+/** Taps a chart at a share of its width and height, and returns the event that the chart emits. */
 async function tap({ page }: Phone, chart: number, across: number, down: number): Promise<unknown> {
   const canvas = page.locator('.canvas').nth(chart)
   const { width, height } = (await canvas.boundingBox())!
@@ -27,6 +27,6 @@ galleryJourney('charts tell which part or place was tapped', async ({ phone }) =
 
   const second = { ...none, currentIndex: 1, text: '2023-11-10' }
   expect(await tap(phone, 2, 0.3, 0.1)).toEqual(second)
-  // The slanting text of the second place reaches below the first.
+  // The slanted label of the second date reaches below the first one.
   expect(await tap(phone, 2, 0.21, 0.93)).toEqual(second)
 })

@@ -2,10 +2,10 @@ import { expect } from 'vitest'
 import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 
-/** How long a slide or a row takes to its place. */
+/** In ms: the time that a slide or row needs to reach its place. */
 const MOVE = 700
 
-/** What the first carousel shows. */
+/** The text of the item that the first carousel shows. */
 const shownItem = ({ page }: Phone) =>
   page.locator('.carousel').evaluateAll(([carousel]) => {
     const { left, top, width, height } = carousel.getBoundingClientRect()
@@ -35,7 +35,7 @@ galleryJourney('a carousel that went round stays where it is when the keyboard o
   } while ((await shown()) !== first)
   await page.setViewportSize({ width: 390, height: 500 })
   await page.waitForTimeout(MOVE)
-  // It may have moved on by itself, but not back.
+  // The carousel may have moved on by itself, but it must not have jumped back to the first item.
   expect(await shown()).not.toBe('#E0AF68')
 })
 

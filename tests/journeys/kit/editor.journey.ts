@@ -13,7 +13,7 @@ const PHOTO = {
 
 const textbox = ({ page }: Phone, index: number) => page.locator('[contenteditable=true]').nth(index)
 
-/** As it is stored, once it holds those words. */
+/** The HTML that the editor would store. Waits until it contains `words`. */
 async function stored({ page }: Phone, index: number, words: string): Promise<string> {
   const output = page.locator('output').nth(index)
   await output.filter({ hasText: words }).waitFor()
@@ -112,7 +112,7 @@ galleryJourney('whatever a stored text holds survives an edit', async ({ phone }
   }
   expect(edited).toContain('<p style="line-height: 2">尊敬的各位家长')
 
-  // A sound moves like a word.
+  // A sound can be cut and pasted like text.
   const sound = textbox(phone, 1).locator('img[alt=校长寄语]')
   await sound.evaluate((card) => getSelection()?.getRangeAt(0).selectNode(card))
   await page.keyboard.press('Control+x')

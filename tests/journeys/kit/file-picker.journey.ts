@@ -4,11 +4,11 @@ import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 
 const UPLOAD = 'POST /Base/upload'
-/** The decoder is large, and the machine may be busy. */
+/** In ms. Long, because the decoder is large and the machine may be busy. */
 const CONVERSION_TIME = 30_000
 const COLORS = ['tomato', 'orange', 'gold', 'yellowgreen', 'skyblue']
 
-/** A page of homework; each is of another size. */
+/** A picture of a page of homework. Each has a different file size. */
 function photo(number: number) {
   const lines = '<path d="M40 60h240M40 100h240M40 140h240" stroke="#fff" stroke-width="6"/>'.repeat(number)
   const page = `<rect width="320" height="200" fill="${COLORS[number - 1]}"/>${lines}`
@@ -25,7 +25,7 @@ async function pick({ page }: Phone, files: Parameters<typeof page.setInputFiles
   await chooser.setFiles(files)
 }
 
-/** What the form sent: names, and which of the photos lies at each address. */
+/** What the form has sent: for each file its name, and the number of the photo stored at its address. */
 async function sent({ page }: Phone) {
   const output = page.locator('output').first()
   await output.filter({ hasText: '/uploads/' }).waitFor()
@@ -55,7 +55,8 @@ galleryJourney(
     await phone.tap('提交')
     expect(await sent(phone)).toEqual(photos.map(({ name }, index) => [name, index + 1]))
 
-    // On a narrow phone, too, a tap on the middle of a photo shows it. Keys turn to the next one and lead back.
+    // Keys open and close the photo and turn to the next one. On a narrow phone, a tap on its middle has to open it,
+    // too.
     await page.setViewportSize({ width: 320, height: 640 })
     await phone.tap('打开作业3.svg')
     await phone.sees('3 / 5')
@@ -78,7 +79,7 @@ galleryJourney(
     await phone.open('/gallery?show=file-picker')
     school.delay = 700
     await pick(phone, photos)
-    // The second is on its way by now.
+    // When the first upload has been answered, the second has started.
     await page.waitForResponse((response) => response.url().endsWith('/Base/upload'))
     await remove('作业1.svg')
     await remove('作业3.svg')

@@ -22,7 +22,7 @@ galleryJourney('a form says what is missing, takes it, and is sent whole', async
   await phone.tap('请选择班级')
   for (const name of ['1班', '2班', '3班']) await phone.tap(name)
   const boxOf = (selector: string) => page.locator(selector).boundingBox()
-  // The box has grown by a line, and the list makes way.
+  // The field has become a line higher, and the list has moved down.
   const [box, list] = await Promise.all([
     boxOf('[role=combobox][aria-expanded=true]'),
     boxOf('[role=listbox]'),

@@ -15,7 +15,8 @@ galleryJourney("a plate is typed on the app's own keyboard", async ({ phone }) =
   await type('AD12345')
   await phone.sees('已经输完')
 
-  // Neither the phone's keyboard nor the way back gets in between.
+  // With the keys for number plates open, a tap on another field must not open the phone's own keyboard, and the back
+  // key closes them.
   await page.getByPlaceholder('备注').tap()
   expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('INPUT')
   await page.goBack()

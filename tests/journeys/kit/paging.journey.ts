@@ -1,7 +1,10 @@
 import { expect } from 'vitest'
 import { galleryJourney, type Scene } from '../journey.ts'
 
-/** Scrolls the whole list as a hurried thumb does, between leaps by the scroll bar, and tells what the eye minds. */
+/**
+ * Runs in the page. Scrolls through the whole list like somebody in a hurry, with some leaps as by the scroll bar, and
+ * returns all visible gaps and jumps.
+ */
 async function scrollThrough(direction: number) {
   const LEAP = 40_000
   const PUSH = 300
@@ -11,7 +14,7 @@ async function scrollThrough(direction: number) {
   const view = scroller.getBoundingClientRect()
   const isLoading = () => scroller.textContent?.includes('加载中')
 
-  /** What is on the screen: a row counts once it is painted. */
+  /** The rows in view. A row only counts once it is drawn. */
   const look = () =>
     [...scroller.querySelectorAll('li')]
       .filter((row) => getComputedStyle(row).visibility === 'visible')
@@ -26,13 +29,13 @@ async function scrollThrough(direction: number) {
   const faults: string[] = []
   let mostRows = 0
   let rows = look()
-  // The end of a page isn't the end of the list.
+  // Stops after five steps without a change: at the end of a page, the list only pauses to load the next one.
   for (let step = 1, still = 0; still < 5; step++) {
     const from = scroller.scrollTop
     const isLeap = step % (PUSHES_PER_LEAP + 1) === 0
     scroller.scrollBy(0, direction * (isLeap ? LEAP : PUSH))
     const moved = scroller.scrollTop - from
-    // At an end the list gets time to rest: an iPhone makes its scroll corrections only then.
+    // At an end, gives the list time to rest, as on an iPhone it only corrects its scroll position then.
     await paint(still ? REST_FRAMES : isLeap ? 2 : 1)
     const before = rows
     rows = look()
@@ -41,10 +44,10 @@ async function scrollThrough(direction: number) {
     const ends = [0, ...rows.map(({ bottom }) => bottom)]
     const gaps = rows.map(({ top }, place) => (place ? top - ends[place] : Math.max(top, 0)))
     if (!rows.length || gaps.some((gap) => Math.abs(gap) > 1)) faults.push(`gap at ${rows[0]?.name}: ${gaps}`)
-    // A push that reaches the first row ends there, however far it was meant to go.
+    // A scroll step that reaches the first row ends there, so its length can't be checked.
     const hasArrived = direction < 0 && rows[0]?.name === '第1条' && Math.abs(rows[0].top) <= 1
     if (isLeap || hasArrived) continue
-    // So does one that reaches a page's last row: after a leap that row may be shorter than its estimate.
+    // The same at the last row of a page: after a leap, that row may turn out shorter than estimated.
     const shortfall = direction > 0 && rows.some(({ name }) => name?.endsWith('000条')) ? moved : 0
     for (const { name, top } of before) {
       const now = rows.find((row) => row.name === name)
@@ -112,7 +115,7 @@ galleryJourney(
     await phone.tap('刷新')
     await phone.sees('1000行')
     await expectStill()
-    // The way to the top is offered to whoever scrolls up.
+    // The button that leads to the top only appears after scrolling up.
     await page.evaluate(() => document.querySelector('.paging .scroller')!.scrollBy(0, -60))
     await phone.tap('回到顶部')
     await phone.sees('第1条通知')
@@ -122,7 +125,7 @@ galleryJourney(
 galleryJourney('a pull fetches the list anew, a swipe shows what a row can do', async ({ phone }) => {
   await phone.open('/gallery?show=paging')
   await phone.tap('坏网络')
-  // How many pages fill the screen depends on the font.
+  // The font decides whether one or two pages are needed to fill the screen.
   await phone.sees(/^(15|30)行$/)
   await phone.drag('第2条通知', { x: -150, y: 4 })
   await phone.page.locator('.actions:not([inert])').getByText('删除').click()
@@ -147,7 +150,7 @@ galleryJourney('a row can be tapped while the list still scrolls', async ({ phon
 galleryJourney('a list under another page rests, and goes on when it is back', async ({ phone }) => {
   await phone.open('/gallery?show=paging')
   await phone.tap('封面')
-  // The first page leaves room on the screen.
+  // The first page doesn't fill the screen, so a second one is loaded.
   await phone.sees('30行')
   await phone.tap('离开')
   const count = phone.page.locator('.buttons span')

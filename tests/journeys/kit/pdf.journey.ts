@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { galleryJourney } from '../journey.ts'
 import { PATIENCE } from '../phone.ts'
 
-/** How much of the first page is printed on, by its first canvas. */
+/** Runs in the page. How many pixels of the first page are printed on. */
 function inkOf(): number {
   const canvas = document.querySelector<HTMLCanvasElement>('.sheet canvas')!
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height / 4)
@@ -15,7 +15,7 @@ galleryJourney('a Chinese document opens, draws what is looked at and can be enl
   await phone.sees('1 / 12')
   const canvases = phone.page.locator('.sheet canvas')
   await canvases.first().waitFor()
-  // Without the tables for its characters the page stays white.
+  // Without the character tables of pdf.js, the page would stay white.
   expect(await phone.page.evaluate(inkOf)).toBeGreaterThan(1000)
   const width = () => canvases.first().evaluate((canvas: HTMLCanvasElement) => canvas.width)
   const before = await width()

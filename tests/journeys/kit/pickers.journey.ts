@@ -3,10 +3,10 @@ import { galleryJourney } from '../journey.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 
 const HOLD_TIME = 700
-/** Nobody taps again sooner. */
+/** In ms: the shortest time in which a person would tap again. */
 const LIFT_TIME = 200
 
-/** What stands in the middle of the wheels. */
+/** The selected values of the wheels, as one text. */
 async function onWheels({ page }: Phone): Promise<string> {
   const chosen = page.locator('.van-picker-column__item--selected:visible')
   await chosen.first().waitFor()
@@ -31,7 +31,7 @@ galleryJourney('a day: spun, confirmed while the wheel still turns, and taken ba
   await phone.open('/gallery?show=datetime-picker')
   await phone.tap('date')
   await phone.sees('选择时间')
-  // A trial click waits until the panel has stopped sliding.
+  // Waits until the panel has stopped sliding, as a click with `trial` does.
   await phone.page.locator('.van-picker-column__item--selected:visible').first().click({ trial: true })
   const today = await onWheels(phone)
   await phone.drag(/^\d{4}年$/.exec(today.slice(0, 5))?.[0] ?? '', { y: 120 })
@@ -100,7 +100,7 @@ galleryJourney('a menu where the finger rests, and a dialog that is dragged asid
   await phone.open('/gallery?show=popup')
   await phone.tap('Centre')
   await phone.type('请输入自定义评语', '很好')
-  // A mere tap leaves it where it is.
+  // A tap alone must not move the panel.
   await phone.tap('自定义评语')
   await phone.drag('自定义评语', { x: 500, y: -100 })
   await phone.sees('Last: dragged')

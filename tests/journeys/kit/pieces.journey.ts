@@ -20,7 +20,7 @@ galleryJourney(
     await pick('2班', '确定')
     await phone.sees('2年级 2班')
 
-    // Untouched wheels count as they stand.
+    // Confirming without turning the wheels selects what they show.
     await phone.tap('请选择时长')
     await phone.tap('确定')
     await phone.sees('0天 0小时')

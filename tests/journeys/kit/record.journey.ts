@@ -22,7 +22,7 @@ galleryJourney(
     }
     await speak('00:00:02')
     await panel.getByRole('button', { name: '暂停录音' }).tap()
-    // Neither the phone's back key nor a slip of the finger drops what was said.
+    // The back key asks first, so that the recording isn't lost by mistake.
     await page.goBack()
     await phone.sees('录音未保存,确定要退出?')
     await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap()
@@ -50,7 +50,7 @@ galleryJourney('a take can be heard, deleted and had back', async ({ phone }) =>
   await panel.getByRole('button', { name: '保存' }).tap()
   const take = panel.getByRole('button', { name: /第1录音/ })
   await take.tap()
-  // Heard to its end.
+  // Waits until the recording has been played to its end.
   await panel.locator('i[style="width: 100%;"]').waitFor()
   const hold = async () => {
     const { x, y } = (await take.boundingBox())!

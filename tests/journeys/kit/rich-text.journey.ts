@@ -3,7 +3,7 @@ import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 
 const HACK = 'hacked=1'
-// Only a real browser reads HTML with all its quirks, so these are no unit tests.
+// These need a real browser, as only that parses HTML with all its oddities.
 const attacks = {
   script: `<script>${HACK}</script><template><script>${HACK}</script></template>`,
   'event attributes': `<img src=x onerror=${HACK}><details open ontoggle=${HACK}>x</details><video><source onerror=${HACK}></video>
@@ -31,10 +31,10 @@ const attacks = {
 const UNWANTED =
   'script, style, link, meta, base, template, noscript, iframe, object, embed, svg, math, form, input, button, select, textarea'
 
-/** Time for whatever might run by itself. */
+/** In ms: the time in which a hidden script could start by itself. */
 const WAIT = 200
 
-/** Puts a text on the page and taps on everything in it; what is wrong then. */
+/** Shows a rich text, taps everything in it, and returns the faults found. */
 async function faultsOf({ page }: Phone, html: string): Promise<string[]> {
   await page.getByLabel('Rich text').fill(html)
   await page.waitForTimeout(WAIT)
@@ -60,7 +60,7 @@ async function faultsOf({ page }: Phone, html: string): Promise<string[]> {
 }
 
 galleryJourney('rich text from anybody is shown and does no harm', async ({ phone }) => {
-  // What the attacks ask for isn't there.
+  // The attacks try to load files that don't exist.
   phone.expectTrouble(/^\d{3}:|Failed to load|net::ERR/)
   await phone.open('/gallery?show=html')
   await phone.sees('春季研学活动通知')

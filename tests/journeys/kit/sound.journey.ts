@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { galleryJourney, type Scene } from '../journey.ts'
 
 async function open({ phone }: Scene, show: string) {
-  // Otherwise the app asks for it in the middle of the song.
+  // Otherwise the app would ask for this permission in the middle of the song.
   await phone.page.context().grantPermissions(['notifications'])
   await phone.open(`/gallery?show=${show}`)
 }

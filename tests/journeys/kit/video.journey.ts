@@ -4,7 +4,7 @@ import { galleryJourney } from '../journey.ts'
 
 const film = (page: Page, title: string) => page.getByLabel(title, { exact: true })
 
-/** Waits until the film plays behind that second, or rests. */
+/** Waits until the film is playing and has passed that second. */
 async function playsFrom(page: Page, title: string, second: number) {
   const video = await film(page, title).elementHandle()
   await page.waitForFunction(
@@ -28,7 +28,7 @@ galleryJourney(
     })
     phone.expectTrouble(/nowhere|404/)
     await phone.open('/gallery?show=video')
-    // Those without a poster have theirs by now.
+    // Videos without a poster load their beginning to show a picture. Waits until one has done so.
     await page.locator('video[poster^="data:image/png"]').first().waitFor()
     expect(loaded).toEqual([])
 
@@ -38,7 +38,7 @@ galleryJourney(
     await phone.tap('seek 6')
     await playsFrom(page, '影子的一天', 6)
 
-    // A double tap on another one silences it.
+    // Playing another film with a double tap stops the first.
     const other = film(page, '三角形')
     await other.scrollIntoViewIfNeeded()
     await other.dblclick()

@@ -13,7 +13,7 @@ formJourneys([
     address: '/pages_index/leave/askleave?leaveclass=2',
     fill: (phone) => fillLeave(phone, '事假', TYPED),
     async send(phone) {
-      // They come with the address book.
+      // Waits for the approvers, who are loaded with the contacts.
       await phone.page.getByRole('group', { name: '审批人' }).getByRole('listitem').first().waitFor()
       await submit(phone)
     },
@@ -113,7 +113,8 @@ journey('an extension whose answer was lost is found again', async ({ phone, sch
   await loseReply(phone, '/Electronic.Leave/reLeave')
   await submit(phone)
   await phone.sees('请检查网络是否正常')
-  // Meanwhile the school has decided, and takes no further extension.
+  // The school has approved the first request, so the service refuses the repeated one. The app has to recognise that
+  // it had arrived.
   school.answer('POST /Electronic.Leave/reLeave', { body: { status: 400, msg: '只能续假一次' }, times: 1 })
   await submit(phone)
   await phone.sees('续假申请成功，等待审批')

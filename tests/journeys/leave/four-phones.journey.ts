@@ -39,7 +39,7 @@ journey('family, teacher, gate and dormitory read the same about a child at ever
   await act(dorm, '去医院拿药', '确认', '陆子墨 请假1天')
   await card(dorm, '去医院拿药').waitFor({ state: 'detached' })
 
-  // The dormitory keeper is asked again, and the teacher's open question closes.
+  // After the change, the dormitory keeper has to confirm again, and the question on the teacher's phone closes.
   await change(parent, '去医院拿药', '随表哥去外地')
   await allSay([parent, teacher, dorm], '随表哥去外地', '待审批')
   await tapIn(teacher, '随表哥去外地', '同意')

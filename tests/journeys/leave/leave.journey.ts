@@ -63,7 +63,7 @@ journey(
 journey('the second approver waits for the first, and refuses with a comment', async (scene) => {
   const { phone: office, school } = scene
   const reason = '办理房产过户'
-  // A leave that is still running would refuse another.
+  // Ends the leave that is still running, as the service would refuse a second one.
   school.school.leave.leaves.find((leave) => leave.reason === '阑尾手术')!.status = 4
   await openAs(office, 'office', 'leave')
   await office.tap('请假')
@@ -92,7 +92,7 @@ journey('the second approver waits for the first, and refuses with a comment', a
   expect(await opinion.inputValue()).toBe('这周有督导检查')
   await act(admin, reason, '拒绝', '不同意请假吗?')
   await admin.sees('审批成功')
-  // The focus goes on at the next card.
+  // The focus moves to the next card.
   await admin.page.locator('[aria-expanded]:focus').waitFor()
 
   await office.open(`/pages_index/leave/leave?leaveclass=2&msgid=${asked[0].id}`)
@@ -123,7 +123,7 @@ journey('a teacher extends an approved leave and changes the extension', async (
   await submit(phone)
   await card(phone, reason).getByText('2时1分').waitFor()
 
-  // A typed address opens over the home tab, and without a leave the page goes straight back.
+  // The form needs a leave. Without one it closes again, and the home tab below it is shown.
   await phone.open('/pages_index/leave/releave')
   await phone.sees('非法操作')
   await isOnTab(phone, '主页')

@@ -76,7 +76,7 @@ journey('the gate keeper finds a student by name and keeps them in', async ({ ph
   await phone.type('请输入名字', leave.name)
   await phone.page.keyboard.press('Enter')
   await card(phone, other).waitFor({ state: 'detached' })
-  // The hour decides who may go.
+  // The card shows the time at which the student may leave, not only the day.
   await card(phone, reason)
     .getByText(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
     .first()

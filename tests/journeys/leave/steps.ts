@@ -3,9 +3,9 @@ import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog } from '../steps.ts'
 
-/** Signs in, and opens a leave page once the contact book is there. */
+/** Signs in, and opens a page about leave after the contacts have been loaded. */
 export async function openAs(phone: Phone, account: string, page: string) {
-  // No time limit of its own: signing in may first have to wait for the parents' edition to be built.
+  // Without a time limit, as the parents' edition may have to be built first.
   await Promise.all([phone.page.waitForResponse(/Chat\/getMsgList/, { timeout: 0 }), signIn(phone, account)])
   await phone.open(`/pages_index/leave/${page}`)
   await phone.page.getByRole('tab', { name: '主页' }).waitFor({ state: 'hidden' })
@@ -24,7 +24,7 @@ export const card = ({ page }: Phone, reason: string) =>
 export const tapIn = (phone: Phone, reason: string, name: string) =>
   card(phone, reason).getByRole('button', { name }).click()
 
-/** Taps a card's button and says yes to its question. */
+/** Taps a button on a card, and confirms the question. */
 export async function act(phone: Phone, reason: string, name: string, question: string) {
   await tapIn(phone, reason, name)
   await answerDialog(phone, question)
@@ -38,7 +38,7 @@ export async function select(phone: Phone, label: string, option: string) {
   await phone.page.getByRole('option', { name: option, exact: true }).click()
 }
 
-/** Opens a field's wheels, turns them to these lines, and confirms. */
+/** Opens the wheels of a field, selects these values, and confirms. */
 export async function turnWheels(phone: Phone, label: string, ...lines: string[]) {
   await field(phone, label).getByRole('button').first().click()
   const wheels = phone.page.getByRole('dialog').filter({ has: phone.page.locator('.van-picker') })
@@ -50,7 +50,7 @@ export async function turnWheels(phone: Phone, label: string, ...lines: string[]
   await wheels.waitFor({ state: 'hidden' })
 }
 
-/** A leave of one day from now on. */
+/** Fills in the form for a leave of one day, starting now. */
 export async function fillLeave(phone: Phone, type: string, reason: string) {
   await select(phone, '请假类型', type)
   await turnWheels(phone, '开始时间')
@@ -63,7 +63,7 @@ export async function submit(phone: Phone, button = '提交') {
   await answerDialog(phone, '确认提交')
 }
 
-/** The step's request is lost, and the app says so. */
+/** Runs a step whose request fails, and checks that the app says so. */
 export async function withoutNetwork(phone: Phone, request: RegExp, step: () => Promise<void>) {
   phone.expectTrouble(request)
   await phone.page.route(request, (route) => route.abort(), { times: 1 })

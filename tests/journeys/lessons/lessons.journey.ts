@@ -10,7 +10,7 @@ const FEED = '/pages/lesson/lesson'
 const MINE = '/pages_index/lesson/mine'
 const CLIP = 'service/seed/films/sun.mp4'
 const FIRST = '次北固山下'
-/** Longer than a slide takes on a busy machine. */
+/** In ms: longer than a slide needs on a busy machine. */
 const SWIPE_TIME = 8000
 
 const slide = ({ page }: Phone) => page.locator('.swiper-slide-active').filter({ visible: true })
@@ -27,9 +27,9 @@ async function swipeTo(phone: Phone, description: string) {
       () => true,
       () => false,
     )
-  // A swipe is lost when further slides arrive under the finger: one swipes again.
+  // If new slides arrive during a swipe, it has no effect, so it is repeated.
   do {
-    // Waits until the slide stands still.
+    // Waits until the slide has stopped moving.
     await slide(phone).locator('.author').click({ trial: true })
     await phone.drag(await slide(phone).locator('p').innerText(), { y: -400 })
   } while (!(await isReached()))
@@ -191,7 +191,7 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   const answered = phone.page.waitForResponse(/Lesson\/index/)
   await phone.page.keyboard.press('Enter')
   const { rows } = (await askAgain(phone, await answered)).data
-  // The list must not have the second page by itself: the player has to ask for it.
+  // Keeps the list from loading its second page, so that the player has to ask for it.
   const release = await holdRequests(phone.page, '/Course.Lesson/index')
   await phone.page
     .locator('.paging .scroller')
@@ -248,7 +248,7 @@ journey(
     await phone.tap('确定')
     await phone.pickFile('相册中选择', CLIP)
     await phone.page.locator('video[src^="blob:"]').waitFor()
-    // Asks no second time.
+    // The warning is only shown the first time.
     await phone.tap('重新选择')
     await phone.pickFile('相册中选择', CLIP)
     const release = await holdRequests(phone.page, '/Base/upload')

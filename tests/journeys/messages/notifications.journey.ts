@@ -7,7 +7,7 @@ import type { Phone } from '../phone.ts'
 import { leaveApp, returnToApp } from '../plugin.ts'
 import { card, chooseInMenu } from '../steps.ts'
 
-/** The phone shows notifications, which `tapNotification` finds by their text. */
+/** Replaces the browser's notifications, so that `tapNotification` can find them by their text. */
 async function showNotifications({ page }: Phone) {
   await page.addInitScript(`window.shown = new Map()
   window.Notification = class extends EventTarget {

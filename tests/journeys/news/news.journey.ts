@@ -147,7 +147,7 @@ journey('a leader asks who reported the repairs', async ({ phone, school }) => {
   const name = nameOf(plumbing[0].mem_id)
   await phone.tap('搜索')
   await phone.type('请输入搜索词', name)
-  // The first segment begins at twelve o'clock, and takes taps once it is drawn.
+  // Taps right of the top, where the first segment begins. Repeated, as the chart may still be drawing.
   const { width } = (await ring.boundingBox())!
   await vi.waitFor(async () => {
     await ring.click({ position: { x: width / 2 + 8, y: 45 } })
@@ -223,7 +223,7 @@ journey(
 
 journey('a student follows the class’s day to a notice, a lesson and the plans', async ({ phone }) => {
   await signIn(phone, 'student')
-  // A student's home page shows no sign that the class has arrived.
+  // Waits in the storage for the class to be loaded, as a student's home page doesn't show it.
   await phone.page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('七年级1班'))
   await phone.tap('翻转课堂')
   await phone.page.getByRole('button', { name: /周五班会：我的阅读计划/ }).click()

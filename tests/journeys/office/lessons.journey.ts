@@ -47,7 +47,7 @@ journey(
     await phone.tap('提交')
     await phone.sees('添加成功')
     await phone.tap('朗读与品析')
-    // The page below has a button of a similar name.
+    // Waits for the new page, as the one below has a button with a similar name.
     await phone.page.getByPlaceholder('请输入标题、年级或班级').waitFor()
     await phone.tap('发布')
     await phone.type('请输入描述', '生字表')

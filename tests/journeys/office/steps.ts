@@ -5,7 +5,7 @@ export async function select(phone: Phone, field: string, option: string) {
   await phone.page.getByRole('option', { name: option }).first().click()
 }
 
-/** Takes the time that the wheels open on. */
+/** Opens the wheels of a field and confirms the time they show. */
 export async function pickNow(phone: Phone, field: string) {
   await phone.tap(field)
   await phone.tap('确定')

@@ -65,7 +65,7 @@ journey('back saves the log, also what was added after a refused save', async ({
   await phone.open(LOG)
   await phone.sees(PLAN)
 
-  // A Sunday: of the next week only the last days belong to the new year.
+  // A Sunday at the end of the year: the next week belongs to both years.
   await phone.page.clock.setSystemTime('2026-12-27T12:00:00+08:00')
   await phone.page.reload()
   await phone.sees('(第52周)')

@@ -73,7 +73,7 @@ journey('amounts that were typed and not confirmed belong to their own collectio
   await vi.waitUntil(async () => (await amount().inputValue()).startsWith('30'), PATIENCE)
   await phone.open('/pages_tool/pay/add')
   await openAmounts()
-  // The form below hears of the amounts, although the reload has ended it.
+  // The reload also closes the form below, which still has to get the amounts when it opens again.
   await phone.page.reload()
   await vi.waitUntil(async () => (await amount().inputValue()).startsWith('30'), PATIENCE)
   await phone.tap('确定')

@@ -55,7 +55,7 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await phone.tap('提交')
   await phone.sees(`未交:${one.length + 1}人`)
   expect(pay.collections[0]).toMatchObject({ pay_amount: 29, classids: [first.id, second.id] })
-  // The untouched wheels give the families time to pay.
+  // Confirmed without turning the wheels, the deadline still leaves the families time to pay.
   expect(pay.collections[0].endtime - school.school.clock.now()).toBeGreaterThan(30 * MINUTE)
 
   await phone.tap('选择班级')
@@ -66,7 +66,7 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await phone.sees('已收(元)，全部班级')
   await phone.tap(`未交(${one.length})`)
 
-  // A class that fails to load isn't shown as the current one.
+  // If a class fails to load, the page stays with the previous one.
   await phone.page.route(/Collection\/view/, (route) => route.abort(), { times: 1 })
   await phone.tap(second.username)
   await phone.sees(/网络/)

@@ -7,7 +7,7 @@ import { holdRequests } from '../network.ts'
 import { answerDialog, card, chooseInMenu } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
 
-/** The teacher's phone hears that somebody has paid. */
+/** Sends the teacher's phone the notice that somebody has paid. */
 const tellOfPayment = ({ school, live }: SchoolService, { collection_id }: { collection_id: number }) =>
   live.tell([named(school, 'teacher').uniquecode], 'server', { _type: 'Electronic.Pay', collection_id })
 
@@ -53,7 +53,7 @@ journey(
     await teacher.sees('退款：12.34')
     await teacher.tap('筛选')
     await teacher.tap('退款')
-    // A notice about the same fee doesn't end the filter.
+    // A notice about this fee reloads the page, but must not reset the filter.
     const fee = school.school.pay.collections.find(({ collection_name }) => collection_name === '秋游车费')!
     fee.collection_name = '春游车费'
     tellOfPayment(school, fee)
@@ -79,7 +79,7 @@ journey(
     let release = await holdView()
     await phone.tap(fee.collection_name)
     await loading.waitFor()
-    // It takes the place of the first load, and must take the indicator away.
+    // This reload replaces the first one, and also has to hide the loading indicator.
     await refresh()
     release()
     await phone.sees('已收(元)')
@@ -111,7 +111,7 @@ journey(
 
 journey('items are paid offline, marked and unmarked', async ({ phone: parent, anotherPhone, school }) => {
   const { pay, classes } = school.school
-  // Somebody of another class has paid, too.
+  // Adds a payment from another class.
   const { collection_id, classids } = pay.collections.find(({ type }) => type === 3)!
   const paid = pay.bills.find((bill) => bill.collection_id === collection_id && bill.order_status === 1004)!
   const { id: classid } = classes.find(({ id }) => !classids.includes(id))!
@@ -128,7 +128,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.tap('确认付款')
   await parent.sees('最少选择3项!')
 
-  // The teacher's edit reloads the parent's page, which keeps its counts.
+  // When the teacher changes the price, the parent's page reloads, but keeps the selected quantities.
   await chooseInMenu(teacher, '校服与书本征订', '修改')
   await teacher.type('输入单价', '10')
   await teacher.tap('修改')
@@ -139,7 +139,7 @@ journey('items are paid offline, marked and unmarked', async ({ phone: parent, a
   await parent.page.getByRole('switch').click()
   await parent.page.getByRole('button', { name: '线下支付' }).click()
   await parent.sees('已登记')
-  // What the other parent finds.
+  // The other parent of the child sees who has registered the payment.
   await parent.sees('登记人：')
   await parent.back()
   await card(parent, '校服与书本征订').getByText('线下支付').waitFor()
@@ -172,7 +172,7 @@ journey('a parent learns before paying online that the other one pays by hand', 
   await phone.tap('校服与书本征订')
   for (const name of ['书本', '书本', '校服']) await phone.tap(`增加${name}`)
   await phone.type('添加备注说明', '已交')
-  // The notice of it came while this phone was offline.
+  // The other parent has registered a payment, and this phone hasn't heard of it.
   pay.bills.find((bill) => bill.collection_id === collection_id && bill.memcode === student)!.offlinecode =
     student
   await phone.tap('确认付款')
@@ -209,7 +209,7 @@ journey(
     await phone.tap('按人收款')
     await phone.type('请输入标题', '校车费')
     await phone.tap('选择部分学生')
-    // No tick shows yet, so there is none.
+    // No student is selected at first, so this tap selects the child.
     await phone.page.getByText(CHILD, { exact: true }).filter({ visible: true }).click()
     await phone.tap('按性别筛选')
     await phone.tap('女生')

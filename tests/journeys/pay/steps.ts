@@ -5,7 +5,10 @@ export const CHILD = '陆子墨'
 
 export const agree = ({ page }: Phone) => page.getByRole('button', { name: '确定', exact: true }).click()
 
-/** The list's search bar has the title's placeholder too, so the list must be hidden. */
+/**
+ * Opens the form for a new fee. Waits until the list is hidden, as its search field has the same placeholder as the
+ * title.
+ */
 export async function openForm(phone: Phone) {
   await phone.tap('发布')
   await phone.seesNo('缴费记录')

@@ -5,12 +5,12 @@ import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
-// `npm run picture` runs this; `npm test` doesn't.
+// Run by `npm run picture`, not by `npm test`.
 const FILE = 'docs/screens.webp'
 const SCHOOL_DAY = '2026-11-17 16:20'
 const SCREEN = { width: 375, height: 760 }
 const QUALITY = 80
-/** Linux's `system-ui` is wider than any phone's. */
+/** A font as wide as on phones, as `system-ui` is wider on Linux. */
 const FONT = ":root:root { --font: 'PingFang SC', 'Noto Sans CJK SC', sans-serif }"
 
 const SHEET = `<!doctype html><meta name="viewport" content="width=device-width"><style>
@@ -18,7 +18,7 @@ const SHEET = `<!doctype html><meta name="viewport" content="width=device-width"
   img { width: 300px; border: 5px solid #1f2430; border-radius: 26px }
 </style>`
 
-/** The way to each screen from the home page, and some words that come with its data. */
+/** The screens in the picture: the taps that lead there from the home page, and a text that appears with the data. */
 const SCREENS = [
   { taps: [], shows: '七年级1班' },
   { taps: ['工作台'], shows: '成绩查询' },
@@ -27,7 +27,7 @@ const SCREENS = [
   { route: '/pages_work/score/score', taps: ['期末模拟考试'], shows: '校平均分' },
 ]
 
-/** Takes pictures until two are alike: charts and photos come after the words. */
+/** Takes pictures until two are identical, as charts and photos appear after the text. */
 async function stillPicture({ page }: Phone): Promise<Buffer> {
   let former: Buffer | undefined
   for (;;) {

@@ -23,7 +23,7 @@ journey('what was written about a repair waits in its own report', async ({ phon
   await comeBackAs(phone, 'caretaker', '/pages_work/repair/repair')
   const notes = phone.page.getByPlaceholder('请输入维修详情')
   const open = async (place: string) => {
-    // The first reply brings the badges, which move the tabs.
+    // Waits for the first reply, as the numbers on the tabs then move them.
     await phone.sees('紧急电话')
     await phone.tap('维修完')
     await tapInCard(phone, place, '修理详情')
@@ -47,7 +47,7 @@ journey(
     await loseReply(phone, '/Logistic.Repair/updateRepair')
     await phone.tap('提交')
     await phone.sees('请检查网络是否正常')
-    // The school's message about the change has refreshed the list.
+    // The service has told the app about the change, which has refreshed the list.
     await order.waitFor({ state: 'detached' })
     await phone.tap('提交')
     await phone.sees('接取此单成功')
@@ -59,7 +59,7 @@ journey(
 journey('a rating that was stored although the answer got lost is thanked for', async ({ phone, school }) => {
   const report = school.school.repair.reports.find(({ location }) => location === '八年级教室')!
   await comeBackAs(phone, 'teacher', '/pages_work/repair/repair')
-  // The first reply brings the badges, which move the tabs.
+  // Waits for the first reply, as the numbers on the tabs then move them.
   await phone.sees('您有1条报修未评价')
   await phone.tap('维修完')
   await tapInCard(phone, report.location, '评价')

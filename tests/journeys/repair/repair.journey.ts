@@ -44,7 +44,7 @@ journey(
     await student.tap('提交')
     await card(student).getByText('教学设备').waitFor()
 
-    // The dispatcher's open list shows the report without a tap.
+    // The dispatcher's list is open and shows the new repair without a reload.
     await tapInCard(admin, '指派工单')
     await admin.tap('提交')
     await admin.sees('请输入维修人员')
@@ -158,7 +158,7 @@ journey('a worker takes an order, and stays in the view of their choice', async 
   await phone.sees('不能给自己打电话')
   await phone.tap('关闭')
 
-  // Both taps in one turn, so that a busy machine can't part them.
+  // Clicks both tabs in one call, so that they follow each other quickly even on a busy machine.
   await page
     .getByRole('tab', { name: /维修中|维修完/ })
     .evaluateAll((tabs: HTMLElement[]) => tabs.forEach((tab) => tab.click()))

@@ -3,7 +3,10 @@ import { journey } from '../journey.ts'
 import type { Phone } from '../phone.ts'
 import { isOnTab } from '../steps.ts'
 
-/** Until the next reload the host serves another entry script, and a screen of the running version is gone. */
+/**
+ * Simulates a deployment: until the next reload, the server has a new version, and a file of the running one is
+ * missing.
+ */
 async function deployWithout({ page }: Phone, screen: RegExp) {
   let isOldVersion = true
   await page.route(screen, (route) => (isOldVersion ? route.fulfill({ status: 404 }) : route.continue()))
@@ -35,7 +38,7 @@ journey('a new version asks before it takes away what was typed', async ({ phone
   await phone.tap('稍后')
   expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('teacher')
   await phone.tap('忘记密码')
-  // The new version opens the missed page by itself.
+  // After the update, the app opens the page that was missing.
   await phone.tap('立即更新')
   await phone.page.waitForURL(/pages_mine\/password/)
 })
@@ -49,7 +52,7 @@ journey("where the line loses one of the app's own files, another try is offered
   await phone.tap('重试')
   await phone.sees('请检查网络是否正常')
   await page.unroute(file)
-  // The return of the line is another try, too.
+  // When the phone is online again, the app tries again by itself.
   await page.context().setOffline(true)
   await page.context().setOffline(false)
   await phone.sees('忘记密码')

@@ -7,7 +7,7 @@ import { signIn } from '../sign-in.ts'
 
 const UPDATE = '系统版本过低，请更新手机系统或浏览器后再打开。'
 
-/** Runs in the page and in its workers: takes away what iOS 15.0 or Chromium 92 lack. */
+/** Runs in the page and its workers. Removes the features that iOS 15.0 or Chromium 92 lack. */
 function ageEngine() {
   const lacking: [object | undefined, string][] = [
     [Array.prototype, 'at findLast findLastIndex with toSpliced toSorted toReversed'],
@@ -46,7 +46,7 @@ journey(
     await phone.open('/pages_work/repair/repair')
     await phone.tap('我要报修')
     await phone.tap('教学设备')
-    // The list below the form is out of reach for keys and screen readers.
+    // The list below the form can't be reached with the keyboard or a screen reader.
     const covered = phone.page.locator('.page[inert][aria-hidden=true] button', { hasText: '我要报修' })
     expect(await covered.getAttribute('tabindex')).toBe('-1')
     await phone.type('请输入报修地点', '实验楼201')
@@ -76,7 +76,7 @@ journey('an old phone draws a PDF, which a worker reads', async ({ phone }) => {
 
 journey('an old phone that loses its stand-ins is offered another try', async ({ phone }) => {
   await makeOld(phone)
-  // The app runs without them, and fails.
+  // Without the stand-ins for missing features, the app fails to start.
   phone.expectTrouble(/ERR_FAILED|is not a function/)
   await phone.page.route(/assets\/stand-ins-/, (route) => route.abort(), { times: 1 })
   await phone.open()

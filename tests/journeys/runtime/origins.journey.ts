@@ -6,7 +6,7 @@ import { buildForService } from '../builds.ts'
 import { journey } from '../journey.ts'
 
 journey('with app and service on two origins, a teacher signs in and downloads a file', async ({ phone }) => {
-  // The service alone: a preview server would add CORS headers of its own.
+  // Starts the service without Vite's preview server, which would add its own CORS headers.
   const { url, service, close } = await startService()
   const app = await preview({
     configFile: false,

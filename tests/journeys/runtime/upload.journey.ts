@@ -17,7 +17,7 @@ journey('a photo goes out over a slow line, stops on request and starts afresh',
     const signIn = await fetch(`/api/Unit.Member/pwdLogin?nick=teacher&pwd=${password}`)
     const header = { Authorization: (await signIn.json()).token }
     const options = { url: `${location.origin}/api/Base/upload`, header }
-    // The file page opens the chooser by itself.
+    // `chooseFileWeb` opens the file chooser, which then gets the photo.
     const { tempFilePaths } = await $fn.uniapi.chooseFileWeb({ type: 'image' }, location.origin)
     const send = async (wishes: unknown[]) => {
       const seen: number[] = []

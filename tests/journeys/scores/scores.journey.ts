@@ -20,7 +20,10 @@ const openExam = ({ page }: Phone, place: string) =>
 
 const students = ({ page }: Phone) => page.locator('tbody button').filter({ visible: true })
 
-/** The labels under a chart are drawn, not elements: taps along the left half until one has led away. */
+/**
+ * Clicks the first label below a chart. Labels are drawn on the canvas, so it searches for the place where the cursor
+ * changes.
+ */
 async function tapFirstLabel({ page }: Phone) {
   const canvas = page.locator('.chart canvas').filter({ visible: true })
   const { x, y, width, height } = (await canvas.boundingBox())!
@@ -45,7 +48,7 @@ journey('a teacher goes from the second class down to a student’s trend', asyn
   await students(phone).first().waitFor()
 
   const { exams } = school.school.scores
-  // The own subject is chosen there.
+  // The subject that the teacher teaches is selected there.
   const { forward, backward } = gradeRows(exams, exams[0])[1].subjectes.chinese
   await phone.page.getByText('全部', { exact: true }).filter({ visible: true }).click()
   await phone.sees(`退步${backward}人`)
@@ -113,7 +116,7 @@ journey('last year’s exams open after the class moved up a grade', async ({ ph
 journey('a parent finds the own child alone', async ({ phone, school }) => {
   await openScores(phone, 'parent')
   await phone.sees(EXAM)
-  // Only the year: a filter of classes would be empty.
+  // Parents can only filter by year, as the list of classes would be empty.
   const filters = phone.page.getByRole('combobox').filter({ visible: true })
   expect(await filters.allInnerTexts()).toEqual([expect.stringMatching(/^\d{4}-\d{4}$/)])
   const release = await holdRequests(phone.page, '/Electronic.Examresult/classDetail')
@@ -161,7 +164,7 @@ journey('the office goes from a grade’s chart into a class and back', async ({
   for (const name of ['三年级', '全部年级']) {
     await phone.page.getByRole('combobox').filter({ visible: true }).first().click()
     await phone.page.getByRole('option', { name, exact: true }).click()
-    // Only with all of them listed does an exam name its grade.
+    // An exam only names its grade while all grades are listed.
     await (name === '三年级' ? phone.seesNo(/· 七年级$/) : phone.sees(/· 七年级$/))
   }
   for (const title of ['第1次随堂', '']) {

@@ -72,7 +72,7 @@ journey('an approximate position is explained, with the way to the setting', asy
   expect(android.opened).toEqual(['application_details'])
   expect(android.asked).toEqual(['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'])
   android.permissions.ACCESS_FINE_LOCATION = 'granted'
-  // From here on the web view tells the place.
+  // The plugin fails from here on, so the position comes from the web view.
   android.position = 'OS-PLUG-GLOC-0010'
   await comeBack(phone)
   await phone.sees('青禾实验学校(位置微调)')
@@ -114,7 +114,7 @@ journey('the phone’s id waits for consent, and a missing app store is told', a
     route.fulfill({ json: { status: 200, data: { versionName: '9.0.0' } } }),
   )
   await phone.open()
-  // Nobody is signed in yet, so the terms have to be where a visitor finds them.
+  // The text has to say where the terms are, as somebody who isn't signed in can't find them elsewhere.
   await phone.sees(/登录页下方的《服务协议》和《隐私政策》/)
   await answerDialog(phone, '用户协议与隐私政策', '暂不同意')
   expect(android.hasToldId).toBe(false)

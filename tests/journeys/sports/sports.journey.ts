@@ -33,7 +33,7 @@ async function typeTargets(phone: Phone) {
   await phone.tap('确定')
 }
 
-/** Closes the browser: it forgets its devices, and gives them new ids. */
+/** Simulates a restart of the browser, after which it has forgotten its Bluetooth devices and gives them new ids. */
 async function restartBrowser({ page }: Phone) {
   await page.evaluate(() => sessionStorage.removeItem('simulated-bluetooth-session'))
   await page.reload()
@@ -45,7 +45,7 @@ async function seesClockGoOn(phone: Phone) {
     .waitFor()
 }
 
-/** Lets the page's own timers of so many ms run out. */
+/** Waits for that many ms by the page's own clock. */
 async function outlast(phone: Phone, ms: number) {
   await phone.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), ms)
 }
@@ -106,7 +106,7 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   await phone.tap('暂停(长按重新)训练')
   await phone.tap('恢复训练')
 
-  // Offline a test can't start afresh, but this one goes on and is saved.
+  // Offline, a test can't be restarted, but the running one continues and is saved.
   phone.expectTrouble(/ERR_INTERNET_DISCONNECTED/)
   await phone.page.context().setOffline(true)
   await phone.sees('网络连接不可用')
@@ -130,7 +130,7 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   await phone.sees(/^\d+%$/)
   await seesGreenBars(phone)
 
-  // The parents' edition is served from another origin here, so it is handed the phone's records.
+  // Here, the parents' edition has another origin and so its own storage: copies the records into it.
   const records = await phone.page.evaluate((key) => localStorage.getItem(key) ?? '', RECORDS)
   await comeBackAs(phone, 'parent', '/pages_mine/vantor/index')
   await phone.sees('暂无数据')
@@ -144,7 +144,7 @@ journey(
   async ({ phone }) => {
     const { page } = phone
     await bringDevices(phone)
-    // As in most browsers, which forget a device with the page.
+    // Most browsers lack `getDevices`, and forget their devices when the page closes.
     await page.addInitScript(() => Reflect.set(Reflect.get(navigator, 'bluetooth'), 'getDevices', undefined))
     await page.setViewportSize({ width: 320, height: 568 })
     await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
@@ -213,7 +213,7 @@ journey(
     await phone.tap('开始训练')
     await phone.sees(/^00:0[2-9]$/)
 
-    // The search of the list below: without it there is no way back.
+    // Without its search bar, the list below can't open, so there is no page to go back to.
     const search = /qor-search-bar/
     phone.expectTrouble(/qor-search-bar|ERR_FAILED/)
     let cutLine = () => {}

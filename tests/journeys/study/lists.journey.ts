@@ -17,7 +17,8 @@ journey('a picture book reads itself aloud until it is stopped', async ({ phone 
   await reaches('2.上台啦')
   await reaches('1.挖个小树坑')
 
-  // Stops in the page as the next clip ends: a tap from here could miss the pause on a busy machine.
+  // Clicks the stop button from within the page when the next clip ends: on a busy machine, a tap from here would miss
+  // the pause between two clips.
   await page.getByRole('button', { name: '停止' }).evaluate(
     (stop: HTMLElement) =>
       new Promise<void>((resolve) => {

@@ -21,7 +21,7 @@ async function swipeRow(phone: Phone, title: string, action: string) {
   await phone.tap(action)
 }
 
-/** Resolves once the socket is logged in and the contact book has named the class. */
+/** Opens the timetables, and waits until the socket is logged in and the contacts have been loaded. */
 async function openTimetable(phone: Phone, account: string) {
   const loggedIn = phone.page
     .waitForEvent('websocket')
@@ -77,7 +77,7 @@ journey(
     await Promise.all([openTimetable(phone, 'admin'), openTimetable(teacher, 'teacher')])
     await phone.tap('课表列表')
     await phone.tap('新建')
-    // The list below names grades, too.
+    // Waits for the form, as the list below it also contains the word "年级".
     await phone.sees('每日课程节数')
     await phone.tap('年级')
     await phone.tap('确定')

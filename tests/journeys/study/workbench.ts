@@ -7,7 +7,7 @@ export async function openFromWorkbench(phone: Phone, account: string, entry: st
   await phone.tap(entry)
 }
 
-/** The addresses of the requests that contain the path, from now on. */
+/** Collects the addresses of all further requests that contain `path`. */
 export function requestsTo({ page }: Phone, path: string): string[] {
   const urls: string[] = []
   page.on('request', (request) => request.url().includes(path) && urls.push(request.url()))

@@ -8,7 +8,7 @@ journey(
   'a teacher checks a month’s leave and confirms a payslip that nobody else can read',
   async ({ phone, school }) => {
     await comeBackAs(phone, 'teacher', '/pages_work/salary/salary')
-    // An attendance that didn't arrive isn't shown as one without leave.
+    // If the attendance fails to load, the page must not look like a month without leave.
     phone.expectTrouble(/ERR_FAILED/)
     await phone.page.route(/Attendance\/view/, (route) => route.abort(), { times: 1 })
     await tapInCard(phone, '1.5天', '详情')

@@ -1,8 +1,8 @@
-// These functions run in the browser, so each stands alone.
+// These functions run in the browser, so they can't use anything outside themselves.
 
 /**
- * Types an address and resolves once another page is on top: that route's, or the one it redirects to. A screen that
- * closes again at once is known by its `refusal`.
+ * Opens an address, and resolves when another page is on top, which may be one it redirects to. A screen that closes
+ * again at once is recognised by its message, `refusal`.
  */
 export function openAddress([address, timeout, refusal]: readonly [string, number, string]): Promise<void> {
   const topPage = () => document.querySelector('.host > .page:not([inert])')
@@ -25,7 +25,7 @@ export function openAddress([address, timeout, refusal]: readonly [string, numbe
   })
 }
 
-/** What is wrong with the page on top. */
+/** Returns the visible faults of the page on top, such as a blank page or "undefined" in a text. */
 export function visibleFaults(): string[] {
   const body = document.querySelector<HTMLElement>('.host > .page:not([inert]) > .body')
   if (!body) return ['no page']
@@ -47,7 +47,7 @@ export function visibleFaults(): string[] {
   return faults
 }
 
-/** What is said in place of content, unless it is said somewhere that loading has failed. */
+/** The text by which the page says that there is no data. Undefined if it also says that loading has failed. */
 export function emptinessClaimed(): string | undefined {
   const notes = [...document.querySelectorAll<HTMLElement>('.qor-empty:not([inert] *)')]
     .filter((note) => note.getClientRects().length)

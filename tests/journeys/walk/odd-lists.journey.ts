@@ -23,7 +23,7 @@ const SCREENS = [
   '/pages_work/supervision/projectList?type=1',
 ]
 
-/** Has the service send something else in place of every list. */
+/** Replaces every list in the service's replies by `substitute`. */
 async function replaceLists({ page }: Phone, substitute: unknown) {
   const replace = (_: string, value: unknown) => (Array.isArray(value) ? substitute : value)
   await page.route('**/api/**', async (route) => {

@@ -11,10 +11,10 @@ import { Walker } from './walker.ts'
 const { ROUTES = '', ACCOUNT = 'admin', PICTURES, WIDTH = '320' } = process.env
 
 const HEIGHT = 720
-/** One phone takes so many routes, which keeps each journey within its time limit. */
+/** How many routes one journey opens, so that it stays within its time limit. */
 const ROUTES_A_JOURNEY = 20
 
-/** Screens that go straight back when they are opened without a query. */
+/** Queries for screens that close again if they are opened without one. */
 const NEEDED_QUERIES: Record<string, string | undefined> = {
   '/pages_index/lesson/other': 'lectureid=1',
   '/pages_work/supervision/projectList': 'type=1',
@@ -26,12 +26,12 @@ const NEEDED_QUERIES: Record<string, string | undefined> = {
   '/pages_index/leave/releave': `item=${encodeURIComponent('{"id":1}')}`,
 }
 
-/** Screens that no address can open, and what they say as they go back. */
+/** Screens that can't be opened by their address, and the message with which they close. */
 const REFUSALS: Record<string, string | undefined> = { '/pages_index/message/chat': '没有聊天对象' }
 
 const allRoutes = routeTable.map(({ path }) => `/${path}`)
 
-/** "repair" gives every route that holds the word; "repair/add?id=3" also opens them with that query. */
+/** The addresses of all routes that contain a word, such as "repair". With "repair/add?id=3", they get that query. */
 function addressesFor(choice: string): string[] {
   const [word, query] = choice.split('?')
   const routes = allRoutes.filter((route) => route.includes(word))
@@ -41,10 +41,13 @@ function addressesFor(choice: string): string[] {
 
 const SERVICES = ['well', 'failing', 'refusing'] as const
 
-/** Asked for again and again in the background, whatever screen is open. */
+/** Requests that the app sends in the background on any screen. */
 const BACKGROUND = /\/(Chat|Message|Unit\.Member)\//
 
-/** Has it fail, or refuse without a reason; gives what it has refused to the open screen. */
+/**
+ * Makes the service fail, or refuse every request without a reason. Returns the paths it has refused, without the
+ * background ones.
+ */
 async function breakService(phone: Phone, service: (typeof SERVICES)[number]): Promise<Set<string>> {
   const refused = new Set<string>()
   phone.expectTrouble(/^500: |status of 500/)
@@ -81,7 +84,7 @@ async function walk(phone: Phone, addresses: string[], service: (typeof SERVICES
         animations: 'disabled',
       })
     }
-    // Neither a fault, a dialog nor (on a picture) a toast may carry over to the next screen.
+    // Starts again if something is left on the screen, such as a dialog or, in a picture, a short message.
     if (found.length || PICTURES || (await walker.hasDialog())) await walker.restart()
   }
   expect(faults).toEqual([])

@@ -9,7 +9,7 @@ import { Tour } from './tour.ts'
 
 const ACCOUNTS = ['teacher', 'office', 'leader', 'gate', 'admin', 'student', 'parent', 'bureau', 'bureau2']
 
-/** Tiles that stay shut for staff without a class, and what they say. */
+/** Tiles that don't open for staff without a class, and the message they show instead. */
 const NEED_A_CLASS: Record<string, string | undefined> = {
   翻转课堂: '没有班级',
   Keldor训练: '没有班级',
@@ -40,7 +40,7 @@ async function home(tour: Tour, account: string) {
   await tour.followAll(tour.top.locator('li:first-child > button, header > button'))
 }
 
-/** One message for each page that the member's messages lead to. */
+/** Opens one message for each page that the messages of this account lead to. */
 async function messages(tour: Tour, account: string, school: School) {
   const { phone, top } = tour
   const member = named(school, account)
@@ -51,7 +51,7 @@ async function messages(tour: Tour, account: string, school: School) {
       await phone.tap(reader.includes(member.uniquecode) ? '已处理' : '待处理')
       await tour.walker.settle()
       const card = top.getByRole('article').filter({ hasText: content })
-      // The list holds only the rows near the screen.
+      // Scrolls until the message appears, as the document only contains the rows near the screen.
       for (let turns = 0; turns < linked.length && !(await card.count()); turns++) {
         await top.getByRole('article').last().scrollIntoViewIfNeeded()
         await tour.walker.settle()

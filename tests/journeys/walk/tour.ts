@@ -6,7 +6,7 @@ import { Walker } from './walker.ts'
 const { PICTURES } = process.env
 const CLOSING_TIME = 3000
 
-/** Follows taps to the screens behind them and comes back; `faults` tells what was wrong there. */
+/** Taps controls, checks the screens they open, and comes back. `faults` collects what was wrong. */
 export class Tour {
   readonly faults: string[] = []
   /** The page on top. */
@@ -22,11 +22,14 @@ export class Tour {
   ) {
     this.top = phone.page.locator('.host > .page:not([inert])')
     this.walker = new Walker(phone)
-    // Asked there, since a refusal comes with HTTP 200, and the browser doesn't keep every answer's body.
+    // Collected at the service, as refusals have the HTTP status 200, and the browser doesn't keep every reply.
     school.onRefusal = (path, { msg }) => this.faults.push(`${this.place}: ${path} answered "${msg}"`)
   }
 
-  /** `tap` must open a page over the present one; `explore` goes on from there. */
+  /**
+   * Checks the page that `tap` opens, runs `explore` on it, and goes back. `tap` has to open it on top of the present
+   * page.
+   */
   async follow(name: string, tap: () => Promise<void>, explore?: () => Promise<void>) {
     const { page } = this.phone
     const origin = await this.top.elementHandle()
@@ -43,15 +46,16 @@ export class Tour {
     while (await isCovered()) {
       const cover = await this.top.elementHandle()
       await this.phone.back()
-      // A slow machine closes the page late, and one back key more would leave the app. An open dialog takes its own.
+      // Waits until the page has closed, as pressing back once more would leave the app. If a dialog was open, only
+      // that has closed.
       await cover?.waitForElementState('hidden', { timeout: CLOSING_TIME }).catch(() => {})
       await this.walker.settle()
     }
-    // The closed page stays in the document while it slides out.
+    // While the closed page slides out, it is still in the document.
     await this.top.nth(1).waitFor({ state: 'detached' })
   }
 
-  /** Follows each of these controls; `choose` answers what a tap asks before the page opens. */
+  /** Follows each of these controls. `choose` answers questions that come before the page opens. */
   async followAll(controls: Locator, choose?: () => Promise<void>) {
     for (const control of await controls.all()) {
       const name = (await control.getAttribute('aria-label')) ?? (await control.innerText())

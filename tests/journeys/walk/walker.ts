@@ -3,15 +3,15 @@ import { vi } from 'vitest'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { openAddress, visibleFaults } from './in-page.ts'
 
-/** A screen has settled when no request has started or ended for so long. */
+/** In ms: a screen has finished loading when no request has started or ended for this time. */
 const QUIET_TIME = 150
-/** A slow machine may still be drawing: a fault counts once it has lasted so long. */
+/** In ms: a fault only counts if it lasts this long, as a slow machine may still be drawing. */
 const FAULT_TIME = 3000
 const POLL_TIME = 25
-/** A playing sound or video keeps its request open. */
+/** Requests for sound and video aren't waited for, as they stay open while it plays. */
 const STREAMING = 'media'
 
-/** Opens one route after another in the running app, and tells what is wrong with each. */
+/** Opens one route after another in the running app, and returns the faults of each. */
 export class Walker {
   private readonly pending = new Set<Request>()
   private lastActivity = 0
@@ -33,7 +33,7 @@ export class Walker {
     )
   }
 
-  /** The faults of the screen that `open` brings, each headed by `name`. */
+  /** Runs `open`, and returns the faults of the screen that it opens, each starting with `name`. */
   async reach(name: string, open: () => Promise<void>): Promise<string[]> {
     const faults = await open()
       .then(() => this.inspect())
@@ -48,7 +48,7 @@ export class Walker {
     return page.getByRole('dialog').or(page.getByRole('alertdialog')).first().isVisible()
   }
 
-  /** Restarts the app on the home page, without what earlier screens left behind. */
+  /** Restarts the app on the home page, so that nothing of earlier screens is left. */
   async restart() {
     await this.phone.page.goto('about:blank')
     this.pending.clear()
