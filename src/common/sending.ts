@@ -163,10 +163,8 @@ async function sendOnce<Data>(
   return reply
 }
 
-interface ActOptions<Data> extends SendOptions<Data> {
-  /** Shows no toast after a success, so that one of the page's own isn't replaced. */
-  isQuiet?: boolean
-  /** The toast after a success, in place of the service's message. */
+export interface ActOptions<Data> extends SendOptions<Data> {
+  /** The toast after a success, in place of the service's message; none if it is empty. */
   notice?: string
   /** How long the toast is shown; a form's page closes after it. */
   noticeTime?: number
@@ -176,11 +174,11 @@ interface ActOptions<Data> extends SendOptions<Data> {
 export async function act<Data>(
   page: Page,
   request: () => Promise<Reply<Data> | undefined>,
-  { isQuiet, notice, noticeTime, ...options }: ActOptions<Data> = {},
+  { notice, noticeTime, ...options }: ActOptions<Data> = {},
 ): Promise<(Reply<Data> & { data: Data }) | undefined> {
   const reply = await sending(page, request, { stays: true, ...options })
   if (!reply || !isAccepted(reply, options)) return undefined
-  if (!isQuiet) toast(notice ?? reply.msg, noticeTime)
+  toast(notice ?? reply.msg, noticeTime)
   return reply
 }
 

@@ -3,9 +3,9 @@ import { openFile } from '@/common/files'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
 import { linkedTab, type Linked } from '@/common/notices'
 import { confirmRecord } from '@/common/record-question'
-import { sending } from '@/common/sending'
+import { act, type ActOptions } from '@/common/sending'
 import { rowsIn } from '@/common/stored'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import type { Paged, Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './record'
@@ -108,17 +108,9 @@ export const leaveMixin = defineComponent({
       else this.refreshList()
     },
 
-    /** Sends a request, unless another one is running: then it returns an empty reply. */
-    async send<Data>(request: () => Promise<Reply<Data>>): Promise<Reply<Data>> {
-      const options = { stays: true, isAside: true, busy: '请不要频繁操作' }
-      return (await sending(this, request, options)) ?? {}
-    },
-
-    /** Saves fields, and returns whether it was successful. */
-    async saveFields(row: LeaveRow, changes: LeaveRecord): Promise<boolean> {
-      const reply = await this.send(() => this.$fn.api.updateLeave({ id: row.id, ...changes }))
-      if (succeeded(reply)) this.mergeRow(row, changes)
-      return succeeded(reply)
+    /** One action at a time. */
+    send<Data>(request: () => Promise<Reply<Data>>, options: ActOptions<Data>) {
+      return act(this, request, { isAside: true, busy: '请不要频繁操作', ...options })
     },
 
     /** Ends or revokes a leave, after asking. Returns the changed fields if successful. */
@@ -127,10 +119,9 @@ export const leaveMixin = defineComponent({
       const warning = isLate ? '门卫已放行，可能已经离校' : ''
       if (!(await this.confirmLeave(row, `确认${CLOSINGS[operation]}`, { warning }))) return undefined
       const mid = this.vuex_user.userInfo?.uniquecode
-      const reply = await this.send(() => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid }))
-      const changes = succeeded(reply) && !this.$fn.empty(reply.data) ? reply.data : undefined
-      this.$fn.toast(changes ? `已经${CLOSINGS[operation]}` : reply.msg)
-      return changes
+      const options = { needsData: true, notice: `已经${CLOSINGS[operation]}` }
+      const request = () => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid })
+      return (await this.send(request, options))?.data
     },
   },
 })

@@ -105,7 +105,7 @@ export const formMixin = defineComponent({
       const options = { ...WAITING, loading: '提交中...', payload: this.toRecord }
       if (id) {
         const request = () => api.evaluateResourceUpdate(this.toRecord())
-        await saveRecord(this, request, { ...options, event: 'updateData', isQuiet: true, newest })
+        await saveRecord(this, request, { ...options, event: 'updateData', notice: '', newest })
         this.hasFailed = !this.isSending
         return
       }
