@@ -1,21 +1,17 @@
 /** Files a chapter (`plan_id`), resources (`planres_ids`) or a task (`homeworkid`) as evidence, after asking. */
 import { api } from '@/lib/api'
-import { toast } from '@/lib/uniapi'
 import { state, type Loose } from '@/store'
 import { confirm } from './dialogs'
-import { isDone } from './editing'
-import { sending } from './sending'
+import { act } from './sending'
 
 /** The id of the new evaluation record; undefined if the user declined or the service refused. */
 export async function syncToEvaluation(
-  page: Parameters<typeof sending>[0],
+  page: Parameters<typeof act>[0],
   fields: object,
 ): Promise<Loose | undefined> {
   if (!(await confirm('同步提示', '是否将此章节内容同步到教学管理中？'))) return undefined
   const { school, userInfo } = state.vuex_user
   const request = () =>
     api.evaluateResourceAdd<Loose>({ school_id: school?.id, mem_id: userInfo?.mem_id, ...fields })
-  const reply = await sending(page, request, { loading: '同步中...', stays: true })
-  toast(reply?.msg)
-  return reply && isDone(reply) ? reply.data : undefined
+  return (await act(page, request, { needsData: true, loading: '同步中...' }))?.data
 }

@@ -9,7 +9,7 @@
  */
 import { defineComponent } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import type { Paged, Reply } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
@@ -25,7 +25,7 @@ import { reportFailure } from '../failure'
 import { latestOnly } from '../latest'
 import { sameId } from '../list'
 import { readRow, type Newest } from '../newest'
-import { canSend, closePage, sending } from '../sending'
+import { act, canSend, closePage } from '../sending'
 import { keepUnsent } from '../unsent'
 import type { Article } from './article'
 import { differs, dropDraft, keepDraft } from './draft'
@@ -246,16 +246,15 @@ export const articleEditor = defineComponent({
         record = this.recordOf(kind)
         return kind.send(action, record)
       }
-      const reply = await sending(this, request, {
+      const reply = await act(this, request, {
+        needsData: true,
+        stays: false,
         loading: '提交中...',
         ...(action === 'add' ? { arrived: this.arrival(kind, record) } : { newest: this.newest(kind) }),
       })
       if (!reply) return
-      if (isDone(reply)) {
-        const name = kind.types.find(({ value }) => value === record.type_id)?.text
-        this.leaveWith(kind.events[action], { id: reply.data, ...record, ...(name && { name }) })
-      } else this.isSending = false
-      toast(reply.msg)
+      const name = kind.types.find(({ value }) => value === record.type_id)?.text
+      this.leaveWith(kind.events[action], { id: reply.data, ...record, ...(name && { name }) })
     },
 
     arrival({ list }: ArticleKind, record: Article) {
@@ -275,13 +274,9 @@ export const articleEditor = defineComponent({
       const ids = this.detaildata?.id
       if (!kind || empty(ids)) return toast('无法删除')
       if (!(await confirm('确认删除'))) return
-      const reply = await sending(this, () => kind.send('delete', { ids }), {
-        ...WAITING,
-        reread: () => this.leaveDeleted(kind, ids),
-      })
-      if (!reply) return
-      if (succeeded(reply)) this.leaveWith(kind.events.delete, { ids })
-      toast(reply.msg)
+      const options = { ...WAITING, stays: false, reread: () => this.leaveDeleted(kind, ids) }
+      if (await act(this, () => kind.send('delete', { ids }), options))
+        this.leaveWith(kind.events.delete, { ids })
     },
 
     /** Closes the page if the record is gone, since an earlier deletion may have worked although its reply got lost. */

@@ -4,8 +4,8 @@ import { confirm } from '@/common/dialogs'
 import { reportFailure } from '@/common/failure'
 import { latestOnly } from '@/common/latest'
 import { removeRow, replaceRow, sameId } from '@/common/list'
-import { sending } from '@/common/sending'
-import { succeeded, type Paged } from '@/lib/http'
+import { act } from '@/common/sending'
+import type { Paged } from '@/lib/http'
 import type { Loose, Open } from '@/store'
 import { classArr, getSelf, memAll } from './choices'
 import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from './record'
@@ -158,9 +158,7 @@ export const listMixin = defineComponent({
       if (!this.isLogin) return this.$fn.toast('请先登录')
       if (!getSelf(record) || !(await confirm('确认删除吗？'))) return
       const request = () => this.$fn.api.timetableDelete({ ids: record.id, ...this.memberFields() })
-      const reply = await sending(this, request, { stays: true })
-      this.$fn.toast(reply?.msg)
-      if (!reply || !succeeded(reply) || this.$fn.empty(reply.data)) return
+      if (!(await act(this, request, { needsData: true }))) return
       removeRow(this.records, record.id)
       this.dataId = this.records[0]?.id ?? 0
       this.reloadSoon()
