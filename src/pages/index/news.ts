@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import { rows } from '@/app/contact-book'
 import { hasCredentials } from '@/app/sign-in'
 import { keepConfig, keptConfig } from '@/common/kept-config'
+import { latestOnly } from '@/common/latest'
 import { api } from '@/lib/api/start-up'
 import { cache } from '@/lib/cache'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
@@ -62,8 +63,7 @@ export const news = defineComponent({
     failed: {} as Record<number, boolean>,
     /** The `owner` for whom both lists are being loaded, or were loaded a moment ago. */
     loadingFor: '',
-    /** How often each list was requested, to ignore outdated replies. */
-    asked: {} as Record<number, number>,
+    latest: Object.fromEntries([NOTICES, CHECKS, CIRCLE, BUREAU].map((list) => [list, latestOnly()])),
     /** The id of the entry whose page is being opened. */
     detailid: 0 as unknown,
     /** The departments of the bureau. */
@@ -182,10 +182,9 @@ export const news = defineComponent({
     ): Promise<T | undefined> {
       if (this.isSignInDue) return undefined
       const { owner } = this
-      const turn = (this.asked[list] = (this.asked[list] ?? 0) + 1)
       const { school } = this.vuex_user
-      const reply = await request({ ...query, schoolid: school?.id, page: 1, limit: ROWS })
-      if (owner !== this.owner || turn !== this.asked[list]) return undefined
+      const reply = await this.latest[list](request({ ...query, schoolid: school?.id, page: 1, limit: ROWS }))
+      if (!reply || owner !== this.owner) return undefined
       this.failed[list] = !succeeded(reply) || !reply.data
       // The service may leave out empty lists.
       return succeeded(reply) ? (reply.data ?? undefined) : undefined
