@@ -7,7 +7,7 @@ import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
-import { saveRecord, sending } from './sending'
+import { act, saveRecord, sending } from './sending'
 
 const accepted = async () => ({ status: 200 })
 
@@ -66,6 +66,20 @@ it.each([
   expect(emit.mock.calls).toEqual(told.map((note) => ['updateData', note]))
   expect(page.isSending).toBe(told.length > 0)
   expect(board.toast?.title).toBe('没有修改')
+})
+
+it.each<[Reply, object, string | undefined]>([
+  [{ status: 200, msg: '已删除' }, {}, '已删除'],
+  [{ status: 200, msg: '已删除' }, { notice: '撤消预约' }, '撤消预约'],
+  [{ status: 200, msg: '已删除' }, { notice: '' }, 'before'],
+  [{ status: 200, data: {} }, { needsData: true, notice: '撤消预约' }, undefined],
+  [{ status: 400, msg: '已审批' }, { notice: '撤消预约' }, undefined],
+])('an action answered with %j, given %j, goes on only if it worked', async (reply, options, notice) => {
+  const { page } = mountPage()
+  feedback.toast({ title: 'before' })
+  expect(await act(page, async () => reply, options)).toEqual(notice === undefined ? undefined : reply)
+  expect(board.toast?.title).toBe(notice ?? (reply.msg || '提交失败'))
+  expect(page.isSending).toBe(false)
 })
 
 it('loads the list of its page again when a change is refused whose answer was lost before', async () => {
