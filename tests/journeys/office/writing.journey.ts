@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
-import { card, chooseInMenu, write } from '../steps.ts'
+import { card, chooseInMenu, picture, write } from '../steps.ts'
 import { pickNow, select } from './steps.ts'
 
 const LOG = '/pages_teach/job/job'
@@ -112,5 +112,54 @@ journey(
     await write(phone, '改背<春晓>')
     await phone.tap('修改')
     await card(phone, '改背《春晓》').getByAltText('插图.svg').waitFor()
+  },
+)
+
+journey(
+  'two devices change one notice: both pictures stay, and one title is chosen',
+  async ({ phone, anotherPhone }) => {
+    const laptop = await anotherPhone()
+    const entitle = (device: Phone, title: string) =>
+      card(device, '等级').getByPlaceholder('请输入标题').fill(title)
+    const change = async (device: Phone, title: string, file: string, color: string) => {
+      await entitle(device, title)
+      await device.tap('上传')
+      await device.tap('图片')
+      await device.pickFile('相册中选择', picture(file, color))
+      await device.page.getByRole('button', { name: `删除${file}` }).waitFor()
+    }
+    const edit = async (device: Phone, notice: string) => {
+      await chooseInMenu(device, notice, '修改')
+      await device.sees('紧急')
+    }
+    for (const device of [phone, laptop]) {
+      await comeBackAs(device, 'teacher', NOTICES)
+      await edit(device, '我的阅读计划')
+    }
+    await change(laptop, '周五班会：读书分享', '书架.svg', 'tan')
+    await laptop.tap('修改')
+    await card(laptop, '读书分享').waitFor()
+
+    await change(phone, '周五班会：我读过的书', '书包.svg', 'navy')
+    await phone.tap('修改')
+    await phone.sees('我的：周五班会：我读过的书')
+    await phone.tap('返回查看')
+    await phone.back()
+    await edit(phone, '我的阅读计划')
+    await phone.tap('恢复')
+    await phone.page.getByRole('button', { name: '删除书架.svg' }).waitFor()
+    await phone.tap('修改')
+    await card(phone, '我读过的书').getByAltText('书架.svg').waitFor()
+    await card(phone, '我读过的书').getByAltText('书包.svg').waitFor()
+
+    await edit(laptop, '读书分享')
+    await entitle(laptop, '周五班会')
+    await edit(phone, '我读过的书')
+    await entitle(phone, '周五班会：好书推荐')
+    await phone.tap('修改')
+    await card(phone, '好书推荐').waitFor()
+    await laptop.tap('修改')
+    await laptop.tap('用已保存的')
+    await card(laptop, '好书推荐').waitFor()
   },
 )
