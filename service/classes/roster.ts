@@ -165,7 +165,7 @@ export function changing<Result>(
 function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Member) {
   const { school } = call
   for (const known of classesOf(school, student).filter((one) => one !== added)) {
-    // Last year's class may have had the same name.
+    // Two classes may have the same name in different years: the message then adds the year.
     const isSame = known.classname === added.classname
     const nameOf = ({ classname, year }: SchoolClass) => (isSame ? `${classname}(${year})` : classname)
     const heads = [known, added].flatMap(

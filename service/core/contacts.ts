@@ -125,7 +125,7 @@ export function knows(school: School, member: Member, other: Member): boolean {
   if (!member.school_id || !other.school_id) return false
   const people = [member, other]
   if (member.school_id !== other.school_id) return people.every(isStaff) && people.some(({ level }) => level)
-  // A family that was removed from its only class keeps the school, for its bills and letters.
+  // Families without a class may still belong to the school, for bills and letters, but can't contact other families.
   const isInClass = (person: Member) => classesOf(school, person).length > 0
   return people.some(isStaff) || people.every(isInClass) || isFamily(school, member, other)
 }

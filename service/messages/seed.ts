@@ -35,7 +35,7 @@ const ownRepair =
     return { query: { msgid: id, act: 'updateRepair' }, create_time }
   }
 
-/** A message to somebody who has received a task, or else to its publisher. */
+/** A message about a task to the account that has received it, or to its publisher if nobody is named. */
 const ownTask =
   (wanted: string, account = ''): About =>
   (school) => {

@@ -53,11 +53,11 @@ export function currentClass(): Partial<OwnClass> {
   return classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {}
 }
 
-/** A parent's children class by class, as the home page's switcher shows them: one in two classes is there twice. */
+/** A parent's children for the home page's switcher, one entry per class: a child in two classes is listed twice. */
 export const childrenByClass = () =>
   isParent(state.vuex_user.userInfo?.uniquecode) ? parse<ChildEntry[]>(state.vuex_user.child, []) : []
 
-/** A parent's children, each once: for whom a form can ask. As with `knownClasses`, the stored ones serve at first. */
+/** A parent's children, each once, as forms offer them. Until the contacts are loaded, returns those stored before. */
 export function ownChildren(): ContactMember[] {
   const { vuex_contact: book, vuex_user } = state
   if (empty(book))

@@ -39,7 +39,7 @@ function keep<Key extends 'vuex_group' | 'vuex_list'>(key: Key, list: (typeof st
   if (!equal(stored[key], list)) $uStore(key, list)
 }
 
-/** What others may change in the member's own record: today's duty, and the grades when a class moves up. */
+/** Updates what others may change in the member's own record: today's duty, and the grades when a class moves up. */
 function updateOwnRecord(onDuty: Map<string, string[]>, sent: ContactMember[] = []): void {
   const own = ownRecord()
   const codes = [...onDuty.values()].find((list) => list.includes(own.uniquecode ?? ''))

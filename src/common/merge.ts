@@ -1,9 +1,9 @@
-/** Two people have changed the same value: what both changes make of it together. */
+/** Merges two people's changes of the same value. */
 import type { AttachItem } from '@/kit/attach/item'
 import { split } from '@/lib/text'
 import { isRecord, toText, type Row } from '@/lib/utils'
 
-/** Both people's additions to a list, and removals from it. An item without a key is an addition. */
+/** Merges both people's additions to a list and removals from it. An item without a key counts as added. */
 function mergedList<Item>(newest: Item[], opened: Item[], edited: Item[], keyOf: (item: Item) => unknown) {
   const twinOf = (list: Item[], item: Item) => {
     const key = keyOf(item)
@@ -25,8 +25,8 @@ const areRichTexts = (value: unknown): value is Row[] => Array.isArray(value) &&
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
- * Nothing where only a person can decide. A list of codes or names, as an array or joined by commas, is known by
- * `isList` alone: a title may have commas, too.
+ * Merges two changes of a value: `opened` is its old state, `newest` the other person's, `edited` the user's. Returns
+ * undefined if only the user can decide. `isList` marks a list of codes or names, which may be joined by commas.
  */
 export function merged(newest: unknown, opened: unknown, edited: unknown, isList = false): unknown {
   if (isSame(newest, opened) || isSame(newest, edited)) return edited

@@ -45,10 +45,10 @@ export interface Newest {
 /** The values of a record that matter for a decision, by label. */
 export type Facts = Record<string, Loose | undefined>
 
-/** Also true of the user's own second device. */
+/** Doesn't say by whom, as the change may come from the user's own second device. */
 const CHANGED = '这里已有别的修改'
 const SHOWN_LENGTH = 80
-/** What stays before the first difference of two long texts. */
+/** How many characters of two long texts are shown before their first difference. */
 const LEAD = 10
 
 /** The query for a list around the row with the id `msgid`: the service answers with the tab that contains it. */
@@ -72,7 +72,7 @@ export async function rowIn<Row extends { id?: Loose }>(
   return { ...reply, data: rowsIn(data?.rows).find((row) => sameId(row.id, id)) }
 }
 
-/** Ids that many forms hold, by the name of their field. */
+/** The choices behind fields that contain ids, by field name, so that a dialog can show their texts. */
 const CHOICES: Record<string, typeof gradeChoices | typeof classChoices | undefined> = {
   ...{ grade_id: gradeChoices, gradeid: gradeChoices, gradeids: gradeChoices },
   ...{ subject_id: subjectChoices, subjectid: subjectChoices },
@@ -86,7 +86,7 @@ function wordsOf(value: unknown): string {
   return plainText(value)
 }
 
-/** The part in which two texts differ, if they are long. */
+/** Shortens two long texts to the part in which they differ. */
 function excerptsOf(texts: string[]): string[] {
   const [one, other] = texts
   let same = 0
@@ -98,7 +98,7 @@ function excerptsOf(texts: string[]): string[] {
   })
 }
 
-/** Shows a field that holds a picture's address. */
+/** How a dialog shows a field with the address of a picture. */
 export const pictureText = (url: string) => url && '一张图片'
 
 /** Takes others' changes over into the form. Returns undefined if the form may be sent, else the reason why not. */

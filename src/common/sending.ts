@@ -6,7 +6,7 @@
  *   if (!(await this.validateForm())) return
  *   await saveRecord(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...', event: 'repairAdd' })
  *
- * What leaves the page open, such as a row's action, goes through `act`:
+ * For an action that doesn't close the page, such as a button in a row, use `act`:
  *
  *   if (await act(this, () => this.$fn.api.delVisit({ ids: id }))) removeRow(this.dataList, id)
  *
@@ -170,7 +170,7 @@ export interface ActOptions<Data> extends SendOptions<Data> {
   noticeTime?: number
 }
 
-/** Sends what leaves the page open, and shows the outcome. Returns the reply only if it worked. */
+/** Sends an action that doesn't close the page, and shows the outcome. Returns the reply only if it worked. */
 export async function act<Data>(
   page: Page,
   request: () => Promise<Reply<Data> | undefined>,
@@ -183,7 +183,7 @@ export async function act<Data>(
 }
 
 interface SaveOptions<Data> extends ActOptions<Data> {
-  /** The event that tells the opener, with the reply or with what `payload` makes of it. */
+  /** The event sent to the page that opened this one, with the reply or the result of `payload`. */
   event?: PageEvent
   payload?: (reply: Reply<Data>) => unknown
   /** Further arguments of the event. */

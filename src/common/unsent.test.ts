@@ -213,7 +213,7 @@ describe('an editor takes over what others have changed', () => {
 describe('after the user was asked about a change, and went back', () => {
   const [mine, theirs] = [{ url: '/uploads/1.jpg' }, { url: '/uploads/2.jpg' }]
 
-  /** The form as its opener fills it in, which may not know the newest record. */
+  /** Opens the form with the record that the previous page has, which may be outdated. */
   function open(title: string, files: object[]) {
     const { page, close } = mountPage({ data: () => ({ formData: { title }, files }) })
     const form = page as typeof page & { formData: { title: string }; files: object[] }

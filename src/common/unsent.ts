@@ -89,7 +89,7 @@ const BLANK = ['""', 'null', '[]', '{}']
 /** Text typed while nobody is signed in. It is never written to storage. */
 const unsigned = new Map<string, Entry>()
 const forms = new Map<object, Unsent>()
-/** Forms that have gone from a page that stays, such as a list's rows, by what they keep. */
+/** Closed forms of pages that are still open, such as those in the rows of a list. */
 const gone = new WeakMap<object, Map<string, Unsent>>()
 
 /** The page that contains this component: only the page itself has `$page`. */
@@ -280,7 +280,7 @@ class Unsent {
     return true
   }
 
-  /** What two changes of a field make together, as JSON. Undefined if only the user can decide. */
+  /** Merges two changes of a field, as JSON. Returns undefined if only the user can decide. */
   private merge(path: string, newest: string, opened = newest, edited = opened): string | undefined {
     const [now, before, own] = [newest, opened, edited].map((text) => JSON.parse(text))
     const together = merged(now, before, own, this.options.lists?.includes(path))
@@ -322,13 +322,13 @@ class Unsent {
     }
   }
 
-  /** The user has decided for this text. Its record may have been read before the change that they were asked about. */
+  /** Restores the offered text. The changes that the user was already asked about (`shown`) don't count as new. */
   private restoreOffered(entry: Entry): void {
     for (const [path, text] of Object.entries(entry.shown ?? {})) this.opened.set(path, text)
     this.restore(entry, true)
   }
 
-  /** An earlier change together with what others have changed since, as JSON. */
+  /** Merges an earlier change with what others have changed since, as JSON. */
   private together(path: string, value: unknown, { against }: Pick<Entry, 'against'>): string | undefined {
     const own = textOf(value)
     return this.merge(path, this.opened.get(path) ?? own, against?.[path], own)

@@ -130,7 +130,7 @@ const linkTo = ({ id }: Task) => ({ url: '/pages_teach/task/index', query: { msg
 /** Marks the messages about the record as read, as there is nothing left to do. */
 export const settleMessages = (call: Call, task: Task) => settleLinks(call, linkTo(task))
 
-/** The titles of messages, with what the sender did. Phones only show the content when one arrives. */
+/** What the sender did, by the title of the message. The content says it too, as notifications don't show the title. */
 const DEEDS = {
   新任务: '布置了',
   任务已修改: '修改了',

@@ -48,7 +48,7 @@ export interface ArticleKind {
   fields: Open
   /** The types to choose from. If there are any, one must be chosen. */
   types: { value: number; text: string }[]
-  /** How to show the other choices, by path, such as "choices.scope". */
+  /** Functions that turn the values of further choices into text, by path, such as "choices.scope". */
   texts?: Newest['texts']
 }
 

@@ -90,7 +90,7 @@ export class History {
   hasUnseen = false
   /** How many messages were new when the chat was opened. */
   newnum = 0
-  /** Those of them that the first page brought. */
+  /** Those of the new messages that were in the first page. */
   newItems: ChatItem[] = []
   /** Whether the list was scrolled to the first new message. */
   newFlag = false
