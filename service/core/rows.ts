@@ -26,9 +26,9 @@ export function passes(filter: unknown, value: string | number): boolean {
 }
 
 /**
- * A page of a list with tabs. `field` names the filter, both in the request and in the entries of its `tabs`.
- * A request with `msgid`, a row's id, gets the tab in which that row stands, named by `msgidstatus`;
- * `msgidable` is 0 when the row is gone. A tab with further filters finds them in the third argument of `isInTab`.
+ * A page of a list with tabs. `field` is the name of the filter, both in the request and in the entries of its `tabs`.
+ * If the request has the id of a row as `msgid`, it gets the tab with that row: `msgidstatus` is the tab's value, and
+ * `msgidable` is 0 if the row no longer exists. The third argument of `isInTab` is the tab, for further filters.
  *
  *     pageOfTab(rows, params, 'status', (row, filter) => passes(filter, row.status))
  */

@@ -19,8 +19,8 @@ import { reportRefusal } from './failure'
 import { rowsIn } from './stored'
 
 /**
- * Looks for the record and gives the reply that was lost, or undefined if the record isn't there. 'unknown' means that
- * the service didn't answer this time either; 'unwanted' that a similar record exists, and the user doesn't want a
+ * Looks for the record. Returns the reply that was lost, or undefined if the record doesn't exist. 'unknown' means that
+ * the service didn't answer this time either, 'unwanted' that a similar record exists and the user doesn't want a
  * second one.
  */
 export interface Arrival<Data> {

@@ -1,6 +1,6 @@
 /**
- * What a screen loads beside its lists and its stored record. Only status 200 says what there is, also when that is
- * nothing; after any other reply the screen keeps what it shows, or offers another try where that is nothing yet.
+ * For anything that a screen loads besides its lists and its stored record. Only a reply with status 200 may be shown,
+ * even if it is empty. After any other, the screen keeps its content, or offers a retry if it has none yet.
  *
  *   <qor-empty v-else :loading="!inited" :failed="hasFailed" @retry="load" />
  *

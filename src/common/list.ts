@@ -20,9 +20,9 @@ import { rowsIn } from './stored'
 type Page = Pick<ComponentPublicInstance, '$refs'>
 
 /**
- * The reply's `data`, or nothing when the page has nothing left to do: the reply is stale (the list asked again, the
- * page closed, another member signed in), it failed (its `msg` is toasted, the list offers a retry), or it has no data
- * (the list ends empty).
+ * Returns the reply's `data`, or undefined if the page has nothing more to do: the reply is outdated (the list was
+ * reloaded, the page closed, or another member signed in), the request failed (the list shows why, and offers a retry),
+ * or there is no data (the list ends here).
  */
 export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>): Promise<Data | undefined> {
   const list = listOf(page)
@@ -44,8 +44,8 @@ function withRows<Data>(data: Data): Data {
 }
 
 /**
- * In place of `completeData` when the reply has no `total`, or the page hides some of the rows: more pages follow as
- * long as the service sent a full one.
+ * Replaces `completeData` if the reply has no `total`, or if the page hides some of the rows: the list goes on as long
+ * as the service sends full pages.
  *
  *   completeRows(this, data)
  *   completeRows(this, data.rows.filter(isUpcoming), { received: data.rows.length, total: data.total })

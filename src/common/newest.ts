@@ -1,9 +1,9 @@
 /**
- * Two people have the same record open. Whoever saves second must neither undo what the first one has changed, nor
- * judge a text that nobody has read.
+ * For records that two people may have open at the same time. The one who saves second must neither undo the other's
+ * changes, nor decide about a text that has changed since it was read.
  *
- * An editor changes only what the person changed. Before it sends, it reads the record again and takes the other fields
- * over into the form, so the request has to read the form when it is called:
+ * An editor only saves the user's own changes: before sending, it loads the record again and copies all other fields
+ * into the form. So `request` must read the form's values when it is called, not earlier:
  *
  *   await saveRecord(this, () => this.$fn.api.modNotice({ id, ...this.formData }), {
  *     newest: {
@@ -12,10 +12,10 @@
  *     },
  *   })
  *
- * The form is one of `keepUnsent`, and `read` gives its fields as they were filled in there. Where both have changed the
- * same field, files and people are merged; about anything else the person is asked, and reads both texts.
+ * The form needs `keepUnsent`, and `read` returns the same fields as the form had then. If both have changed the same
+ * field, lists of files and people are merged; for anything else, a dialog shows both texts and asks which to keep.
  *
- * A decision (a reply, a rating, an approval) counts for what was read:
+ * A decision (a reply, a rating, an approval) is only sent if the record is still as the user has read it:
  *
  *   await sending(this, () => decideOn(row, { newest, factsOf, show }, () => this.$fn.api.addReceipt(sent)))
  */

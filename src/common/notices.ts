@@ -1,5 +1,5 @@
 /**
- * Lists that follow the service's notices and open from a message's link.
+ * For lists that refresh when the service reports a change, and that can be opened by the link in a message.
  *
  *   events: {
  *     'server-message'(notice) {

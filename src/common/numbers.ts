@@ -1,5 +1,5 @@
 /**
- * A service may send a record's numbers as texts. Converted where its reply arrives, they are numbers on every screen:
+ * A service may send a record's numbers as texts. Convert them where the reply arrives, so that no screen has to:
  *
  *   export const toBill = (bill: Bill) => withNumbers(bill, 'status', 'pay_amount')
  *

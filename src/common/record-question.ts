@@ -1,10 +1,10 @@
 /**
- * Questions about a record that others may change while they are open. The answer would then count for something that
- * nobody read, so the question closes and says what has changed:
+ * Asks for confirmation about a record that others may change meanwhile. The question then closes and says what has
+ * changed, as the user's answer would be about outdated values:
  *
  *   await confirmRecord(this, '同意来访吗', '魏青 3月5日', () => ({ 来访时间: this.latest(row)?.start_time }))
  *
- * `factsOf` gives the values that matter, by the name that the person knows them under.
+ * `factsOf` returns the values that matter for the answer, with their labels.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { toast } from '@/lib/uniapi'

@@ -10,18 +10,15 @@
  *
  *   if (await act(this, () => this.$fn.api.delVisit({ ids: id }))) removeRow(this.dataList, id)
  *
- * Only what needs the reply to a refusal uses `sending` itself. There, the page's `isSending` stays on after a success,
- * since the page is about to close; a page that stays open passes `stays`, or resets `isSending` itself.
+ * Call `sending` directly only if you need the reply to a refused request. After a success, the page's `isSending`
+ * stays true, since the page is about to close; if it doesn't close, pass `stays`.
  *
- * A refusal or a lost network frees the form. Nothing is sent while a file picker or an editor on the page is uploading,
- * or while a picker holds a file that failed: the form would go out without it. A panel beside the page sends the same
- * way, with `isSending` in its own data.
+ * After a refusal, whose message is shown, or a network error, the form can be sent again. Nothing is sent while a file
+ * is uploading or after an upload has failed, since the file would be missing. People who were signed out meanwhile
+ * sign in first, and return to the form. A panel works like a page, with `isSending` in its own data.
  *
- * A refusal shows its message by itself. Whoever was signed out meanwhile is led to the sign-in page, and back to the
- * form.
- *
- * When the answer of a request that makes a record gets lost, nobody knows whether the record is there. `arrived` says
- * where to look before it is made again, and `reread` does for a change what the next refusal then means.
+ * If the reply to a request gets lost, the record may have been stored all the same. `arrived` checks that before a new
+ * record is sent again. For changes, `reread` reloads the record if the second request is refused.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'

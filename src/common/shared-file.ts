@@ -1,5 +1,5 @@
 /**
- * Takes in a file that another app shared, or that the file list handed back.
+ * Adds a file to a form after it was shared from another app, or chosen in the file list.
  *
  *   events: {
  *     'repost-message'(file) {
@@ -7,7 +7,7 @@
  *     },
  *   },
  *
- * A page with rules of its own, such as an import, starts from `readSharedFile`.
+ * A page that uses the file in another way, such as an import, calls `readSharedFile` instead.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { $base } from '@/config/base'

@@ -1,6 +1,6 @@
 /**
- * The editor of a stored record can be filled and sent only once that record is there: until then its page shows that
- * it is loading, or offers another try.
+ * For editors of stored records. Until the record is loaded, the page shows a loading indicator or offers a retry, so
+ * that nobody can save an empty form over it.
  *
  *   <qor-page :record="recordState" @retry="getNotice">
  *

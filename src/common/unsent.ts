@@ -1,26 +1,26 @@
 /**
- * What was typed into a form and not sent is there when the form opens again, however it was left.
+ * Keeps what was typed into a form but not sent, and restores it when the form is opened again.
  *
  *   onLoad({ id = '' }) {
  *     this.editid = id
  *     keepUnsent(this, ['formData', 'annexList'], { about: [id], stored: Boolean(id) })
  *   }
  *
- * Call it when the start values stand: the defaults, or the stored record. Only what the person changes after that is
- * kept, for a week, and laid over the start values of the next time. The page or panel then says so in a line, with a
- * button that puts the start values back. `sending` drops it once the form has arrived. A panel calls it just before it
- * opens, with a word of its own in `about`: ['reply', row.id]. A family's form names the child there, too.
+ * Call it when the form is filled with its start values: the defaults, or the stored record. Later changes are kept for
+ * a week. When they are restored, the page or panel says so, with a button that brings the start values back. `sending`
+ * deletes them after a success. A panel calls it just before it opens, with a word of its own in `about`, such as
+ * ['reply', row.id]. Forms that parents fill in for a child add the child's code.
  *
- * Which kind of form gets which options:
+ * The options for each kind of form:
  *
- *   something new                                   none: the defaults may be others the next time
- *   the text of a stored record: a notice, a log    `stored`: if somebody changed it since, the line offers the text
- *                                                   instead of laying it over the newer one
+ *   a new record                                    none, as the defaults may be different the next time
+ *   the text of a stored record: a notice, a log    `stored`: if others have changed the text meanwhile, the user's
+ *                                                   version isn't restored, but offered
  *   a reply, an opinion, a rating, handed in work   `stored` and `answers`: the same if what it answers has changed
- *   settings, choices, decisions about people       `stored` and `whileOpen`: they outlast a reload, a notification and
- *                                                   an expired session, but not the person's own way back
+ *   settings, choices, decisions about people       `stored` and `whileOpen`: kept after a reload, a notification or an
+ *                                                   expired session, but not after the user has gone back
  *
- * Before an editor saves, it takes over what others have changed: see `newest.ts`.
+ * How an editor takes over others' changes before it saves: see `newest.ts`.
  */
 import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
 import { addKept, removeKept, type KeptForm, type KeptNotice } from '@/kit/kept/kept'

@@ -11,12 +11,12 @@ export type * from './pages/types'
 export const stack = new PageStack({ ...device, clock, window })
 
 /**
- * The page stack. To install it, `installPages(app, setup)` before mounting, and `<PageHost />` (from
- * '@/runtime/pages/PageHost.vue') in the App's template: the host launches the App and opens the first page.
+ * The page stack. To install it, call `installPages(app, setup)` before mounting, and put `<PageHost />` (from
+ * '@/runtime/pages/PageHost.vue') into the App's template: it launches the App and opens the first page.
  *
- * What a screen's layout can count on: its body lies between the navigation bar and the tab bar (or the phone's
- * own bottom bar) and scrolls by itself; `position: fixed` is relative to that body. What has to cover the bars
- * as well is teleported to `body`.
+ * For a screen's layout: its body is the area between the navigation bar and the tab bar (or the phone's own bottom
+ * bar). It scrolls separately, and `position: fixed` is relative to it. Use `<Teleport to="body">` for anything that
+ * has to cover the bars, too.
  */
 export const pages: Pages = {
   navigateTo: (options) => answered(options, stack.open('navigateTo', options)),
