@@ -8,6 +8,6 @@
  * Ids and times stay as they came: `sameId` and `timeText` take either.
  */
 export function withNumbers<Row extends object>(row: Row, ...names: (keyof Row)[]): Row {
-  const texts = names.filter((name) => typeof row[name] === 'string')
-  return { ...row, ...Object.fromEntries(texts.map((name) => [name, Number(row[name])])) }
+  const sent = names.filter((name) => row[name] !== undefined)
+  return { ...row, ...Object.fromEntries(sent.map((name) => [name, Number(row[name])])) }
 }

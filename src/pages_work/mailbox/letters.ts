@@ -25,7 +25,5 @@ function sanitised(html: string): string {
 /** The form's values for a row of the list, which is passed as JSON. */
 export function formOf(json: string): { formData: LetterForm; annexList: AttachItem[] } {
   const { html = '', annexList = [], ...letter } = parse<Partial<LetterRow>>(json, {})
-  const form = { ...emptyForm(), ...letter }
-  const choices = { type: Math.trunc(Number(form.type)), anonymous: Number(form.anonymous) }
-  return { formData: { ...form, ...choices, content: sanitised(html) }, annexList }
+  return { formData: { ...emptyForm(), ...letter, content: sanitised(html) }, annexList }
 }

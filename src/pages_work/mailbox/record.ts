@@ -1,4 +1,5 @@
 import { splitMedia } from '@/common/attachments'
+import { withNumbers } from '@/common/numbers'
 import type { AttachItem } from '@/kit/attach/item'
 import { readMedia } from '@/kit/attach/rich-text'
 import { plainText } from '@/lib/html/plain'
@@ -6,15 +7,15 @@ import type { Loose } from '@/store'
 
 export const LETTER_TYPES = ['建议', '表扬', '咨询', '投诉'].map((text, at) => ({ value: at + 1, text }))
 
-export const typeName = (type: Loose) => LETTER_TYPES[Number(type) - 1]?.text ?? ''
+export const typeName = (type: number) => LETTER_TYPES[type - 1]?.text ?? ''
 
 /** A letter as the service sends it. */
 export interface Letter {
   id: Loose
   title: string
-  type: Loose
+  type: number
   /** 0 for anonymous, 1 for public. */
-  anonymous: Loose
+  anonymous: number
   /** HTML, with pictures at the end. */
   content: string
   create_time?: Loose
@@ -49,7 +50,7 @@ export function contentFields(content = ''): Pick<LetterRow, 'content' | 'html' 
 }
 
 export const toRow = (letter: Letter): LetterRow => ({
-  ...letter,
+  ...withNumbers(letter, 'type', 'anonymous'),
   ...contentFields(letter.content),
   time: letter.create_time,
   reply: letter.receipt ?? '',
