@@ -137,6 +137,31 @@ export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
   }
 }
 
+/** What was chosen here in a class of an existing collection. Students left as they were follow the newest bills. */
+export function chosenTogether(
+  newest: ClassEntry,
+  opened: ClassEntry,
+  edited: ClassEntry,
+  type: Loose,
+): ClassEntry {
+  const billIn = ({ checked, stuList }: ClassEntry, code: string) => {
+    const person = chosenOf(stuList, type).find(({ uniquecode }) => uniquecode === code)
+    if (!checked || !person) return 0
+    return Number(type) === TYPE.perPerson ? toFen(person.money) : 1
+  }
+  const codes = new Set([...newest.stuList, ...edited.stuList].map(({ uniquecode }) => uniquecode))
+  const stuList = [...codes].flatMap((code) => {
+    const isOwn = billIn(edited, code) !== billIn(opened, code)
+    return (isOwn ? edited : newest).stuList.filter(({ uniquecode }) => uniquecode === code)
+  })
+  return chosenBefore(newest, {
+    ...edited,
+    checked: edited.checked === opened.checked ? newest.checked : edited.checked,
+    // Without anybody chosen, the whole class would have to pay.
+    stuList: chosenOf(stuList, type).length ? stuList : edited.stuList,
+  })
+}
+
 /** Why the form can't be sent; undefined if it can. */
 export function faultOf(form: PayForm, classes: ClassEntry[]): string | undefined {
   const type = Number(form.type)

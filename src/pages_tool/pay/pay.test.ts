@@ -4,6 +4,7 @@ import {
   billedClass,
   billedText,
   chosenBefore,
+  chosenTogether,
   classEntry,
   classInfo,
   emptyForm,
@@ -145,6 +146,19 @@ describe('the form', () => {
     expect(chosenBefore(now, { ...earlier, checked: false })).toMatchObject({
       checked: true,
       stuList: [{ money: '20.00' }, { money: '45.50', joinable: 2 }],
+    })
+  })
+
+  it('keeps what two have changed in one class, and the class that another has added', () => {
+    const opened = billed(1, '30.00', '45.50', '60.00')
+    const mine = billed(1, '31.00', '45.50', '60.00')
+    const theirs = billed(1, '30.00', '46.00')
+    const together = chosenTogether(theirs, opened, mine, 2)
+    expect(together.stuList.map(({ money }) => money)).toEqual(['31.00', '46.00'])
+    const none = { ...billed(2), checked: false }
+    expect(chosenTogether(billed(2, '9.00'), none, none, 2)).toMatchObject({
+      checked: true,
+      stuList: [{ money: '9.00' }],
     })
   })
 })
