@@ -169,7 +169,8 @@ function handling({ params, member, school }: Call, report: Report): Partial<Rep
   if (report.status === STATUS.rated || !allowed.includes(status)) refuse('工单状态已变化，请刷新')
   const worker = found(workerList(school, member.school_id), params.repaierid, '维修人员不存在')
   if (!isDispatcher(member)) {
-    if (report.repaierid && report.repaierid !== member.mem_id) refuse('此单已由他人接取')
+    if (report.repaierid && report.repaierid !== member.mem_id)
+      refuse(`此单已由${memberById(school, report.repaierid)?.name ?? '他人'}接取`)
     if (worker.id !== member.mem_id) refuse('没有派单权限')
   }
   return {

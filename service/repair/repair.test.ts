@@ -86,7 +86,7 @@ it.each([
   ['teacher', 'update', '语文组办公室', { evaluate: 5 }, '未修理完的不可评价'],
   ['teacher', 'update', '文印室', { evaluate: 1 }, '已经评价过了'],
   ['teacher', 'updateRepair', '教学楼三层', { status: 2 }, '不是维修人员'],
-  ['office', 'updateRepair', '体育馆更衣室', { status: 2 }, '此单已由他人接取'],
+  ['office', 'updateRepair', '体育馆更衣室', { status: 2 }, '此单已由宋俊杰接取'],
   ['office', 'updateRepair', '教学楼三层', { status: 3 }, '工单状态已变化，请刷新'],
   ['admin', 'updateRepair', '教务处', { status: 2 }, '工单状态已变化，请刷新'],
   ['admin', 'updateRepair', '教学楼三层', { status: 2, repaierid: 0 }, '维修人员不存在'],
