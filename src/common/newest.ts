@@ -91,7 +91,9 @@ function excerptsOf(texts: string[]): string[] {
   const [one, other] = texts
   let same = 0
   while (same < one.length && one[same] === other[same]) same++
-  const start = texts.some(({ length }) => length > SHOWN_LENGTH) ? Math.max(same - LEAD, 0) : 0
+  let start = texts.some(({ length }) => length > SHOWN_LENGTH) ? Math.max(same - LEAD, 0) : 0
+  // Half a time or number would read as another one.
+  while (start && /[\d:.-]/.test(one[start - 1])) start--
   return texts.map((text) => {
     const end = start + SHOWN_LENGTH
     return (start ? '…' : '') + (text.slice(start, end) || '无') + (text.length > end ? '…' : '')
