@@ -44,7 +44,7 @@ const APPLICATION = `android:allowBackup="false"
 
 /**
  * How push messages look that arrive while the app is closed. The icon of the app's own notifications is set in
- * capacitor.config.json, and src/runtime/push.ts creates the channel.
+ * capacitor.config.json, and src/runtime/push/notices.ts creates the channel.
  */
 const NOTICES = `<meta-data
             android:name="com.google.firebase.messaging.default_notification_channel_id"

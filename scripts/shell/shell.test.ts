@@ -110,7 +110,7 @@ describe('what Capacitor and the script make', { timeout: 120_000 }, () => {
       value: 'notices',
     }
     expect(manifest.application['meta-data']).toContainEqual(channel)
-    expect(read('src/runtime/push.ts')).toContain(`id: '${channel.value}'`)
+    expect(read('src/runtime/push/notices.ts')).toContain(`id: '${channel.value}'`)
     expect(
       JSON.parse(read(`${main}/assets/capacitor.config.json`)).plugins.LocalNotifications.smallIcon,
     ).toBe('notice')

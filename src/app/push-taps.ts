@@ -49,7 +49,8 @@ export default appService<PushTaps>({
   methods: {
     async _startPush() {
       if (getSystem('android') && !(await this.isPrivacy(true))) return
-      push.onMessage((message) => this.pushMessage(message))
+      // Without it, taps on notifications only open the app.
+      push.onMessage((message) => this.pushMessage(message)).catch(() => undefined)
       const pushid = await this.getPushid().catch(() => undefined)
       if (pushid) $uStore('vuex_user.pushid', pushid)
     },

@@ -38,14 +38,14 @@ describe('notifications', () => {
   })
 
   test('no push service: nothing is stored, and taps are heard all the same', async () => {
-    const heard = vi.spyOn(push, 'onMessage').mockReturnValue(() => {})
+    const heard = vi.spyOn(push, 'onMessage').mockResolvedValue(() => {})
     await opened.app._startPush()
     expect([state.vuex_user.pushid, heard.mock.calls.length]).toEqual(['', 1])
   })
 
   test('on Android the service is asked after consent, which is given once', async () => {
     onAndroid()
-    const heard = vi.spyOn(push, 'onMessage').mockReturnValue(() => {})
+    const heard = vi.spyOn(push, 'onMessage').mockResolvedValue(() => {})
     vi.spyOn(push, 'clientId').mockResolvedValue('P1')
     const answer = (confirm: boolean) => ({ errMsg: '', confirm, cancel: !confirm })
     const modal = vi

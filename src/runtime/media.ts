@@ -1,7 +1,6 @@
 import { late } from './late'
 import { pick } from './media/pick'
 import { play, Player } from './media/player'
-import { scanCode } from './media/scan'
 
 export type { ImageFacts, VideoFacts } from './media/facts'
 export type { CanvasExport } from './media/pictures'
@@ -14,6 +13,7 @@ const { imageInfo, videoInfo, audioInfo } = late(() => import('./media/facts'))
 const { compressImage, exportCanvas } = late(() => import('./media/pictures'))
 const { compressVideo } = late(() => import('./media/videos'))
 const { captureFrame } = late(() => import('./media/frame'))
+const { scanCode } = late(() => import('./media/scan'))
 
 /** The microphone is `record` of `media/recorder.ts`, which stays out of the first screen. */
 export const media = {

@@ -35,7 +35,7 @@ it('opens a page once for a tap that an iPhone reports twice, and again for the 
   vi.spyOn(permissions, 'state').mockReturnValue('granted')
   vi.useFakeTimers()
   const taps: unknown[] = []
-  const stop = push.onMessage(({ data }) => taps.push(data.payload))
+  const stop = await push.onMessage(({ data }) => taps.push(data.payload))
   await push.notify({ content: '该打卡了' })
   const tap = () =>
     listeners.get('localNotificationActionPerformed')?.({

@@ -83,6 +83,11 @@ afterEach(() => {
   closers = []
 })
 
+async function pickClass(page: { changeClass(): Promise<void> }, tapIndex: number) {
+  vi.spyOn(feedback, 'actionSheet').mockResolvedValueOnce({ tapIndex, errMsg: 'ok' })
+  await page.changeClass()
+}
+
 test.each([
   ['usr1', 1, 'teach', undefined],
   ['par7', 7, 'parent', 'stu1'],
@@ -114,7 +119,7 @@ test('a teacher’s choice outlasts a silent sign-in and ends with the member', 
   signIn('usr1', 1)
   const page = openPage()
   await emit('contact-init')
-  page.changeClass({ tapIndex: 1 })
+  await pickClass(page, 1)
   await nextTick()
   expect(state.vuex_classes).toMatchObject({ id: 2, classname: '2班' })
   expect(state.vuex_user.schoolArr).toMatchObject([{ background: ['/1.png'] }])
@@ -190,9 +195,9 @@ test('of two schools asked for in turn the one of the last choice stays', async 
   )
   const page = openPage()
   await nextTick()
-  page.changeClass({ tapIndex: 1 })
+  await pickClass(page, 1)
   await nextTick()
-  page.changeClass({ tapIndex: 0 })
+  await pickClass(page, 0)
   await nextTick()
   answers[0]()
   await vi.waitFor(() => expect(answers).toHaveLength(2))

@@ -9,6 +9,12 @@ import { $uStore, type Loose } from '@/store'
 /** In ms. Another request for the same school within this time is ignored. */
 const SAME_QUESTION_TIME = 100
 
+/** Lets the user choose one of these, which may be replaced meanwhile, when the contact book is reloaded. */
+async function pickOne<Item>(items: Item[], nameOf: (item: Item) => string): Promise<Item | undefined> {
+  const choice = await showActionSheet(items.map(nameOf)).catch(() => undefined)
+  return choice && items[choice.tapIndex]
+}
+
 /** Lets the member switch between classes or children on the home page, and loads the right school. */
 export const member = defineComponent({
   data: () => ({
@@ -63,16 +69,13 @@ export const member = defineComponent({
         this.followSchool(this.classes)
     },
 
-    changeClass({ tapIndex }: { tapIndex: number }) {
-      if (this.classArr.length > 1) $uStore('vuex_classes', { ...this.classArr[tapIndex] })
+    async changeClass() {
+      const chosen = await pickOne(this.classArr, ({ classname }) => toText(classname))
+      if (chosen) $uStore('vuex_classes', { ...chosen })
     },
 
     async changeChild() {
-      // The contact book may be reloaded while the user is choosing.
-      const children = this.childArr
-      if (children.length < 2) return
-      const choice = await showActionSheet(children.map(childName)).catch(() => undefined)
-      const child = choice && children[choice.tapIndex]
+      const child = await pickOne(this.childArr, childName)
       if (child) this.$app.chooseChild(child)
     },
 

@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import { pages } from '../pages'
 import type { Code } from './codes'
+import ScanView from './ScanView.vue'
 
 export interface ScanResult extends Code {
   errMsg: string
@@ -8,9 +9,6 @@ export interface ScanResult extends Code {
 
 /** Opens the full-screen scanner, which can also read a code from a picture of the album. */
 export async function scanCode(): Promise<ScanResult> {
-  const { default: ScanView } = await import('./ScanView.vue').catch(() => {
-    throw { errMsg: 'scanCode:fail scanner not loaded' }
-  })
   const place = document.body.appendChild(document.createElement('div'))
   return new Promise((resolve, reject) => {
     const leave = () => {
