@@ -251,6 +251,8 @@ test('a sign-in fills the record, tells everybody, shows the tabs and asks for t
   expect(user().nodes).toEqual(person('teacher').nodes)
   expect(user().userInfo).not.toHaveProperty('nodes')
   expect(told).toHaveBeenCalledWith(expect.objectContaining({ nodes: expect.anything() }))
+  // The app may be signing in once more, as the network check has just ended.
+  await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalled(), 5000)
   expect([getMsgList.mock.calls.length, getNoticeList.mock.calls]).toEqual([1, [[{}, true]]])
   await vi.waitFor(() => expect(user().school?.background?.[0]).toMatch(/^\/uploads/))
   expect(opened.app.globalData.unit.id).toBe(user().school?.id)

@@ -21,7 +21,7 @@ journey('who signs in from “我的” finds the class switcher at home', async
   await phone.type('请输入密码', PASSWORD)
   await phone.tap('登录')
   await phone.tap('主页')
-  await phone.page.locator('.home .chooser').waitFor()
+  await phone.page.getByRole('button', { name: '七年级1班' }).waitFor()
 })
 
 journey('a teacher’s morning: notices, checks, the other class', async ({ phone, school }) => {
