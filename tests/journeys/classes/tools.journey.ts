@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { named } from '../../../service/core/index.ts'
+import { DAY, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
@@ -86,4 +86,19 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('设置学期时间')
   await phone.sees('已经提交成功')
   await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
+
+  // The end that somebody else sets meanwhile stays, and a start that both have changed is asked about.
+  const [semester] = school.school.semesters
+  const end = (semester.endtime -= DAY)
+  const start = (semester.starttime += DAY)
+  await phone.tap('本学期开始时间：')
+  const day = phone.page.locator('.van-picker-column:visible').last()
+  await day.locator('.van-picker-column__item--selected').click({ trial: true })
+  await day.getByText(/^0?5日?$/).click()
+  await phone.tap('确定')
+  await phone.tap('设置学期时间')
+  await phone.sees('已保存：2026-08-02')
+  await phone.tap('用我的')
+  await vi.waitFor(() => expect(semester.starttime).toBe(start + 3 * DAY), PATIENCE)
+  expect(semester.endtime).toBe(end)
 })
