@@ -85,6 +85,30 @@ journey('two classes are billed with a deadline, and followed one at a time', as
   await phone.seesNo('作业本费')
 })
 
+journey(
+  'two devices change amounts of one fee, and both changes stay',
+  async ({ phone, school, anotherPhone }) => {
+    const tablet = await anotherPhone()
+    for (const [at, device] of [phone, tablet].entries()) {
+      await comeBackAs(device, 'teacher', HOME)
+      await chooseInMenu(device, '上月午餐费', '修改')
+      await device.tap('已全选')
+      await device.page
+        .getByPlaceholder('0.00')
+        .nth(at)
+        .fill(`${at + 1}.50`)
+      await device.tap('确定')
+      await device.seesNo('批量设置')
+    }
+    for (const device of [tablet, phone]) {
+      await device.tap('修改')
+      await device.sees('修改成功')
+    }
+    const changed = school.school.pay.bills.filter(({ pay_amount }) => [150, 250].includes(pay_amount))
+    expect(changed).toHaveLength(2)
+  },
+)
+
 journey('cash is marked with a picture, and a guardian is called', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', HOME)
   await phone.tap('科技馆研学活动费')
