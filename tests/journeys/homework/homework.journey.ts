@@ -13,7 +13,7 @@ import {
 import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
 import { answerDialog, card } from '../steps.ts'
@@ -476,6 +476,19 @@ journey('the bin takes saved marks back; a refused deadline goes back too', asyn
   await phone.tap('延长24小时')
   await phone.sees('请稍后再试')
   expect(await deadline.textContent()).toBe(before)
+
+  // A second tap after a lost answer doesn't add another day.
+  const task = school.school.homework.tasks.find(({ id }) => id === own.homeworkid)!
+  const { endtime } = task
+  await loseReply(phone, '/Course.Homework/update')
+  await phone.tap('修改')
+  await phone.tap('延长24小时')
+  await phone.sees('请检查网络是否正常')
+  const saved = phone.page.waitForResponse(/Course.Homework\/update/)
+  await phone.tap('修改')
+  await phone.tap('延长24小时')
+  await saved
+  expect(task.endtime - endtime).toBe(DAY)
 })
 
 journey('a grading carries a voice, a picture and an edited quick comment', async ({ phone, school }) => {
