@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 
-/** Forms in dialogs and panels, which close after submitting. */
+/** Forms in dialogs and panels. */
 const FORMS = [
   {
     name: 'an appeal',
@@ -29,7 +29,8 @@ const FORMS = [
       for (const name of ['教学管理', '青禾实验学校', '作业管理']) await phone.tap(name)
       await editItem(phone)
     },
-    reopen: editItem,
+    // The panel stays open.
+    reopen: () => {},
     buttons: ['提交', '修改'],
   },
 ]

@@ -15,7 +15,7 @@ galleryJourney(
     expect((await page.getByText('标题:').boundingBox())?.height).toBeLessThan(30)
 
     await phone.tap('2年级 1班')
-    await pick('3年级', '关闭')
+    await pick('3年级', '取消')
     await phone.tap('2年级 1班')
     await pick('2班', '确定')
     await phone.sees('2年级 2班')
