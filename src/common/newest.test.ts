@@ -47,6 +47,13 @@ it.each([
   expect(modal).not.toHaveBeenCalled()
 })
 
+it('a refused decision shows what somebody else has decided before', async () => {
+  const done = { ...READ, content: '已修好' }
+  const refused = decision(done)
+  await decideOn(READ, refused, async () => ({ status: 400, msg: '已经处理过了' }))
+  expect(refused.show.mock.calls).toEqual([[done]])
+})
+
 it.each([
   ['keeps to the form', false],
   ['decides on the newest record', true],

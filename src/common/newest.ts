@@ -145,7 +145,10 @@ interface Decision<Row> {
   factsOf: (row: Row) => Facts
   /** The record as it will be after the decision: if it already is, an earlier request arrived whose reply got lost. */
   decided?: Row
-  /** Shows the newer record, if it differs from what the user has read. From then on it counts as read. */
+  /**
+   * Shows the newer record, if it differs from what the user has read, or if the decision is refused. From then on it
+   * counts as read.
+   */
   show: (row: Row) => void
 }
 
@@ -165,7 +168,12 @@ export async function decideOn<Row, Data>(
   const now = factsOf(data)
   const others = changedFacts(factsOf(decided ?? row), now)
   const changed = changedFacts(read, now).filter((name) => others.includes(name))
-  if (!changed.length) return send(data)
+  if (!changed.length) {
+    const reply = await send(data)
+    // Somebody else may have made the same decision.
+    if (reply.status !== undefined && !succeeded(reply)) show(data)
+    return reply
+  }
   show(data)
   const texts = changed.map((name) => `${name}：${plainText(now[name]) || '无'}`)
   const options = { confirmText: '仍要提交', cancelText: '返回' }

@@ -83,10 +83,12 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
 
 const NOTICE_TIME = 3000
 
-/** Reloads the list of the page that contains this component. */
+/** Reloads the lists that may show the record: on the page that contains this component, and on the one below it. */
 function refreshListAround(part: Part): void {
-  if (part.$page || !part.$parent) part.refreshList()
-  else refreshListAround(part.$parent)
+  if (!part.$page && part.$parent) return refreshListAround(part.$parent)
+  part.refreshList()
+  const stack = pages.stack()
+  stack[stack.findIndex(({ id }) => id === part.$page?.id) - 1]?.$vm?.refreshList()
 }
 
 const isAccepted = <Data>(
@@ -116,7 +118,11 @@ export async function sending<Data>(
     if (former === 'unknown') return {}
     if (former === 'unwanted') return undefined
     const halt = options.newest && (await takeNewest(page, options.newest))
-    if (halt === 'unwanted') return undefined
+    if (halt === 'unwanted') {
+      // The list still shows the record without the other changes.
+      refreshListAround(page)
+      return undefined
+    }
     if (halt) {
       reportRefusal(halt)
       return halt

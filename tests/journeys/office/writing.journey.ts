@@ -145,7 +145,7 @@ journey(
     await phone.sees('我的：周五班会：我读过的书')
     await phone.tap('返回查看')
     await phone.back()
-    await edit(phone, '我的阅读计划')
+    await edit(phone, '读书分享')
     await phone.tap('恢复')
     await phone.page.getByRole('button', { name: '删除书架.svg' }).waitFor()
     await phone.tap('修改')
