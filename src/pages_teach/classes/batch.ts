@@ -31,8 +31,13 @@ export function toBatchRow(member: ClassMember, subjects: Choice[]): BatchRow {
   return { id, teachid, uniquecode, status, role, note, name, subjectid }
 }
 
-const differs = (a: BatchRow, b: BatchRow) =>
-  (['teachid', 'note', 'role'] as const).some((field) => toText(a[field]) !== toText(b[field]))
+/** What can be changed in a row: the teacher, the subject, the role. The first field of each tells whether it was. */
+const PARTS = [['teachid', 'uniquecode', 'name'], ['note', 'subjectid'], ['role']] as const
+
+const changedParts = (a: BatchRow, b: BatchRow) =>
+  PARTS.filter(([field]) => toText(a[field]) !== toText(b[field]))
+
+const differs = (a: BatchRow, b: BatchRow) => changedParts(a, b).length > 0
 
 /** The position of the row that `row` replaces: the same row, or one with the same subject. -1 if there is none. */
 export function placeFor(rows: BatchRow[], { id, subjectid }: BatchRow): number {
@@ -57,6 +62,16 @@ export function differences(saved: BatchRow[], rows: BatchRow[]): Difference[] {
     return differs(old, kept) ? [{ ...old, ...kept, update: 1 }] : []
   })
   return [...changed, ...rows.filter(({ id }) => !id)]
+}
+
+/** An update replaces the whole row, so take over the parts that only somebody else has changed since. */
+export function overNewest(changes: Difference[], saved: BatchRow[], newest: BatchRow[]): Difference[] {
+  return changes.map((change) => {
+    const [old, now] = [saved, newest].map((rows) => rows.find(({ id }) => id === change.id))
+    if (!change.update || !old || !now) return change
+    const own = changedParts(old, change).flat()
+    return { ...change, ...now, ...Object.fromEntries(own.map((field) => [field, change[field]])) }
+  })
 }
 
 export function stateTag(row: BatchRow, saved: BatchRow[]): { text: string; color: string } {

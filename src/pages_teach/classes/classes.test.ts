@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { childrenOf } from '@/app/user-contact'
 import { faultOf } from '@/kit/forms/rules'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
-import { differences, placeFor, stateTag, withRow, type BatchRow } from './batch'
+import { differences, overNewest, placeFor, stateTag, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
@@ -164,6 +164,15 @@ describe('the teachers’ batch', () => {
     const rows = withRow(saved, row, placeFor(saved, row))
     expect(rows.map((each) => stateTag(each, saved).text).join()).toBe(states)
     expect(differences(saved, rows)).toMatchObject(sent)
+  })
+
+  it('keeps what somebody else has changed in the same row', () => {
+    const changes = differences(saved, [{ ...chinese, role: 5 }])
+    const newest = [{ ...chinese, teachid: 13, uniquecode: 'usr13' }, maths]
+    expect(overNewest(changes, saved, newest)).toEqual([
+      { ...newest[0], role: 5, update: 1 },
+      { ...maths, delete: 1 },
+    ])
   })
 })
 

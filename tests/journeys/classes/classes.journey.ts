@@ -167,9 +167,14 @@ journey('unsaved changes of teachers are guarded, saved ones are not', async ({ 
   await phone.back()
   await phone.sees('未保存更改,是否退出?')
   await phone.tap('取消')
+  // Somebody else gives the same teacher another subject.
+  const places = () => school.school.members.flatMap(({ classes }) => classes)
+  const english = places().find(({ class_id, note }) => class_id === HEADED && note === '英语')!
+  english.note = '音乐'
   await phone.tap('确认更改')
   await phone.sees('点击教师可编辑')
   expect(school.school.classes.find(({ id }) => id === HEADED)?.headers).toHaveLength(2)
+  expect(places().find(({ id }) => id === english.id)).toMatchObject({ note: '音乐' })
 })
 
 journey('a teacher creates a class, asks to join another and reports a loss', async ({ phone }) => {
