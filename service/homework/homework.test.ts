@@ -157,6 +157,15 @@ it.each([
   expect(await pending('student')).toEqual([])
 })
 
+it('a student in two classes of a task is reminded once', async () => {
+  const student = demo.member('student')
+  const [own] = student.classes
+  const other = demo.member('teacher').classes.find(({ class_id }) => class_id !== own.class_id)!
+  student.classes.push({ ...own, class_id: other.class_id, fromid: other.fromid })
+  const id = await publish({ classids: `${own.class_id},${other.class_id}` })
+  expect((await onTask('teacher', 'remind', { id, stuid: stuid() })).msg).toBe('已提醒1名学生')
+})
+
 it('a reminder links to the task and its tab, until the task is deleted', async () => {
   const id = await publish()
   await onTask('teacher', 'remind', { id, stuid: stuid() })

@@ -290,9 +290,9 @@ export const tasks: Family = {
     const task = foundInMySchool(school.homework.tasks, params.id, member, GONE)
     const taught = classesOfTask(school, task).filter(({ id }) => teaches(school, member, id))
     const named = list(params.stuid)
-    const students = taught
-      .flatMap(({ id }) => studentsOf(school, id))
-      .filter((one) => named.includes(one.uniquecode))
+    // A student may be in two of the classes.
+    const addressed = new Set(taught.flatMap(({ id }) => studentsOf(school, id)))
+    const students = [...addressed].filter(({ uniquecode }) => named.includes(uniquecode))
     if (!students.length) refuse('没有可以提醒的学生')
     const subject = textOf(SUBJECTS, task.subjectid)
     // Guardians get a separate message for each child.
