@@ -109,7 +109,7 @@ export const leaveMixin = defineComponent({
     },
 
     /** One action at a time. */
-    send<Data>(request: () => Promise<Reply<Data>>, options: ActOptions<Data>) {
+    send<Data>(request: () => Promise<Reply<Data> | undefined>, options: ActOptions<Data>) {
       return act(this, request, { isAside: true, busy: '请不要频繁操作', ...options })
     },
 

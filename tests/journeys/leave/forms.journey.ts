@@ -88,6 +88,21 @@ journey('an opinion outlasts a reload, and a decision whose answer was lost', as
   await card(phone, reason).waitFor({ state: 'detached' })
 })
 
+journey('a leave that has changed since the list was loaded is read before it is decided', async (scene) => {
+  const { phone, school } = scene
+  const reason = '回老家参加姐姐的婚礼'
+  await openAs(phone, 'leader', 'approval')
+  await card(phone, reason).waitFor()
+  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  leave.reason = '去外地看展览'
+  await act(phone, reason, '拒绝', '不同意请假吗?')
+  await phone.sees(/请假原因：去外地看展览/)
+  await phone.tap('返回')
+  await card(phone, leave.reason).waitFor()
+  await act(phone, leave.reason, '拒绝', '不同意请假吗?')
+  await phone.sees('审批成功')
+})
+
 journey('an opinion is offered, not filled in, once the leave is another one', async ({ phone, school }) => {
   const reason = '回老家参加姐姐的婚礼'
   await openAs(phone, 'leader', 'approval')
