@@ -93,8 +93,8 @@ export function factsOf(row?: LeaveRow) {
   return {
     请假状态: `${status} ${status2}`,
     开始时间: minuteText(row.start_time),
-    请假时长: [durationtext, durationnotext, durationtext2, durationno2text].join(),
-    请假原因: [row.reason, row.reason2].join(),
+    请假时长: [durationtext, durationnotext, durationtext2, durationno2text].filter(Boolean).join('、'),
+    请假原因: [row.reason, row.reason2].filter(Boolean).join('、'),
     请假地点: row.location,
     放行情况: hasLeft(row) ? 1 : 0,
   }

@@ -55,7 +55,11 @@ journey(
     await card(teacher, '魏青').locator('img[src*="/uploads/"]').waitFor()
     await tapInCard(teacher, '魏青', '同意')
     await teacher.sees('同意来访吗')
+    // The visitor brings two more, which the list doesn't show yet.
+    school.school.visitors.visits[0].number = 3
     await teacher.tap('确定')
+    await teacher.sees('来访人数：3')
+    await teacher.tap('仍要提交')
     await isOnTab(teacher, '已审批')
     await teacher.sees('(未到访)')
 
