@@ -41,7 +41,7 @@ export interface ClassNotice {
   gradeids: string
   classids: string
   content: string
-  /** the start of the first day, and of the last day */
+  /** midnight at which the first and the last day begin */
   starttime: number
   endtime: number
   /** 1 if it is published */
@@ -65,7 +65,7 @@ export interface Topic {
   analysis: string
   /** the memory test for a recitation */
   reading: string
-  /** the start of the first day, and of the last day */
+  /** midnight at which the first and the last day begin */
   date: number
   end_time: number
   create_time: number
@@ -117,7 +117,7 @@ export interface Resource {
   web: string
   /** for kind 5, which no form can create */
   quote?: string
-  /** the start of the first day, and of the last day; 0 for none */
+  /** midnight at which the first and the last day begin; 0 for none */
   starttime: number
   endtime: number
   /** 1 for a flipped-classroom video, whose views are counted in `looks` */

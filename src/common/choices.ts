@@ -32,7 +32,7 @@ export const namesOf = (choices: readonly { value: Loose; text: string }[], valu
 /** As `Date` counts months, from 0. */
 const AUGUST = 7
 
-/** The current school year and the two before it, such as "2026-2027". `value` is the position. */
+/** This school year and the last two, such as "2026-2027". `value` is the position. */
 export function schoolYears(): Choice[] {
   const today = new Date(clock.now())
   const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
