@@ -81,6 +81,20 @@ describe('toast and loading', () => {
 })
 
 describe('dialogs', () => {
+  it('has toasts move above it, whichever came first', async () => {
+    feedback.toast({ title: '已复制' })
+    expect(board.toast?.place).toBeUndefined()
+    const answer = feedback.modal({ title: '一', confirmText: '知道了' })
+    expect(board.toast?.place).toBe('high')
+    feedback.toast({ title: '网络已断开' })
+    feedback.lowerToast()
+    expect(board.toast?.place).toBe('high')
+    await press('知道了')
+    await answer
+    feedback.toast({ title: '已保存' })
+    expect(board.toast?.place).toBeUndefined()
+  })
+
   it('asks one question after the other and loses none', async () => {
     const first = feedback.modal({ title: '一', content: '甲', confirmText: '好' })
     const second = feedback.actionSheet({ itemList: ['苹果', '梨'] })

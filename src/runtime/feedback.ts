@@ -5,7 +5,7 @@ import FeedbackHost from './feedback/FeedbackHost.vue'
 import { keepUncovered } from './focus'
 import { pages } from './pages'
 
-export interface ToastOptions extends Partial<Omit<ToastLook, 'isLow'>> {
+export interface ToastOptions extends Partial<Omit<ToastLook, 'place'>> {
   title: string
   duration?: number
 }
@@ -79,12 +79,18 @@ function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false }: To
   needHost()
   clock.clearTimeout(toastTimer)
   board.toast = { title, icon, mask }
+  if (board.dialogs.length) raiseToast()
   toastTimer = clock.setTimeout(hideToast, duration)
 }
 
 /** Moves the open toast down, so that it doesn't cover a button in the middle of the page. */
 function lowerToast(): void {
-  if (board.toast) board.toast.isLow = true
+  if (board.toast) board.toast.place ??= 'low'
+}
+
+/** Moves the open toast to the top, so that it doesn't cover a dialog. */
+function raiseToast(): void {
+  if (board.toast) board.toast.place = 'high'
 }
 
 function hideToast(): void {
@@ -129,6 +135,7 @@ function withdraw(id: number): void {
 function openFirstDialog(): void {
   const first = board.dialogs[0]
   if (!first) return
+  raiseToast()
   stopDialogClose = pages.onClose(() => answer(first.id, { chosen: -1 }), first.ofApp ? 'app' : true)
 }
 

@@ -13,7 +13,8 @@ export interface ToastLook {
   title: string
   icon: 'none' | 'success' | 'error' | 'loading'
   mask: boolean
-  isLow?: boolean
+  /** Away from the middle of the screen: above an open dialog, or below a button. */
+  place?: 'high' | 'low'
 }
 
 interface LoadingLook {
