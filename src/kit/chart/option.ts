@@ -1,6 +1,7 @@
 import type { BarSeriesOption, LineSeriesOption, PieSeriesOption } from 'echarts/charts'
 import type { GridComponentOption, TooltipComponentOption, DataZoomComponentOption } from 'echarts/components'
 import type { ComposeOption, LinearGradientObject } from 'echarts/core'
+import { textScale } from '../text-scale'
 import { itemsOf, type ChartColor, type ChartData, type ChartSeries, type Entry, type Part } from './data'
 import { tipOf, type TipLine } from './tip'
 
@@ -35,11 +36,13 @@ interface AxisLook {
   cross?: boolean
 }
 
-const RING_WIDTH = 45
+/** In px. With large letters, the ring is thinner, as the texts inside it need the room. */
+const RING_WIDTH = 45 / textScale
 /** In px. The space around a ring for its values, and for the part that grows when touched. */
 const RIM = 30
 /** In px. Additional space at the sides of a ring, for the values at the end of their lines. */
-const VALUE_WIDTH = 18
+const VALUE_WIDTH = 18 * textScale
+const VALUE_SIZE = 12 * textScale
 const GROWTH = 10
 const BAR_WIDTH = 5
 const LEAST_HOLE = 0.3
@@ -76,7 +79,14 @@ export function wholeOption(parts: Part[], isRing: boolean, { width, height }: S
       radius: [hole, radius],
       data: parts.map(({ name, value, color }) => ({ name, value, itemStyle: { color: gradient(color) } })),
       itemStyle: { borderColor: '#fff', borderWidth: 1 },
-      label: { show: isRing, formatter: '{c}', bleedMargin: 0, color: INK, fontSize: 12, fontWeight: 600 },
+      label: {
+        show: isRing,
+        formatter: '{c}',
+        bleedMargin: 0,
+        color: INK,
+        fontSize: VALUE_SIZE,
+        fontWeight: 600,
+      },
       labelLine: { show: isRing, length: 8, length2: 6 },
       emphasis: { scaleSize: GROWTH, itemStyle: { opacity: 0.5 } },
       animationDuration: 500,
