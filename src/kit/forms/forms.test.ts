@@ -37,7 +37,7 @@ describe('form', () => {
       isClassShown: true,
       trigger: 'blur',
       rules: {
-        title: required('标题不能为空'),
+        title: [...required('标题不能为空'), { minLength: 2, errorMessage: '标题太短' }],
         classes: required('未选择班级'),
         repwd: [
           {
@@ -103,12 +103,13 @@ describe('form', () => {
   })
 
   it('checks a field when it is left, not when the focus stays in its row or goes to a panel', async () => {
-    const { page, find, told } = open()
+    const { page, form, find, told } = open()
     const leave = async (to: EventTarget | null) => {
       find('.title').dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: to }))
       await nextTick()
       await nextTick()
     }
+    page.values.title = '春'
     await leave(find('.clear'))
     expect(told()).toEqual([])
     const panel = document.createElement('div')
@@ -116,13 +117,23 @@ describe('form', () => {
     await leave(panel)
     expect(told()).toEqual([])
     await leave(null)
-    expect(told()).toEqual(['标题不能为空'])
-    page.values.title = '春'
-    await nextTick()
-    expect(told()).toEqual([])
-    Object.assign(page, { trigger: 'submit', values: { ...page.values, title: '' } })
-    await nextTick()
+    expect(told()).toEqual(['标题太短'])
+    page.values.title = ''
     await leave(null)
     expect(told()).toEqual([])
+
+    // Once the form couldn't be sent, an empty field is an error.
+    await form.validate()
+    page.values.title = '春游'
+    await nextTick()
+    expect(told()).not.toContain('标题不能为空')
+    page.values.title = ''
+    await leave(null)
+    expect(told()).toContain('标题不能为空')
+
+    Object.assign(page, { trigger: 'submit', values: { ...page.values, title: '春' } })
+    await nextTick()
+    await leave(null)
+    expect(told()).not.toContain('标题太短')
   })
 })

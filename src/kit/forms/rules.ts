@@ -23,7 +23,7 @@ export interface Fault {
 }
 
 /** Whether a value is missing. 0 counts as a value, a blank text doesn't. */
-function isMissing(value: unknown): boolean {
+export function isMissing(value: unknown): boolean {
   if (Array.isArray(value)) return value.length === 0
   return value === undefined || value === null || (typeof value === 'string' && !value.trim())
 }
