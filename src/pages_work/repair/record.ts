@@ -1,4 +1,5 @@
 import { textOf } from '@/common/choices'
+import { withNumbers } from '@/common/numbers'
 import type { AttachItem } from '@/kit/attach/item'
 import { readMedia, writeMedia } from '@/kit/attach/rich-text'
 import type { Loose } from '@/store'
@@ -20,18 +21,18 @@ export const typeName = (type: Loose) => textOf(REPAIR_TYPES, type)
 /** A repair report as the service sends it. */
 export interface RepairRecord {
   id: Loose
-  type: Loose
+  type: number
   location: string
   /** HTML, with pictures at the end. */
   content: string
-  status: Loose
+  status: number
   /** The worker's name, followed by the mobile number. */
   repaier?: string
   repaierid?: Loose
   /** The worker's notes. */
   info?: string
   /** From 1 to 5 stars. */
-  evaluate?: Loose
+  evaluate?: number
   create_time?: Loose
   mem_id?: Loose
   mem_name?: string
@@ -40,8 +41,6 @@ export interface RepairRecord {
 
 /** A report in the list. Its pictures are in `annexList`, not in `content`. */
 export interface RepairRow extends RepairRecord {
-  type: number
-  status: number
   evaluate: number
   annexList: AttachItem[]
   mem_info: string
@@ -64,10 +63,8 @@ export const canRate = ({ status }: RepairRow) => status === STATUS.repaired
 export function toRow(record: RepairRecord): RepairRow {
   const { list, rest } = readMedia(record.content ?? '')
   return {
-    ...record,
-    type: Number(record.type),
-    status: Number(record.status),
-    evaluate: Number(record.evaluate) || 0,
+    evaluate: 0,
+    ...withNumbers(record, 'type', 'status', 'evaluate'),
     // Each picture leaves an empty paragraph behind; without this, they would pile up with every save.
     content: list.length ? rest.replace(/(<p><\/p>)+$/, '') : rest,
     annexList: list,

@@ -12,7 +12,7 @@ const [TAKE, FINISH, ADD_NOTES] = [0, 1, 2].map((tab) => stepOf(tab, false)!)
 const [ASSIGN, REASSIGN] = [0, 1].map((tab) => stepOf(tab, true)!)
 
 const row = (fields: Partial<RepairRecord> = {}) =>
-  toRow({ id: 7, type: '0', location: '操场', content: `<p>灯不亮</p>${PICTURE}`, status: '0', ...fields })
+  toRow({ id: 7, type: 0, location: '操场', content: `<p>灯不亮</p>${PICTURE}`, status: 0, ...fields })
 
 describe('the list request', () => {
   const filters = { navIndex: 0, typeIndex: 0, searchValue: '', isRepairView: false }
