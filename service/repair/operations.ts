@@ -102,8 +102,11 @@ export const logisticRepair: Family = {
     const report = foundInMySchool(school.repair.reports, params.id, member, NOT_FOUND)
     const before = { ...report }
     Object.assign(report, handling(call, report))
-    if (report.repaierid !== before.repaierid)
+    if (report.repaierid !== before.repaierid) {
       sendMessage(call, [report.repaierid], '报修已指派给您', report, 'add')
+      const name = memberById(school, report.repaierid)?.name
+      sendMessage(call, [before.repaierid], `报修已转给${name}`, report)
+    }
     if (report.status !== before.status) {
       const title = report.status === STATUS.repaired ? '报修已完成' : '报修已受理'
       sendMessage(call, [report.mem_id], title, report, 'updateRepair')
@@ -181,8 +184,11 @@ function handling({ params, member, school }: Call, report: Report): Partial<Rep
   }
 }
 
-/** Notifies everybody except the caller. `act` chooses the page: "add" for staff, "updateRepair" for the reporter. */
-function sendMessage(call: Call, ids: number[], title: string, report: Report, act: string) {
+/**
+ * Notifies everybody except the caller. `act` chooses the view with the report: "add" for staff, "updateRepair" for the
+ * reporter. Without it, the message only opens the list, for those who no longer see the report.
+ */
+function sendMessage(call: Call, ids: number[], title: string, report: Report, act?: string) {
   const receivers = ids
     .filter((id) => id !== call.member.mem_id)
     .flatMap((id) => memberById(call.school, id) ?? [])
@@ -190,7 +196,7 @@ function sendMessage(call: Call, ids: number[], title: string, report: Report, a
     title,
     content: `${report.location}的${title}。`,
     url: LIST_PAGE,
-    query: { msgid: report.id, act },
+    query: act ? { msgid: report.id, act } : {},
   })
 }
 

@@ -68,6 +68,17 @@ it('takes a report from filing to rating, and tells those concerned', async () =
   expect(await gate!.heard('server')).toEqual([])
 })
 
+it('tells a worker that the order went to somebody else', async () => {
+  const [office, caretaker] = await Promise.all(['office', 'caretaker'].map((name) => demo.connect(name)))
+  const { mem_id: repaierid, name } = demo.member('caretaker')
+  await post('admin', 'updateRepair', { id: idAt('语文组办公室'), status: 2, repaierid })
+  expect(await caretaker!.hears('notice')).toMatchObject({ title: '报修已指派给您' })
+  expect(await office!.hears('notice')).toMatchObject({
+    content: `语文组办公室的报修已转给${name}。`,
+    query: '',
+  })
+})
+
 it('takes a new teacher’s report for the school of the first class, and none before', async () => {
   expect((await post('newcomer', 'add', FAULT)).msg).toBe('还没有加入学校')
   demo.member('newcomer').classes.push(demo.member('teacher').classes[0]!)
