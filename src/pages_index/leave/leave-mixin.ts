@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { openFile } from '@/common/files'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
+import { aroundRow, decideOn, readRow, rowIn } from '@/common/newest'
 import { linkedTab, type Linked } from '@/common/notices'
 import { confirmRecord } from '@/common/record-question'
 import { act, type ActOptions } from '@/common/sending'
@@ -9,7 +10,7 @@ import type { Paged, Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './record'
-import { aboutLeave, factsOf, hasLeft } from './texts'
+import { aboutLeave, factsOf, hasLeft, termsOf } from './texts'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
 
@@ -111,6 +112,18 @@ export const leaveMixin = defineComponent({
     /** One action at a time. */
     send<Data>(request: () => Promise<Reply<Data> | undefined>, options: ActOptions<Data>) {
       return act(this, request, { isAside: true, busy: '请不要频繁操作', ...options })
+    },
+
+    /** Sends an approver's or reader's answer, if the leave in the list with this filter is still as it was read. */
+    sendAnswer(row: LeaveRow, filter: Row, answer: (newest: LeaveRow) => Promise<Reply>, notice: string) {
+      const query = { ...aroundRow(row.id), ...filter, cachetime: 0 }
+      const decision = {
+        newest: () => readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), row.id), getItemData),
+        // Not the status: the service itself refuses an answer to a leave that has been decided or withdrawn.
+        factsOf: termsOf,
+        show: (newest: LeaveRow) => this.mergeRow(row, newest),
+      }
+      return this.send(() => decideOn(this.latest(row), decision, answer), { notice })
     },
 
     /** Ends or revokes a leave, after asking. Returns the changed fields if successful. */

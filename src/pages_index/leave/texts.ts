@@ -86,18 +86,25 @@ export function aboutLeave(row: LeaveRow, atGate = false): string {
   return atGate && isLater ? `${text}\n不是今天，${start} 开始` : text
 }
 
-/** The facts on which a decision is based, by name. A leave that is no longer in the list counts as changed. */
-export function factsOf(row?: LeaveRow) {
-  if (!row) return { 请假状态: '' }
-  const { status, status2, durationtext, durationnotext, durationtext2, durationno2text } = row
+/** What is applied for, by name: what an approver decides about. */
+export function termsOf(row: LeaveRow) {
+  const { annex, durationtext, durationnotext, durationtext2, durationno2text } = row
+  const lessons = [lessonsText('请假', row.num, row.teach), lessonsText('续假', row.num2, row.teach2)]
   return {
-    请假状态: `${status} ${status2}`,
+    请假类型: row.leavetypetext,
     开始时间: minuteText(row.start_time),
     请假时长: [durationtext, durationnotext, durationtext2, durationno2text].filter(Boolean).join('、'),
     请假原因: [row.reason, row.reason2].filter(Boolean).join('、'),
     请假地点: row.location,
-    放行情况: hasLeft(row) ? 1 : 0,
+    调课详情: lessons.filter(Boolean).join('、'),
+    附件: annex.length ? `${annex.length}个` : '',
   }
+}
+
+/** The facts on which a decision is based, by name. A leave that is no longer in the list counts as changed. */
+export function factsOf(row?: LeaveRow) {
+  if (!row) return { 请假状态: '' }
+  return { 请假状态: `${row.status} ${row.status2}`, ...termsOf(row), 放行情况: hasLeft(row) ? 1 : 0 }
 }
 
 export const departmentText = ({ shortname, departpidname, departname }: LeaveRow): string =>

@@ -1,8 +1,10 @@
 import { expect } from 'vitest'
+import { DAY, entryId } from '../../../service/core/index.ts'
 import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 import { act, another, card, field, fillLeave, openAs, submit, turnWheels } from './steps.ts'
 
 formJourneys([
@@ -103,16 +105,30 @@ journey('a leave that has changed since the list was loaded is read before it is
   await phone.sees('审批成功')
 })
 
+journey('the gate reads on which day a pupil may leave by now, also if its list is older', async (scene) => {
+  const { phone, school } = scene
+  const reason = '体育课扭伤脚踝，家长来接'
+  await openAs(phone, 'gate', 'ccer')
+  await card(phone, reason).waitFor()
+  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  leave.start_time += DAY
+  await act(phone, reason, '放行', '是否放行')
+  await answerDialog(phone, '开始时间：', '返回')
+  expect(leave.ccer.map(({ result }) => result)).toEqual([1, 0])
+  await act(phone, reason, '放行', '不是今天')
+  await phone.sees('已经放行')
+})
+
 journey('an opinion is offered, not filled in, once the leave is another one', async ({ phone, school }) => {
   const reason = '回老家参加姐姐的婚礼'
   await openAs(phone, 'leader', 'approval')
   await card(phone, reason).getByPlaceholder('请输入意见').fill(TYPED)
   await phone.page.waitForTimeout(600)
   const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
-  leave.reason = `${reason}，多住两天`
+  leave.leavetype = entryId('学生请假类型', '病假')
   await phone.page.reload()
   await phone.sees('内容已有更新，可恢复未提交的修改')
-  const field = card(phone, leave.reason).getByPlaceholder('请输入意见')
+  const field = card(phone, reason).getByPlaceholder('请输入意见')
   expect(await field.inputValue()).toBe('')
   await phone.tap('恢复')
   expect(await field.inputValue()).toBe(TYPED)
