@@ -47,11 +47,13 @@ it.each([
   expect(modal).not.toHaveBeenCalled()
 })
 
-it('a refused decision shows what somebody else has decided before', async () => {
+it('a refused decision shows what somebody else has decided before, and reloads the lists', async () => {
   const done = { ...READ, content: '已修好' }
   const refused = decision(done)
-  await decideOn(READ, refused, async () => ({ status: 400, msg: '已经处理过了' }))
+  const send = async () => ({ status: 400, msg: '已经处理过了' })
+  expect(await decideOn(READ, refused, send)).toMatchObject({ isOutdated: true })
   expect(refused.show.mock.calls).toEqual([[done]])
+  expect(await decideOn(READ, decision(), send)).toMatchObject({ isOutdated: true })
 })
 
 it.each([

@@ -65,7 +65,7 @@ interface SendOptions<Data> extends Refusals {
   newest?: Newest
   /**
    * For a request that changes a record: called if it is refused after an earlier reply got lost, as the change may be
-   * made already. By default, the page's list is reloaded.
+   * made already, or if a decision is refused. By default, the page's list is reloaded.
    */
   reread?: () => void
 }
@@ -137,7 +137,7 @@ export async function sending<Data>(
     if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
     if (isDone) unsent?.settle()
-    else if (!reply.isLost && withoutAnswer.has(page)) {
+    else if (!reply.isLost && (reply.isOutdated || withoutAnswer.has(page))) {
       if (options.reread) options.reread()
       else refreshListAround(page)
     }

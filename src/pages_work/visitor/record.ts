@@ -72,6 +72,13 @@ export function aboutVisit({ name, start_time }: VisitRow, atGate: boolean): str
 /** The facts on which a decision is based, by name. A visit that is no longer in the list counts as changed. */
 export function decidedFacts(row?: VisitRow) {
   if (!row) return { 来访状态: '' }
-  const { status, result, start_time, visittype, number } = row
-  return { 来访状态: `${status} ${result}`, 来访时间: start_time, 来访事由: visittype, 来访人数: number }
+  const { status, result, start_time, visittype, name, number, car } = row
+  return {
+    来访状态: `${status} ${result}`,
+    来访时间: minuteText(start_time),
+    来访事由: visittype,
+    来访姓名: name,
+    来访人数: `${number ?? 1}人`,
+    车牌号: car,
+  }
 }

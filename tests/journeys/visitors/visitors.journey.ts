@@ -58,7 +58,7 @@ journey(
     // The visitor brings two more, which the list doesn't show yet.
     school.school.visitors.visits[0].number = 3
     await teacher.tap('确定')
-    await teacher.sees('来访人数：3')
+    await teacher.sees('来访人数：3人')
     await teacher.tap('仍要提交')
     await isOnTab(teacher, '已审批')
     await teacher.sees('(未到访)')
