@@ -139,6 +139,17 @@ test('school, sign-in and network share one load at the start; a later event loa
   vi.useRealTimers()
 })
 
+test('who signs in again right after the session has expired sees more than the public notices', async () => {
+  const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('public') as never)
+  $uStore('vuex_user.token', 'expired')
+  const page = openPage()
+  await page.load()
+  noticeList.mockResolvedValue(reply('own') as never)
+  $uStore('vuex_user.token', 'new')
+  await page.load()
+  expect(titles(page.dataList)).toEqual(['own'])
+})
+
 test('who signs out still sees the campus circle, and nothing of the notices', async () => {
   const noticeList = vi.spyOn(api, 'noticeList').mockResolvedValue(reply('secret') as never)
   const page = openPage()

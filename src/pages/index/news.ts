@@ -61,7 +61,10 @@ export const news = defineComponent({
     departList: [] as Department[],
     /** Whether the last request for a list has failed. */
     failed: {} as Record<number, boolean>,
-    /** The `owner` for whom both lists are being loaded, or were loaded a moment ago. */
+    /**
+     * The `owner` and session for whom both lists are being loaded, or were loaded a moment ago. With an expired session,
+     * the service only returns what everybody may read, so a new one loads again.
+     */
     loadingFor: '',
     latest: Object.fromEntries([NOTICES, CHECKS, CIRCLE, BUREAU].map((list) => [list, latestOnly()])),
     /** The id of the entry whose page is being opened. */
@@ -163,12 +166,12 @@ export const news = defineComponent({
 
     /** Loads the lists. Several events call this at the start, but it only loads once. */
     async load() {
-      const { owner } = this
-      if (this.isSignInDue || this.loadingFor === owner) return
-      this.loadingFor = owner
+      const reader = [this.owner, this.vuex_user.token].join()
+      if (this.isSignInDue || this.loadingFor === reader) return
+      this.loadingFor = reader
       await Promise.all([this.getData(), this.circleData()])
       const release = () => {
-        if (this.loadingFor === owner) this.loadingFor = ''
+        if (this.loadingFor === reader) this.loadingFor = ''
       }
       if (Object.values(this.failed).some(Boolean)) release()
       else clock.setTimeout(release, START_TIME)
