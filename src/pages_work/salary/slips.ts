@@ -1,4 +1,5 @@
 import { sameId } from '@/common/list'
+import type { Facts } from '@/common/newest'
 import { money } from '@/lib/str'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import type { Loose, User } from '@/store'
@@ -28,6 +29,14 @@ export interface SalarySlip extends Omit<AttendanceSlip, 'total'> {
 
 export type Slip = AttendanceSlip & SalarySlip
 
+/** The figures that a member confirms, by label. */
+const leaveFacts = ({ total }: Slip): Facts => ({ 请假时长: empty(total) ? '未缺勤' : `${total}天` })
+
+function payFacts(slip: Slip): Facts {
+  const { total, deducttotal, actual } = payOf(slip)
+  return { 应发小计: money(total), 应扣小计: money(deducttotal), 实发金额: money(actual) }
+}
+
 export const TABS = [
   {
     value: 0,
@@ -35,6 +44,7 @@ export const TABS = [
     list: 'attendance',
     update: 'attendanceUpdate',
     view: 'attendanceDetail',
+    factsOf: leaveFacts,
     question: '是否准确无误，一经确认无法修改，如有疑问请联系考勤登记人员',
   },
   {
@@ -43,6 +53,7 @@ export const TABS = [
     list: 'salary',
     update: 'salaryUpdate',
     view: 'salaryDetail',
+    factsOf: payFacts,
     question: '是否准确无误，一经确认无法修改，如有疑问请联系财务人员',
   },
 ] as const

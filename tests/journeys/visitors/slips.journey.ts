@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { card, tapInCard } from '../steps.ts'
@@ -39,3 +40,20 @@ journey(
     await phone.seesNo(PAID)
   },
 )
+
+journey('an answer to a slip that was corrected meanwhile shows the correction first', async (scene) => {
+  const { phone, school } = scene
+  await comeBackAs(phone, 'teacher', '/pages_work/salary/salary')
+  await card(phone, '1.5天').getByRole('button', { name: '确认' }).waitFor()
+  const slip = school.school.slips.attendance.find(({ status }) => !status)!
+  slip.absences[0].days += 2
+  await tapInCard(phone, '1.5天', '确认')
+  await phone.tap('确定')
+  await phone.sees('请假时长：3.5天')
+  expect(slip.status).toBe(0)
+  await phone.tap('返回')
+  await tapInCard(phone, '3.5天', '有误')
+  await phone.tap('提交有误')
+  await card(phone, '3.5天').getByText('(提交有误)').waitFor()
+  expect(slip.status).toBe(2)
+})
