@@ -84,6 +84,8 @@ function clear(editor: Squire): void {
   const all = document.createRange()
   all.selectNodeContents(editor.getRoot())
   editor.replaceWithBlankLine(all)
+  // The editor leaves a second line below.
+  editor.getRoot().replaceChildren(editor.getRoot().firstChild ?? '')
 }
 
 export const changes: Record<string, Change> = {
