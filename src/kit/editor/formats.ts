@@ -25,7 +25,7 @@ const TAGS: Record<string, string> = {
   A: 'link',
 }
 const SWITCHED = ['marginTop', 'marginBottom', 'lineHeight', 'letterSpacing'] as const
-const VALUES = ['color', 'backgroundColor', 'fontSize'] as const
+export const VALUES = ['color', 'backgroundColor', 'fontSize'] as const
 
 export const CHECKED = '"☑ "'
 export const UNCHECKED = '"☐ "'

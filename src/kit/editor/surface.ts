@@ -1,7 +1,7 @@
 import Squire from 'squire-rte'
 import { changes } from './changes'
 import { fromSurface, toSurface } from './content'
-import { CHECKED, formatsAt, type Formats } from './formats'
+import { CHECKED, formatsAt, VALUES, type Formats } from './formats'
 import { stateOf } from './tools'
 
 /** Each undo step is a copy of the text, so there are fewer steps for long texts (size in bytes). */
@@ -18,6 +18,9 @@ const elementOf = (node: Node | null) => (node instanceof Element ? node : node?
 
 /** The editable text. Its `html` is the form in which texts are stored. */
 export class Surface {
+  /** The formats where a link is to be inserted. The editor forgets those without text when it loses the focus. */
+  private chosen: Formats = { on: new Set() }
+
   private constructor(
     private readonly editor: Squire,
     private readonly root: HTMLElement,
@@ -68,6 +71,7 @@ export class Surface {
 
   /** Selects and returns the link at the cursor. */
   takeLink(): HTMLAnchorElement | null {
+    this.chosen = this.formats()
     const link = elementOf(this.firstSelected())?.closest('a') ?? null
     if (link) this.select(link)
     return link
@@ -92,7 +96,24 @@ export class Surface {
     const link = document.createElement('a')
     link.href = address
     link.textContent = text
-    this.insert(link)
+    this.keepState()
+    // Inside the formatted text around it, so that what is typed next has the same colour.
+    const range = this.editor.getSelection()
+    range.insertNode(link)
+    range.setStartAfter(link)
+    if (!range.collapsed) {
+      this.editor.setSelection(range)
+      this.editor.insertHTML('')
+      range.setStartAfter(link)
+      range.collapse(true)
+    }
+    this.editor.setSelection(range)
+    this.editor.focus()
+    const kept = this.formats()
+    for (const name of VALUES) {
+      const value = this.chosen[name]
+      if (value && !kept[name]) this.format(name, value)
+    }
   }
 
   insertPicture(address: string, name = ''): void {

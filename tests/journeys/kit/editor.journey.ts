@@ -94,9 +94,17 @@ galleryJourney('at a desk, one types on after a link or a colour', async ({ anot
   await desk.tap('插入链接')
   await keyboard.press('Escape')
   await isBack()
-  await keyboard.insertText('交')
-  const link = '<a href="http://school.cn">报名表</a>'
-  expect(await stored(desk, 0, '交')).toBe(`<p>${link}请<span style="color:#ff0000">尽快交</span></p>`)
+  await keyboard.insertText('交：')
+  await desk.tap('插入链接')
+  await desk.type('输入说明', '网页')
+  await desk.type('输入网址...', 'school.cn')
+  await keyboard.press('Enter')
+  await isBack()
+  await keyboard.insertText('！')
+  const linked = (text: string) => `<a href="http://school.cn">${text}</a>`
+  expect(await stored(desk, 0, '！')).toBe(
+    `<p>${linked('报名表')}请<span style="color:#ff0000">尽快交：${linked('网页')}！</span></p>`,
+  )
 })
 
 galleryJourney('whatever a stored text holds survives an edit', async ({ phone }) => {
