@@ -154,6 +154,28 @@ journey('a teacher enters one student after another', async ({ phone, school }) 
   expect(await phone.page.getByPlaceholder('请输入监护人电话').first().inputValue()).toBe('')
 })
 
+journey('a registration survives a wrong name and a step back', async ({ phone, school }) => {
+  const register = () => phone.open(`/pages_teach/classes/stureg?classcode=${classCode(HEADED)}`)
+  const value = (field: string) => phone.page.getByPlaceholder(field).first().inputValue()
+  const classmate = studentsOf(school.school, HEADED)[0]!
+  await phone.open()
+  await phone.sees('青禾实验学校')
+  await register()
+  await phone.type('请输入学生姓名', '何知远')
+  await phone.type('请输入监护人电话', '13912340001')
+  await phone.type('请输入学生身份证', school.school.classTools.students.get(classmate.uniquecode)!.idcard)
+  await phone.page.getByPlaceholder('请输入学生身份证').blur()
+  await phone.sees('姓名与身份证号不匹配')
+  expect(await value('请输入监护人电话')).toBe('13912340001')
+
+  await phone.back()
+  await phone.seesNo('班级学生注册')
+  await register()
+  await phone.sees('已恢复上次未提交的内容')
+  expect(await value('请输入学生姓名')).toBe('何知远')
+  expect(await value('请输入学生身份证')).toBe('')
+})
+
 journey('unsaved changes of teachers are guarded, saved ones are not', async ({ phone, school }) => {
   await openList(phone, 'teacher')
   await inCard(phone, '七年级1班', '教师人数').click()
