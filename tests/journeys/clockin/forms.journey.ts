@@ -1,7 +1,8 @@
 import { CAMPUS } from '../../../service/clockin/places.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
-import { answerDialog } from '../steps.ts'
+import { comeBackAs } from '../member.ts'
+import { answerDialog, chooseInMenu } from '../steps.ts'
 import { arrive } from './steps.ts'
 
 formJourneys([
@@ -55,3 +56,38 @@ journey("what the pages of a rule's editor confirm is in the rule, whatever was 
   await phone.sees('市图书馆')
   await phone.sees('许文博')
 })
+
+journey(
+  'what was chosen before the app was closed is only offered if the rule has changed',
+  async (scene) => {
+    const { phone, school } = scene
+    const rule = school.school.clockin.rules[1]
+    const openRule = async () => {
+      await phone.page.goto('about:blank')
+      await phone.open('/pages_work/clock/ruleList')
+      await chooseInMenu(phone, rule.name, '修改')
+      await answerDialog(phone, '确认修改')
+    }
+    await comeBackAs(phone, 'admin', '/pages_work/clock/ruleList')
+    await openRule()
+    await phone.tap('周一至周五')
+    await chooseInMenu(phone, '星期', '修改')
+    await phone.tap('六')
+    await phone.tap('确定')
+    await answerDialog(phone, '提交')
+    await phone.sees('周一至周六')
+    await phone.page.reload()
+    await phone.sees('已恢复上次未提交的内容')
+    await phone.sees('周一至周六')
+
+    rule.weektime = '1,2,3,4'
+    await openRule()
+    await phone.tap('周一至周四')
+    await phone.sees('内容已有更新，可恢复未提交的修改')
+    await phone.back()
+    await phone.sees('周一至周四')
+    await phone.tap('周一至周四')
+    await phone.sees('每一周为一个周期')
+    await phone.seesNo('内容已有更新，可恢复未提交的修改')
+  },
+)
