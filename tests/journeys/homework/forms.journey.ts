@@ -75,8 +75,10 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await phone.sees('已经提交成功')
   await card(phone, TYPED).waitFor()
   await phone.page.reload()
+  await loseReply(phone, '/Course.HomeworkStudent/withdraw')
   await phone.tap('撤回')
   await phone.tap('确定')
+  await phone.sees('撤回成功')
   await isThere()
 })
 
@@ -96,6 +98,9 @@ journey('an answer that was changed after a lost reply is still to be sent', asy
   await phone.type('写备注或说明', TYPED)
   await handIn()
   await phone.sees('刚才的内容已经提交成功')
+  await phone.tap('撤回')
+  await phone.tap('确定')
+  await phone.seesNo('我的提交')
   await holds(phone, '写备注或说明', TYPED)
   await handIn()
   const { submissions } = school.school.homework
