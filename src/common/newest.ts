@@ -28,16 +28,16 @@ import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
 import { choose, confirm } from './dialogs'
 import { sameId } from './list'
 import { rowsIn } from './stored'
-import { unsentOf } from './unsent'
+import { unsentOf, type Conflict } from './unsent'
 
 export interface Newest {
   /** Reads the stored record and returns the form's fields filled from it; no data if it can't be found. */
   read: () => Promise<Reply<object>>
   /** Labels of the fields, by path, such as "formData.title". */
   names?: Record<string, string>
-  /** How to show a field that isn't stored as people read it. */
+  /** How to show a field that isn't stored as people read it. `other` is the other person's version. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
-  texts?: Record<string, (value: any) => string>
+  texts?: Record<string, (value: any, other: any) => string>
   /** False for automatic saves: if both sides have changed a field, nothing is saved instead of asking. */
   mayAsk?: boolean
 }
@@ -111,18 +111,21 @@ export async function takeNewest(
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
   if (!newest) return undefined
-  const textAt = (holder: object, path: string) => {
-    const value = path.split('.').reduce((holder: unknown, name) => Object(holder)[name], holder)
+  const textOf = (path: string, value: unknown, other: unknown) => {
     const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
-    return choices ? namesOf(choices(), value) : (texts[path] ?? wordsOf)(value)
+    return choices ? namesOf(choices(), value) : (texts[path] ?? wordsOf)(value, other)
   }
-  const bothAt = (path: string) => {
-    const [own, stored] = excerptsOf([textAt(form, path), textAt(newest, path)])
+  const bothTexts = (both: Conflict) => {
+    const { path } = both
+    const [own, stored] = excerptsOf([
+      textOf(path, both.own, both.stored),
+      textOf(path, both.stored, both.own),
+    ])
     return `${names[path] ?? '内容'}\n我的：${own}\n已保存：${stored}`
   }
-  const ask = async (paths: string[]) => {
+  const ask = async (both: Conflict[]) => {
     if (!mayAsk) return undefined
-    const content = paths.map(bothAt).join('\n\n')
+    const content = both.map(bothTexts).join('\n\n')
     const chosen = await choose(['用我的', '用已保存的'], {
       title: CHANGED,
       content,

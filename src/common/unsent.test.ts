@@ -194,7 +194,7 @@ describe('an editor takes over what others have changed', () => {
     await type(form, '明天上午体检')
     const ask = vi.fn(async () => answer)
     expect(await unsentOf(form)?.update(newest, ask)).toBe(answer !== undefined)
-    expect(ask).toHaveBeenCalledWith(['formData.content'])
+    expect(ask).toHaveBeenCalledWith([{ path: 'formData.content', own: '明天上午体检', stored: '带饭盒' }])
     expect(form.formData).toMatchObject(formData)
     expect(form.files).toEqual(files)
   })

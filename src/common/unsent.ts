@@ -59,6 +59,15 @@ interface Entry {
   lost?: Lost
 }
 
+/** A field that both have changed, with what is saved for each answer. */
+export interface Conflict {
+  path: string
+  own: unknown
+  stored: unknown
+}
+
+type Answer = 'own' | 'stored'
+
 interface Options {
   /** Identifies the record among others of its kind, by its id or the child's code. */
   about?: (Loose | undefined)[]
@@ -70,6 +79,12 @@ interface Options {
   hidden?: string[]
   /** Paths of lists of codes or names, as an array or joined by commas: what both have added stays. Files need none. */
   lists?: string[]
+  /**
+   * How to merge lists of records, by path. Where both have changed the same record, `isOwnFirst` tells which change to
+   * keep: the user is asked if that makes a difference.
+   */
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  merges?: Record<string, (newest: any, opened: any, edited: any, isOwnFirst: boolean) => unknown>
   /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
   /** Whether the start values come from a stored record, which others may change. */
@@ -223,10 +238,6 @@ class Unsent {
     this.save()
   }
 
-  hasChanged(path: string): boolean {
-    return this.changes.has(path)
-  }
-
   onTouch(page?: { id: number }): void {
     if (!page || page.id === pageOf(this.part)?.id) this.isTouched = true
   }
@@ -244,47 +255,47 @@ class Unsent {
   }
 
   /**
-   * Takes others' changes over into the form, but keeps the user's own. `ask` gets the paths of fields that both have
-   * changed and that can't be merged; without an answer, the form stays as it is and the result is false.
+   * Takes others' changes over into the form, but keeps the user's own. `ask` gets the fields that both have changed
+   * and that can't be merged; without an answer, the form stays as it is and the result is false.
    */
-  async update(
-    newest: object,
-    ask: (paths: string[]) => Promise<'own' | 'stored' | undefined>,
-  ): Promise<boolean> {
-    const moved = [...this.read(newest)].filter(([path, text]) => text !== this.opened.get(path))
-    const kept: Texts = new Map()
-    const both: string[] = []
-    for (const [path, text] of moved) {
+  async update(newest: object, ask: (both: Conflict[]) => Promise<Answer | undefined>): Promise<boolean> {
+    const moved = [...this.read(newest)].flatMap(([path, text]) => {
+      const opened = this.opened.get(path)
       const edited = this.changes.get(path)
-      if (edited === undefined) continue
-      const together = this.merge(path, text, this.opened.get(path), edited)
-      if (together === undefined) both.push(path)
-      kept.set(path, together ?? edited)
-    }
-    const answer = both.length ? await ask(both) : 'own'
+      if (text === opened) return []
+      const merged =
+        edited === undefined ? { own: text, stored: text } : this.merge(path, text, opened, edited)
+      return { path, text, edited, ...merged }
+    })
+    const both = moved.filter(({ own, stored }) => own !== stored)
+    const answer = both.length
+      ? await ask(both.map(({ path, own, stored }) => ({ path, own: valueOf(own), stored: valueOf(stored) })))
+      : 'own'
     if (!answer) {
-      this.shown = Object.fromEntries(moved.filter(([path]) => both.includes(path) && this.isStorable(path)))
+      const shown = both.filter(({ path }) => this.isStorable(path))
+      this.shown = Object.fromEntries(shown.map(({ path, text }) => [path, text]))
       this.save()
       return false
     }
-    if (answer === 'stored') for (const path of both) kept.delete(path)
-    for (const [path, text] of moved) {
-      const value = kept.get(path) ?? text
-      const isUnchanged = value === this.changes.get(path)
+    for (const { path, text, edited, [answer]: value } of moved) {
       this.opened.set(path, text)
       this.start.set(path, text)
       if (value === text) this.changes.delete(path)
       else this.changes.set(path, value)
-      if (!isUnchanged) fillIn(this.part, path, valueOf(value))
+      if (value !== edited) fillIn(this.part, path, valueOf(value))
     }
     return true
   }
 
-  /** Merges two changes of a field, as JSON. Returns undefined if only the user can decide. */
-  private merge(path: string, newest: string, opened = newest, edited = opened): string | undefined {
+  /** Merges two changes of a field, as JSON. The results differ if only the user can decide. */
+  private merge(path: string, newest: string, opened = newest, edited = opened): Record<Answer, string> {
     const [now, before, own] = [newest, opened, edited].map((text) => JSON.parse(text))
+    const merge = this.options.merges?.[path]
+    if (merge)
+      return { own: textOf(merge(now, before, own, true)), stored: textOf(merge(now, before, own, false)) }
     const together = merged(now, before, own, this.options.lists?.includes(path))
-    return together === undefined ? undefined : textOf(together)
+    if (together === undefined) return { own: edited, stored: newest }
+    return { own: textOf(together), stored: textOf(together) }
   }
 
   private takeUp({ changes, lost, ...entry }: Entry, former?: Unsent): void {
@@ -296,7 +307,10 @@ class Unsent {
     const answered = answers === undefined ? undefined : entry.answers
     const isOutdated =
       (answered !== undefined && answered !== textOf(answers)) ||
-      unsent.some(([path, value]) => path in (entry.shown ?? {}) || !this.together(path, value, entry))
+      unsent.some(([path, value]) => {
+        const { own, stored } = this.together(path, value, entry)
+        return path in (entry.shown ?? {}) || own !== stored
+      })
     if (former) this.goOn(rest, former)
     else if (unsent.every(([path]) => whose.includes(path) || hidden.includes(path))) this.restore(rest)
     else if (isOutdated) this.offer(rest)
@@ -329,7 +343,11 @@ class Unsent {
   }
 
   /** Merges an earlier change with what others have changed since, as JSON. */
-  private together(path: string, value: unknown, { against }: Pick<Entry, 'against'>): string | undefined {
+  private together(
+    path: string,
+    value: unknown,
+    { against }: Pick<Entry, 'against'>,
+  ): Record<Answer, string> {
     const own = textOf(value)
     return this.merge(path, this.opened.get(path) ?? own, against?.[path], own)
   }
@@ -338,7 +356,7 @@ class Unsent {
     this.offered = undefined
     this.restored = Object.keys(entry.changes)
     for (const [path, value] of Object.entries(entry.changes)) {
-      const text = this.together(path, value, entry) ?? textOf(value)
+      const text = this.together(path, value, entry).own
       this.changes.set(path, text)
       fillIn(this.part, path, valueOf(text))
     }

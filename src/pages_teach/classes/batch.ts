@@ -2,7 +2,7 @@ import type { Choice } from '@/common/choices'
 import { sameId } from '@/common/list'
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { isCode, MEMBERSHIP, ROLE, type ClassMember } from './class-record'
+import { isCode, MEMBERSHIP, ROLE, withBrackets, type ClassMember } from './class-record'
 
 /** A teacher's membership. Rows that were added on the page have the `id` 0. */
 export type BatchRow = {
@@ -64,15 +64,52 @@ export function differences(saved: BatchRow[], rows: BatchRow[]): Difference[] {
   return [...changed, ...rows.filter(({ id }) => !id)]
 }
 
-/** An update replaces the whole row, so take over the parts that only somebody else has changed since. */
-export function overNewest(changes: Difference[], saved: BatchRow[], newest: BatchRow[]): Difference[] {
-  return changes.map((change) => {
-    const [old, now] = [saved, newest].map((rows) => rows.find(({ id }) => id === change.id))
-    if (!change.update || !old || !now) return change
-    const own = changedParts(old, change).flat()
-    return { ...change, ...now, ...Object.fromEntries(own.map((field) => [field, change[field]])) }
-  })
+/** Merges two changes of the same place. If either was about another teacher, they can't be mixed. */
+function rowTogether(now: BatchRow, old: BatchRow | undefined, own: BatchRow, isOwnFirst: boolean): BatchRow {
+  if (!differs(now, own) || (old && !differs(old, own))) return now
+  const isSamePerson = old && [now, own].every(({ teachid }) => sameId(teachid, old.teachid))
+  if (!isSamePerson && !isOwnFirst && (!old || differs(old, now))) return now
+  const fields = (isSamePerson ? changedParts(old, own) : PARTS).flat()
+  return { ...now, ...Object.fromEntries(fields.map((field) => [field, own[field]])) }
 }
+
+/**
+ * Merges two people's changes of the teachers. `isOwnFirst` tells which of them to keep where both have changed the same
+ * place, or found a teacher for the same subject.
+ */
+export function teachersTogether(
+  newest: BatchRow[],
+  opened: BatchRow[],
+  edited: BatchRow[],
+  isOwnFirst: boolean,
+): BatchRow[] {
+  const rowIn = (rows: BatchRow[], { id }: BatchRow) => rows.find((row) => id && row.id === id)
+  const added = new Set(edited.filter(({ id }) => !id))
+  const rows = newest.flatMap((now) => {
+    const old = rowIn(opened, now)
+    const isChanged = !old || differs(old, now)
+    // Applicants have no place yet.
+    const isTaken = isChanged && isCode(now.status, MEMBERSHIP.joined)
+    const rival = [...added].find(({ subjectid }) => isTaken && sameId(subjectid, now.subjectid))
+    const own = rowIn(edited, now) ?? rival
+    if (!own) return old && (isOwnFirst || !isChanged) ? [] : now
+    added.delete(own)
+    return rowTogether(now, old, own, isOwnFirst)
+  })
+  const removed = edited.filter((row) => row.id && !rowIn(newest, row))
+  const restored = removed.filter((row) => {
+    const old = rowIn(opened, row)
+    return isOwnFirst && old && differs(old, row)
+  })
+  return [...added, ...restored.map((row) => ({ ...row, id: 0, status: undefined })), ...rows]
+}
+
+/** The teachers that another version of the list doesn't have. */
+export const teachersText = (rows: BatchRow[], others: BatchRow[]): string =>
+  rows
+    .filter((row) => others.every((other) => differs(row, other)))
+    .map(({ name, note, role }) => (isCode(role, ROLE.head) ? '班主任' : '') + withBrackets(name, note))
+    .join('、')
 
 export function stateTag(row: BatchRow, saved: BatchRow[]): { text: string; color: string } {
   const [isJoined, isRefused] = [MEMBERSHIP.joined, MEMBERSHIP.refused].map((code) =>

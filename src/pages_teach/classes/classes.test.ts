@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { childrenOf } from '@/app/user-contact'
 import { faultOf } from '@/kit/forms/rules'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
-import { differences, overNewest, placeFor, stateTag, withRow, type BatchRow } from './batch'
+import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
@@ -166,13 +166,28 @@ describe('the teachers’ batch', () => {
     expect(differences(saved, rows)).toMatchObject(sent)
   })
 
-  it('keeps what somebody else has changed in the same row', () => {
-    const changes = differences(saved, [{ ...chinese, role: 5 }])
-    const newest = [{ ...chinese, teachid: 13, uniquecode: 'usr13' }, maths]
-    expect(overNewest(changes, saved, newest)).toEqual([
-      { ...newest[0], role: 5, update: 1 },
-      { ...maths, delete: 1 },
-    ])
+  const waiting = { ...chinese, id: 3, teachid: 13, status: -1 }
+  const own = { ...chinese, id: 0, teachid: 14 }
+
+  // Rows are written as id, teacher and role; a slash separates the results of both answers.
+  it.each<[string, BatchRow[], BatchRow[], string]>([
+    ['different rows', [{ ...chinese, role: 5 }, maths], [chinese], '1:11:5'],
+    ['a role, and the subject', [{ ...chinese, note: '历史' }], [{ ...chinese, role: 5 }], '1:11:5'],
+    ['the same', [{ ...chinese, teachid: 14 }], [{ ...chinese, teachid: '14' }], '1:14:7'],
+    ['one place', [{ ...chinese, teachid: 13 }], [{ ...chinese, teachid: 14 }], '1:14:7 / 1:13:7'],
+    ['a role, and the teacher', [{ ...chinese, teachid: 13 }], [{ ...chinese, role: 5 }], '1:11:5 / 1:13:7'],
+    ['a place, replaced by both', [{ ...chinese, id: 3, teachid: 13 }], [own], '3:14:7 / 3:13:7'],
+    ['a request whose reply got lost', [{ ...own, id: 3 }], [own], '3:14:7'],
+    ['a place, and an applicant', [chinese, waiting], [own], '0:14:7 3:13:7'],
+    ['a removed teacher', [], [{ ...chinese, role: 5 }], '0:11:5 / '],
+    ['a teacher removed here', [{ ...chinese, role: 5 }], [], ' / 1:11:5'],
+  ])('two managers change %s', (_, newest, edited, expected) => {
+    const [mine, theirs] = [true, false].map((isOwnFirst) =>
+      teachersTogether(newest, saved, edited, isOwnFirst)
+        .map(({ id, teachid, role }) => [id, teachid, role].join(':'))
+        .join(' '),
+    )
+    expect(mine === theirs ? mine : `${mine} / ${theirs}`).toBe(expected)
   })
 })
 

@@ -7,7 +7,7 @@ import { parse, toText } from '@/lib/utils'
 import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
 import { studentName } from './people'
-import { chosenOf, isSettled, owing, type Person } from './persons'
+import { chosenOf, isSettled, owing, personsTogether, type Person } from './persons'
 import { goodsOf, TYPE, type Bill, type Collection } from './record'
 
 export const TYPES = ['人均收款', '按人收款', '项目收款', '自由收款'].map((text, at) => ({
@@ -137,29 +137,37 @@ export function chosenBefore(entry: ClassEntry, earlier = entry): ClassEntry {
   }
 }
 
-/** What was chosen here in a class of an existing collection. Students left as they were follow the newest bills. */
-export function chosenTogether(
-  newest: ClassEntry,
-  opened: ClassEntry,
-  edited: ClassEntry,
+const billedPersons = ({ checked, stuList }: ClassEntry): Person[] => (checked ? stuList : [])
+
+/** Merges two people's changes of who has to pay in their classes, like `personsTogether`. */
+export const classesTogether = (
   type: Loose,
-): ClassEntry {
-  const billIn = ({ checked, stuList }: ClassEntry, code: string) => {
-    const person = chosenOf(stuList, type).find(({ uniquecode }) => uniquecode === code)
-    if (!checked || !person) return 0
-    return Number(type) === TYPE.perPerson ? toFen(person.money) : 1
-  }
-  const codes = new Set([...newest.stuList, ...edited.stuList].map(({ uniquecode }) => uniquecode))
-  const stuList = [...codes].flatMap((code) => {
-    const isOwn = billIn(edited, code) !== billIn(opened, code)
-    return (isOwn ? edited : newest).stuList.filter(({ uniquecode }) => uniquecode === code)
+  newest: ClassEntry[],
+  opened: ClassEntry[],
+  edited: ClassEntry[],
+  isOwnFirst: boolean,
+): ClassEntry[] =>
+  newest.map((now) => {
+    const [before = now, own = now] = [opened, edited].map((classes) =>
+      classes.find(({ id }) => sameId(id, now.id)),
+    )
+    const [theirs, former, mine] = [now, before, own].map(billedPersons)
+    const stuList = personsTogether(type, theirs, former, mine, isOwnFirst)
+    // A class that was just selected may have no students in the contact book yet.
+    const isKnown = theirs.length + mine.length > 0
+    const checked = isKnown ? chosenOf(stuList, type).length > 0 : own.checked
+    return chosenBefore(now, { ...own, checked, stuList })
   })
-  return chosenBefore(newest, {
-    ...edited,
-    checked: edited.checked === opened.checked ? newest.checked : edited.checked,
-    // Without anybody chosen, the whole class would have to pay.
-    stuList: chosenOf(stuList, type).length ? stuList : edited.stuList,
-  })
+
+/** The people with another amount than in the other version. */
+export function amountsText(classes: ClassEntry[], others: ClassEntry[]): string {
+  const [own, theirs] = [classes, others].map((each) => each.flatMap(billedPersons))
+  const amountIn = (persons: Person[], { uniquecode }: Person) =>
+    toYuan(toFen(persons.find((person) => person.uniquecode === uniquecode)?.money))
+  return [...new Map([...own, ...theirs].map((person) => [person.uniquecode, person])).values()]
+    .filter((person) => amountIn(own, person) !== amountIn(theirs, person))
+    .map((person) => `${person.username}￥${amountIn(own, person)}`)
+    .join('、')
 }
 
 /** Why the form can't be sent; undefined if it can. */

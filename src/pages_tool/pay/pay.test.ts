@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { $uStore } from '@/store'
 import {
+  amountsText,
   billedClass,
   billedText,
   chosenBefore,
-  chosenTogether,
+  classesTogether,
   classEntry,
   classInfo,
   emptyForm,
@@ -13,6 +14,7 @@ import {
   isRaised,
   toRequest,
   totalOf,
+  type ClassEntry,
   type PayForm,
 } from './add'
 import { billLabel, listFields, menuOf } from './home'
@@ -149,17 +151,34 @@ describe('the form', () => {
     })
   })
 
-  it('keeps what two have changed in one class, and the class that another has added', () => {
+  const none = { ...billed(1), checked: false }
+
+  it.each<[string, ClassEntry, ClassEntry, string]>([
+    ['different amounts', billed(1, '30.00', '46.00'), billed(1, '31.00', '45.50', '60.00'), '31.00 46.00'],
+    [
+      'one amount',
+      billed(1, '32.00', '45.50', '60.00'),
+      billed(1, '31.00', '45.50'),
+      '31.00 45.50 / 32.00 45.50',
+    ],
+    ['a class that the other has removed', none, billed(1, '30.00', '45.50', '61.00'), '61.00 / '],
+    ['a class removed here', billed(1, '30.00', '45.50', '61.00'), none, ' / 61.00'],
+  ])('two change %s', (_, theirs, mine, expected) => {
     const opened = billed(1, '30.00', '45.50', '60.00')
-    const mine = billed(1, '31.00', '45.50', '60.00')
-    const theirs = billed(1, '30.00', '46.00')
-    const together = chosenTogether(theirs, opened, mine, 2)
-    expect(together.stuList.map(({ money }) => money)).toEqual(['31.00', '46.00'])
-    const none = { ...billed(2), checked: false }
-    expect(chosenTogether(billed(2, '9.00'), none, none, 2)).toMatchObject({
-      checked: true,
-      stuList: [{ money: '9.00' }],
-    })
+    const [own, stored] = [true, false].map((isOwnFirst) =>
+      classesTogether(2, [theirs], [opened], [mine], isOwnFirst),
+    )
+    const amounts = [own, stored].map(([{ checked, stuList }]) =>
+      checked ? stuList.map(({ money }) => money).join(' ') : '',
+    )
+    expect([...new Set(amounts)].join(' / ')).toBe(expected)
+    expect(amountsText(own, stored) === '').toBe(!expected.includes('/'))
+  })
+
+  it('keeps the class that another has added', () => {
+    expect(classesTogether(2, [billed(1, '9.00')], [none], [none], true)).toMatchObject([
+      { checked: true, stuList: [{ money: '9.00' }] },
+    ])
   })
 })
 

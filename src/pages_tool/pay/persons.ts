@@ -1,6 +1,6 @@
 import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { hasAmount } from './money'
+import { hasAmount, toFen } from './money'
 import { studentsOf } from './people'
 import { isDeclined, isUnpaid, TYPE } from './record'
 
@@ -47,3 +47,29 @@ export const retype = (persons: Person[], typed: Person[]): Person[] =>
     const { checked, money } = typed.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person
     return isSettled(person) ? person : { ...person, checked, money }
   })
+
+/** What a person has to pay, in fen: nothing unless selected. For collections without different amounts, any is 1. */
+function amountOf(persons: Person[], code: string, type: Loose): number {
+  const person = chosenOf(persons, type).find(({ uniquecode }) => uniquecode === code)
+  if (!person) return 0
+  return Number(type) === TYPE.perPerson ? toFen(person.money) : 1
+}
+
+/**
+ * Merges two people's changes of who has to pay, and how much. `isOwnFirst` tells which amount to keep where both have
+ * changed it.
+ */
+export function personsTogether(
+  type: Loose,
+  newest: Person[],
+  opened: Person[],
+  edited: Person[],
+  isOwnFirst: boolean,
+): Person[] {
+  const codes = new Set([...newest, ...edited].map(({ uniquecode }) => uniquecode))
+  return [...codes].flatMap((code) => {
+    const [now, before, own] = [newest, opened, edited].map((persons) => amountOf(persons, code, type))
+    const isOwn = own !== before && (isOwnFirst || now === before)
+    return (isOwn ? edited : newest).filter(({ uniquecode }) => uniquecode === code)
+  })
+}

@@ -86,26 +86,26 @@ journey('two classes are billed with a deadline, and followed one at a time', as
 })
 
 journey(
-  'two devices change amounts of one fee, and both changes stay',
+  'two devices change amounts of one fee: only the amount that both have changed is a question',
   async ({ phone, school, anotherPhone }) => {
     const tablet = await anotherPhone()
-    for (const [at, device] of [phone, tablet].entries()) {
+    for (const [device, ...amounts] of [[phone, '1.50'] as const, [tablet, '2.50', '3.50'] as const]) {
       await comeBackAs(device, 'teacher', HOME)
       await chooseInMenu(device, '上月午餐费', '修改')
       await device.tap('已全选')
-      await device.page
-        .getByPlaceholder('0.00')
-        .nth(at)
-        .fill(`${at + 1}.50`)
+      for (const [at, amount] of amounts.entries())
+        await device.page.getByPlaceholder('0.00').nth(at).fill(amount)
       await device.tap('确定')
       await device.seesNo('批量设置')
     }
-    for (const device of [tablet, phone]) {
-      await device.tap('修改')
-      await device.sees('修改成功')
-    }
-    const changed = school.school.pay.bills.filter(({ pay_amount }) => [150, 250].includes(pay_amount))
-    expect(changed).toHaveLength(2)
+    await phone.tap('修改')
+    await phone.sees('修改成功')
+    await tablet.tap('修改')
+    await tablet.sees(/我的：.+￥2\.50\s+已保存：.+￥1\.50$/)
+    await tablet.tap('用已保存的')
+    await tablet.sees('修改成功')
+    const changed = school.school.pay.bills.filter(({ pay_amount }) => [150, 250, 350].includes(pay_amount))
+    expect(changed.map(({ pay_amount }) => pay_amount).sort()).toEqual([150, 350])
   },
 )
 
