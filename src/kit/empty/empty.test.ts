@@ -2,11 +2,12 @@ import { expect, it } from 'vitest'
 import { nextTick } from 'vue'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
+import { events } from '@/runtime/events'
 import { $uStore } from '@/store'
 import { show } from '../testing'
 import QorEmpty from './qor-empty.vue'
 
-it('offers another try after a lost request, and takes it when the network returns', async () => {
+it('offers another try, and takes it when the network returns or the member has signed in again', async () => {
   let tries = 0
   const { find } = show(QorEmpty, { failed: true, onRetry: () => tries++ })
   find('button').click()
@@ -16,6 +17,8 @@ it('offers another try after a lost request, and takes it when the network retur
     await nextTick()
   }
   expect(tries).toBe(2)
+  events.emit('user-login', {})
+  expect(tries).toBe(3)
 })
 
 it('leaves its button uncovered by the message that says why', async () => {
