@@ -26,8 +26,11 @@ const preload: Record<string, string[]> = import.meta.env.PROD
     )
   : {}
 
-/** Loads the helpers for all screens. The home page doesn't need them, as it imports its own. */
-const loadLibrary = () => import('./lib')
+/** Loads the helpers and the index of files for all screens. The home page doesn't need them, as it imports its own. */
+function loadLibrary() {
+  void files.ready().catch(() => undefined)
+  return import('./lib')
+}
 /** Loads the table of all screens. It isn't part of the first screen, since it grows with each new one. */
 const loadTable = () => import('./screens')
 const loadShared = () => Promise.all([loadLibrary(), loadTable()])
@@ -76,7 +79,6 @@ function openTapped({ value, textContent: name, parentElement }: HTMLButtonEleme
 
 async function start(): Promise<void> {
   fetchTapped()
-  void files.ready().catch(() => undefined)
   // The first screen needs these immediately.
   await Promise.all([restore(), device.ready(), permissions.refresh()])
   const app = createApp(App)

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { $base } from '@/config/base'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
-import { net } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 import { pages } from '@/runtime/pages'
 import { $uStore } from '@/store'
 import { mountPage } from './page.fixture'
@@ -35,7 +35,7 @@ it('says when the file is gone, and ignores files while nobody is signed in', ()
 it("uploads a confirmed file into the page's list, as the member", async () => {
   const modal = answer(true)
   const done = Promise.resolve({ errMsg: '', statusCode: 200, data: { status: 200, url: '/uploads/1.pdf' } })
-  const upload = vi.spyOn(net, 'upload').mockReturnValue({ done, abort() {} })
+  const upload = vi.spyOn(transfers, 'upload').mockReturnValue({ done, abort() {} })
   const page = form()
   await takeSharedFile(page, shared('计划.pdf'), 'attachList')
   await vi.waitFor(

@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
-import { net, type NetReply, type Progress } from './net'
+import { net, type NetReply } from './net'
+import { transfers, type Progress } from './net/transfers'
 
 const anyOrigin = {
   'access-control-allow-origin': '*',
@@ -146,7 +147,7 @@ describe('request', () => {
 describe('upload', () => {
   it('sends the fields and then the file, and gives the answer as text', async () => {
     const file = new Blob(['content'], { type: 'text/plain' })
-    const reply = await net.upload({
+    const reply = await transfers.upload({
       url: `${address}/echo`,
       file,
       fileName: '作业.txt',
@@ -165,7 +166,7 @@ describe('upload', () => {
 
   it('settles when the file is missing, the line drops, nothing answers or it is stopped', async () => {
     const start = (path: string, file: Blob | string, timeout?: number) =>
-      net.upload({ url: address + path, file, timeout })
+      transfers.upload({ url: address + path, file, timeout })
     const file = new Blob(['content'])
     expect(await start('/echo', 'blob:nodedata:gone#/a.txt').done).toEqual(failed())
     expect(await start('/dropped', file).done).toEqual(failed())
@@ -179,8 +180,9 @@ describe('upload', () => {
 describe('download', () => {
   it('reports progress, and a slow line is no time-out while something arrives', async () => {
     const seen: Progress[] = []
-    const reply = await net.download({ url: `${address}/slow`, timeout: 500 }, (event) => seen.push(event))
-      .done
+    const reply = await transfers.download({ url: `${address}/slow`, timeout: 500 }, (event) =>
+      seen.push(event),
+    ).done
     expect(await reply.blob?.text()).toBe('0123456789'.repeat(6))
     expect(reply).toMatchObject({ statusCode: 200, header: { 'content-length': '60' } })
     expect(seen.length).toBeGreaterThan(2)
@@ -189,16 +191,18 @@ describe('download', () => {
   })
 
   it('gives a file only when it is whole and the status is 200', async () => {
-    const refused = await net.download({ url: `${address}/refused` }).done
+    const refused = await transfers.download({ url: `${address}/refused` }).done
     expect(refused.statusCode).toBe(500)
     expect(refused).not.toHaveProperty('blob')
-    expect(await net.download({ url: `${address}/half` }).done).toEqual(failed())
-    expect(await net.download({ url: `${address}/stalled`, timeout: 60 }).done).toEqual(failed('timeout'))
+    expect(await transfers.download({ url: `${address}/half` }).done).toEqual(failed())
+    expect(await transfers.download({ url: `${address}/stalled`, timeout: 60 }).done).toEqual(
+      failed('timeout'),
+    )
   })
 
   it('says no more once it is stopped', async () => {
     const onProgress = vi.fn<(progress: Progress) => void>()
-    const transfer = net.download({ url: `${address}/slow` }, onProgress)
+    const transfer = transfers.download({ url: `${address}/slow` }, onProgress)
     onProgress.mockImplementation(() => transfer.abort())
     const reply: NetReply = await transfer.done
     expect(reply).toEqual(failed('abort'))

@@ -3,7 +3,8 @@ import { $base } from '@/config/base'
 import { device } from '@/runtime/device'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
-import { net, type NetReply } from '@/runtime/net'
+import type { NetReply } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 import { pages } from '@/runtime/pages'
 import { permissions } from '@/runtime/permissions'
 import { webView } from '@/runtime/web-view'
@@ -23,23 +24,23 @@ interface Transfer {
   end(reply: Partial<NetReply> & { blob?: Blob }): void
 }
 
-let transfers: Transfer[]
+let downloads: Transfer[]
 let shown: ReturnType<typeof show>
 let toasts: string[]
 
 const arrived = { statusCode: 200, blob: new Blob(['file']) }
 // Parts of the app are loaded on demand, which takes a while on a busy machine.
 const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 4000 })
-const transfer = (place: number) => until(() => transfers[place])
+const transfer = (place: number) => until(() => downloads[place])
 
 beforeEach(async () => {
   Object.assign($base, { baseUrl: SCHOOL, cdnUrl: SCHOOL })
-  transfers = []
+  downloads = []
   toasts = []
-  vi.spyOn(net, 'download').mockImplementation(({ url }, onProgress) => {
+  vi.spyOn(transfers, 'download').mockImplementation(({ url }, onProgress) => {
     let resolve = (_reply: NetReply & { blob?: Blob }) => {}
     const done = new Promise<NetReply & { blob?: Blob }>((settle) => (resolve = settle))
-    transfers.push({
+    downloads.push({
       url,
       report: (received) => onProgress?.({ progress: received, received, total: 100 }),
       end: (reply) => resolve({ errMsg: '', ...reply }),
@@ -239,7 +240,7 @@ describe('a document', () => {
     await until(() => !opener.percent)
     opener.open(`${CDN}/uploads/b.zip`)
     await transfer(2)
-    expect(transfers.map(({ url }) => url)).toEqual([
+    expect(downloads.map(({ url }) => url)).toEqual([
       `${CDN}/uploads/a.zip`,
       `${SCHOOL}/uploads/a.zip`,
       `${SCHOOL}/uploads/b.zip`,

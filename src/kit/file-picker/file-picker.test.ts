@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, it, vi, type MockInstance } from 'vitest'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { media } from '@/runtime/media'
-import { net, type NetReply } from '@/runtime/net'
+import type { NetReply } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 import { $uStore } from '@/store'
 import type { AttachItem } from '../attach/item'
 import { show } from '../testing'
@@ -22,7 +23,7 @@ let toast: MockInstance<typeof feedback.toast>
 
 beforeEach(async () => {
   lines = []
-  vi.spyOn(net, 'upload').mockImplementation(({ fileName = '' }, onProgress) => {
+  vi.spyOn(transfers, 'upload').mockImplementation(({ fileName = '' }, onProgress) => {
     let resolve = (_reply: NetReply) => {}
     const done = new Promise<NetReply>((settle) => (resolve = settle))
     const abort = vi.fn(() => resolve({ errMsg: 'abort' }))

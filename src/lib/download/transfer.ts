@@ -1,5 +1,5 @@
 import { files } from '@/runtime/files'
-import { net } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 
 export interface DownloadRecord {
   taskId: number
@@ -105,7 +105,7 @@ export async function systemDownload(
   let stopped = ''
   let latest = recordOf(url, path, 0, 0)
 
-  const transfer = net.download({ url, header }, ({ received = 0, total }) => {
+  const transfer = transfers.download({ url, header }, ({ received = 0, total }) => {
     latest = { ...recordOf(url, path, received, total), taskId }
     const answer = onProgress?.(latest)
     if (answer === false) stop(GIVEN_UP)

@@ -1,6 +1,7 @@
 import { clock, type Timer } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
-import { net, type NetReply } from '@/runtime/net'
+import type { NetReply } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 import { state } from '@/store'
 import { isFileType } from '../file'
 import { currentMember, isExpired, renewSession, succeeded } from '../http'
@@ -78,7 +79,7 @@ export async function sendForm(
   const isVideo = isFileType(name, 'video')
   let waits = false
   let again = false
-  const transfer = net.upload(
+  const transfer = transfers.upload(
     { url, header, formData, timeout, name: options.name || 'file', file, fileName: name },
     ({ progress, sent = 0, total }) => {
       if (isVideo && !waits && progress >= NEARLY_DONE) {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { net } from '@/runtime/net'
+import { transfers } from '@/runtime/net/transfers'
 import { plugins, type ObjectStoreUploader } from '@/runtime/plugins'
 import { startService } from '../../../service'
 import { PASSWORD } from '../../../service/seed'
@@ -28,8 +29,8 @@ const answer = (body: object | string, httpStatus = 200) =>
 
 /** Reports this progress while a transfer is running, since the test browser itself reports none. */
 function reportProgress(...percents: number[]) {
-  const send = net.upload
-  return vi.spyOn(net, 'upload').mockImplementation((settings, onProgress) => {
+  const send = transfers.upload
+  return vi.spyOn(transfers, 'upload').mockImplementation((settings, onProgress) => {
     const transfer = send(settings)
     let stopped = false
     const rest = [...percents]
@@ -50,7 +51,7 @@ function reportProgress(...percents: number[]) {
 
 describe('upload', () => {
   it('stores the file and tells the service what it knows of it, each file on its own', async () => {
-    const send = vi.spyOn(net, 'upload')
+    const send = vi.spyOn(transfers, 'upload')
     const names = ['张三.jpg', 'b.tar.gz.png', '没有扩展名']
     const results = await Promise.allSettled(names.map((name) => upload(picked(name), options)))
     expect(results).toMatchObject([
@@ -260,7 +261,7 @@ describe('uploadAll', () => {
     ])
     expect(screen.uploadFileArr).toEqual(list)
 
-    const send = vi.spyOn(net, 'upload')
+    const send = vi.spyOn(transfers, 'upload')
     answer({ status: 200, url: '/uploads/a.exe' })
     await run(screen, items)
     expect(send).toHaveBeenCalledOnce()
