@@ -114,11 +114,16 @@ export const leaveMixin = defineComponent({
       return act(this, request, { isAside: true, busy: '请不要频繁操作', ...options })
     },
 
+    /** Reads a leave again, from the list with this filter. */
+    newest(row: LeaveRow, filter: Row): Promise<Reply<LeaveRow>> {
+      const query = { ...aroundRow(row.id), ...filter, cachetime: 0 }
+      return readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), row.id), getItemData)
+    },
+
     /** Sends an approver's or reader's answer, if the leave in the list with this filter is still as it was read. */
     sendAnswer(row: LeaveRow, filter: Row, answer: (newest: LeaveRow) => Promise<Reply>, notice: string) {
-      const query = { ...aroundRow(row.id), ...filter, cachetime: 0 }
       const decision = {
-        newest: () => readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), row.id), getItemData),
+        newest: () => this.newest(row, filter),
         // Not the status: the service itself refuses an answer to a leave that has been decided or withdrawn.
         factsOf: termsOf,
         show: (newest: LeaveRow) => this.mergeRow(row, newest),

@@ -617,13 +617,21 @@ journey(
     expect(await phone.page.getByPlaceholder('请输入整体评价').inputValue()).toBe(comment)
     await tapInPanel(phone, '确定')
     await card(phone, '古诗抄写').getByText('整体评价').waitFor()
+    await phone.tap('更多')
+    await phone.tap('整体评价')
+    await phone.type('请输入整体评价', '很好。')
+    school.school.homework.tasks.find(({ title }) => title === '古诗抄写')!.comment = `${comment}明天订正。`
+    await tapInPanel(phone, '确定')
+    await phone.sees(/已保存：.*明天订正。/)
+    await phone.tap('用已保存的')
     await phone.page.reload()
     await phone.sees(/\d截止/)
     await phone.tap('更多')
     await phone.tap('整体评价')
     // The field has to contain the existing comment: confirming an empty one would delete it.
     await vi.waitUntil(
-      async () => (await phone.page.getByPlaceholder('请输入整体评价').inputValue()) === comment,
+      async () =>
+        (await phone.page.getByPlaceholder('请输入整体评价').inputValue()) === `${comment}明天订正。`,
       PATIENCE,
     )
 

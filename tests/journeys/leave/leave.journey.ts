@@ -253,12 +253,16 @@ journey('an approver adds people to a leave, and adjusts and ends another', asyn
   await phone.tap('已审批')
   await card(phone, late).getByText('超假时间:').waitFor()
   await act(phone, late, '调整', '确认调整时间')
+  // Meanwhile, another approver corrects the start.
+  const leave = school.school.leave.leaves.find((one) => one.reason === late)!
+  const corrected = (leave.start_time -= 60 + (leave.start_time % 60))
   await turnWheels(phone, '不计时长', '1时')
   school.answer('POST /Electronic.Leave/adjustLeave', { body: { status: 400, msg: '请稍后再试' }, times: 1 })
   await phone.tap('确定')
   await phone.sees('请稍后再试')
   await phone.tap('确定')
   await phone.sees('已经调整')
+  expect(leave.start_time).toBe(corrected)
   await card(phone, late).getByText('超假时间:').waitFor({ state: 'detached' })
   await act(phone, late, '销假', '确认销假')
   await card(phone, late).getByText('实际请假:2时', { exact: false }).waitFor()
