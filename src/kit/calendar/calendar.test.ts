@@ -310,6 +310,23 @@ it.each([
   expect(getDaystr(5, 1, 'circle', dayType)).toBe('5')
 })
 
+it('follows today overnight, unless another day was chosen', async () => {
+  const { calendar, told } = open()
+  calendar.followToday()
+  vi.setSystemTime(new Date(2024, 2, 6, 7))
+  calendar.followToday()
+  calendar.selectDay('2024-03-20')
+  vi.setSystemTime(new Date(2024, 2, 7, 7))
+  calendar.followToday()
+  await nextTick()
+  expect(told.slice(1)).toEqual([
+    ['Today', '2024-3-6'],
+    ['DayChange', '2024-3-20', 'day'],
+  ])
+  const isToday = (cell: unknown) => Boolean(Object(cell).isToday)
+  expect(calendar.getCalendarInfo().flat().filter(isToday)).toMatchObject([{ sDay: 7 }])
+})
+
 it('writes heads of columns and measures rows', () => {
   expect(['周', '', '甲,乙', '甲,'].map((weekType) => getWeekstr('二', 1, weekType))).toEqual([
     '周二',

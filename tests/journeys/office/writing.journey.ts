@@ -3,6 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
+import { leaveApp, returnToApp } from '../plugin.ts'
 import { card, chooseInMenu, picture, write } from '../steps.ts'
 import { pickNow, select } from './steps.ts'
 
@@ -73,6 +74,19 @@ journey('back saves the log, also what was added after a refused save', async ({
   await showNextWeek(phone)
   await phone.sees('(第01周)')
   await phone.page.getByPlaceholder('默认如2027年1周').waitFor()
+})
+
+journey('a log that stayed open over the weekend begins the new week', async ({ phone, school }) => {
+  await comeBackAs(phone, 'teacher', LOG)
+  await phone.sees('完成第二单元教学，默写过关率九成。')
+  await write(phone, PLAN, 1)
+  await leaveApp(phone)
+  await phone.sees('保存成功')
+  await phone.page.clock.setSystemTime(Date.now() + 7 * 24 * 3600 * 1000)
+  await returnToApp(phone)
+  await phone.seesNo(PLAN)
+  await phone.sees('计划完成的工作...')
+  expect(school.school.office.jobs.filter(({ content }) => content.includes(PLAN))).toHaveLength(1)
 })
 
 journey(
