@@ -9,6 +9,7 @@ it.each<[string, ...Parameters<typeof merged>, unknown]>([
   ['only the person', 95, 95, 90, false, 90],
   ['both, a price', 85, 95, 90, false, undefined],
   ['both, the same', 85, 95, 85, false, 85],
+  ['both, the same, typed as text', 8, 7, '8', false, '8'],
   ['both, people', 'b,c,d', 'a,b,c', 'a,b,c,e', true, 'b,c,d,e'],
   ['both, tags', ['新', '甲'], ['甲', '乙'], ['甲', '乙', '丙'], true, ['新', '甲', '丙']],
   ['both, a title with commas', '甲,丙', '甲,乙', '甲,乙,丁', false, undefined],

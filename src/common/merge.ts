@@ -22,7 +22,13 @@ const areFiles = (value: unknown): value is AttachItem[] => Array.isArray(value)
 const isRichText = (value: unknown): value is Row => isRecord(value) && areFiles(value.list)
 const areRichTexts = (value: unknown): value is Row[] => Array.isArray(value) && value.every(isRichText)
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const isScalar = (value: unknown) => typeof value !== 'object'
+
+/** A number is the same as its text, as a form may contain either. */
+const isSame = (one: unknown, other: unknown) =>
+  isScalar(one) && isScalar(other)
+    ? toText(one) === toText(other)
+    : JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * Merges two changes of a value: `opened` is its old state, `newest` the other person's, `edited` the user's. Returns
