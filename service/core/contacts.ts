@@ -235,9 +235,10 @@ function familyOf(school: School, member: Member) {
   return { children, guardians: guardiansOf(school, children.filter(isLetIn)) }
 }
 
-/** The member's own unit. For a bureau, it is followed by the schools below it. */
+/** The member's own unit and the schools of their children. For a bureau, the schools below it follow. */
 function schoolsOf(school: School, member: Member) {
-  const own = [...school.bureaus, ...school.schools].filter(({ id }) => id === member.school_id)
+  const ids = [member, ...childrenOf(school, member)].map(({ school_id }) => school_id)
+  const own = [...school.bureaus, ...school.schools].filter(({ id }) => ids.includes(id))
   if (!member.level) return own
   const below = school.schools.filter(
     ({ bureau }) => member.level === LEVEL.city || bureau === member.school_id,

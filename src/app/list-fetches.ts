@@ -59,7 +59,7 @@ function retryLater(app: App): void {
 let nextSchool: Timer | undefined
 let schoolRetryTime = FIRST_RETRY_TIME
 
-/** Loads the school's own lists, such as the types of leave, again if the first request failed. */
+/** Loads the school and its lists, such as the types of leave, again if the first request failed. */
 export function followSchool(app: App, isMissing: boolean): void {
   clock.clearTimeout(nextSchool)
   if (!isMissing) schoolRetryTime = FIRST_RETRY_TIME

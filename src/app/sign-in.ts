@@ -343,7 +343,9 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
       // The next member may belong to another school.
       const isLate = member !== state.vuex_user.userInfo?.uniquecode
-      followSchool(this, !succeeded(reply) && lacksDictionaries())
+      // A parent has selected a child of another school.
+      const isAnother = state.vuex_user.role === 'parent' && !empty(params.unit_id)
+      followSchool(this, !succeeded(reply) && (isAnother || lacksDictionaries()))
       if (isLate || !succeeded(reply) || !check(reply.data, 'object')) return reply
       const { data } = reply
       const unit = withPictures(isRecord(data.unit) ? data.unit : {})

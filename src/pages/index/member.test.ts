@@ -165,6 +165,17 @@ test('a parent’s child brings its class, and its school where that is another'
   }
 })
 
+test('the school follows the child at once, also if its data gets lost', async () => {
+  signIn('par7', 7, 'parent')
+  const page = openPage()
+  await emit('contact-init', { ...book, schooles: [{ id: 101 }, { id: 102, name: '二小' }] })
+  getSchool.mockResolvedValue({ isLost: true })
+  page.$app.chooseChild(page.childArr[1])
+  await nextTick()
+  expect(state.vuex_user.school).toMatchObject({ id: 102, name: '二小' })
+  await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalledOnce())
+})
+
 test('a reload keeps the chosen child, for the same parent alone', async () => {
   signIn('par7', 7, 'parent')
   launch()
