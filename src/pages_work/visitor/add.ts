@@ -34,13 +34,14 @@ export const REASONS: Reason[] = [
 
 const MOBILE = [{ pattern: /^1[1-9]\d{9}$/, errorMessage: '手机号格式不正确' }]
 
-export const RULES = {
+/** The explanation stands beside the reason, so whoever has only typed that must read what is missing. */
+export const rulesFor = ({ visittext }: VisitForm) => ({
   name: required('姓名不能为空'),
-  type: required('来访事由不能为空'),
+  type: required(visittext ? '请点左侧选择事由' : '来访事由不能为空'),
   tel: MOBILE,
   recepttel: MOBILE,
   number: [{ pattern: /^[1-9]\d*$/, errorMessage: '来访人数至少1人' }],
-}
+})
 
 export const emptyForm = (): VisitForm => ({
   type: '',
