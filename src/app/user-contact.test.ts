@@ -138,7 +138,8 @@ describe('families', () => {
 
     const picked = { fromid: 'stu1', classes: { id: 20 } }
     expect(pickChild(child, picked, 102)).toBe(child[1])
-    expect(pickChild(child, { fromid: 'stu1', classes: { id: 99 } }, 102)).toBe(child[3])
+    expect(pickChild(child, { fromid: 'stu1', classes: { id: 99 } }, 102)).toBe(child[0])
+    expect(pickChild(child, { fromid: 'stu9' }, 102)).toBe(child[3])
     expect(pickChild(child, {}, 999)).toBe(child[0])
   })
 })

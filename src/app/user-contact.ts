@@ -150,7 +150,7 @@ export function familyOfParent(
   return { parent, child }
 }
 
-/** The child to select: the same one in the same class, or one at the selected school. */
+/** The child to select: the same one, if possible in the same class, or one at the selected school. */
 export function pickChild(
   children: ChildEntry[],
   before: ChildEntry,
@@ -160,6 +160,8 @@ export function pickChild(
     children.find(
       ({ fromid, classes }) => same(fromid, before.fromid) && same(classes?.id, before.classes?.id),
     ) ??
+    // A child that changes classes must not give way to a sibling, for whom an open form would then be sent.
+    children.find(({ fromid }) => same(fromid, before.fromid)) ??
     children.find((child) => same(child.school_id, school_id)) ??
     children[0]
   )
