@@ -87,7 +87,8 @@ journey(
       create_time: Date.now() / 1000,
     })
     await phone.sees('食堂今天有饺子')
-    expect(addressBooks).toHaveLength(1)
+    // The news may come first: they are loaded after the sign-in, the address book with the new connection.
+    await vi.waitFor(() => expect(addressBooks).toHaveLength(1), PATIENCE)
   },
 )
 
