@@ -82,6 +82,16 @@ it.each<[Reply, object, string | undefined]>([
   expect(page.isSending).toBe(false)
 })
 
+it('an action that is refused loads the list again, as somebody else may have changed the row', async () => {
+  const { page } = mountPage()
+  const refreshList = vi.spyOn(page, 'refreshList').mockReturnValue()
+  await act(page, async () => ({ msg: '请填写原因' }))
+  await act(page, accepted)
+  expect(refreshList).not.toHaveBeenCalled()
+  await act(page, async () => ({ status: 400, msg: '已经撤回' }))
+  expect(refreshList).toHaveBeenCalledOnce()
+})
+
 it('loads the list of its page again when a change is refused whose answer was lost before', async () => {
   const panel = ref<ComponentPublicInstance>()
   const Panel = { data: () => ({ isSending: false }), render: () => h('div') }

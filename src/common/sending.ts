@@ -13,9 +13,10 @@
  * Call `sending` directly only if you need the reply to a refused request. After a success, the page's `isSending`
  * stays true, since the page is about to close; if it doesn't close, pass `stays`.
  *
- * After a refusal, whose message is shown, or a network error, the form can be sent again. Nothing is sent while a file
- * is uploading or after an upload has failed, since the file would be missing. People who were signed out meanwhile
- * sign in first, and return to the form. A panel works like a page, with `isSending` in its own data.
+ * After a refusal, whose message is shown, or a network error, the form can be sent again. A refusal also reloads the
+ * page's list, if it has one. Nothing is sent while a file is uploading or after an upload has failed, since the file
+ * would be missing. People who were signed out meanwhile sign in first, and return to the form. A panel works like a
+ * page, with `isSending` in its own data.
  *
  * If the reply to a request gets lost, the record may have been stored all the same. `arrived` checks that before a new
  * record is sent again. For changes, `reread` reloads the record if the second request is refused.
@@ -141,6 +142,8 @@ export async function sending<Data>(
       if (options.reread) options.reread()
       else refreshListAround(page)
     }
+    // Somebody else may have changed the row that the action was about.
+    else if (!isDone && !reply.isLost && reply.status !== undefined) page.refreshList()
     if (reply.isLost) withoutAnswer.add(page)
     else withoutAnswer.delete(page)
     return reply
