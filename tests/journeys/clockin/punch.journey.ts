@@ -3,6 +3,7 @@ import { CAMPUS, INSTITUTE } from '../../../service/clockin/places.ts'
 import { named, timeText } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { holdRequests, loseReply, requestFails } from '../network.ts'
+import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { arrive, beforeWork } from './steps.ts'
 
@@ -90,6 +91,31 @@ journey(
     await admin.page.getByRole('button', { name: `${before - 1} 缺卡`, exact: true }).waitFor()
   },
 )
+
+journey('of two heads who correct the same punch, the second sees the first one’s remark', async (scene) => {
+  const { phone, school, anotherPhone } = scene
+  beforeWork(school)
+  const second = await anotherPhone()
+  const late = (head: Phone) => head.page.getByText(/班时间\(/).first()
+  for (const head of [phone, second]) {
+    await arrive(head, school, 'admin', CAMPUS)
+    for (const name of ['统计', '团队统计', '月', '上一月']) await head.tap(name)
+    await head.page.getByRole('button', { name: /^\d+ 迟到$/ }).waitFor()
+    await head.tap('林晓琳')
+    await head.longPress(late(head))
+    await answerDialog(head, '确认重置为正常状态?')
+  }
+  await phone.type('请输入更正备注', '参加教研')
+  await phone.tap('提交')
+  await phone.seesNo('备注(必填)')
+  await second.type('请输入更正备注', '忘记打卡')
+  await second.tap('提交')
+  await answerDialog(second, '备注：参加教研', '返回')
+  expect(school.school.clockin.punches.map(({ reason }) => reason)).not.toContain('忘记打卡')
+  await second.tap('提交')
+  await second.seesNo('备注(必填)')
+  expect(school.school.clockin.punches.map(({ reason }) => reason)).toContain('忘记打卡')
+})
 
 journey('the gate keeper punches with a photo', async ({ phone, school }) => {
   beforeWork(school)
