@@ -45,11 +45,16 @@ journey('a picture and a link reach a terminal once', async ({ phone }) => {
 journey('countdowns are published and pinned; passwords and semesters are set', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_tool/countday/countday')
   await phone.sees(/\d+天\d+时\d+分\d+秒/)
+  // Changed on another device since the list was loaded: pinning must not undo it.
+  const meeting = school.school.classTools.countdays.find(({ title }) => title === '家长会')!
+  meeting.info = '改在报告厅'
   await phone.drag('家长会', { x: -150 })
   await phone.tap('置顶')
   await phone.tap('确定')
   await phone.sees('— 家长会(班) —')
   await phone.sees('15:30')
+  await phone.sees('备注:改在报告厅')
+  expect(meeting).toMatchObject({ top: 1, info: '改在报告厅' })
   // Waits until the overlay of the closing dialog is gone: it would take the touch.
   await phone.page.getByText('— 期末考试(校) —').hover({ trial: true })
   await phone.drag('— 期末考试(校) —', { x: -150 })
