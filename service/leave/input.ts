@@ -40,7 +40,10 @@ function fullName({ departments }: School, name: string, member: Member): string
   return lacksPerson ? name + member.name : name
 }
 
-/** The approvers or readers, without duplicates. Stored answers are kept, and so are the people who have answered. */
+/**
+ * The approvers or readers, without duplicates. Stored answers are kept, and so are the people who have answered. Forms
+ * send the stored entries back, which may include somebody who has since left or lost the child.
+ */
 function entriesOf(
   school: School,
   sent: unknown,
@@ -50,13 +53,16 @@ function entriesOf(
   const entries: Entry[] = []
   for (const { id, name } of records(sent)) {
     const [member] = membersOf(school, [{ id: text(id) }])
+    const known = member ? entryOf(stored, member) : stored.find((entry) => entry.id === text(id))
+    if (known) {
+      if (!entries.includes(known)) entries.push(known)
+      continue
+    }
     if (!member || !mayStand(member)) refuse('审批人或抄送人不存在')
     if (entryOf(entries, member)) continue
     // At the gate, guardians are recognised by their member code.
     const listedAs = isStaff(member) ? text(id) : member.uniquecode
-    entries.push(
-      entryOf(stored, member) ?? { id: listedAs, name: fullName(school, text(name), member), result: 0 },
-    )
+    entries.push({ id: listedAs, name: fullName(school, text(name), member), result: 0 })
   }
   return [...stored.filter((entry) => entry.result && !entries.includes(entry)), ...entries]
 }

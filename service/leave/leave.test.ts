@@ -242,6 +242,17 @@ test('an edit clears what it leaves out, but keeps the reports and the chain', a
   expect((await post('parent', 'revokeLeave', { id })).data.status).toBe(3)
 })
 
+test('a leave can still be edited when a reader has lost the child since', async () => {
+  const { id } = (await ask('teacher')).data
+  const student = demo.member('student')
+  const lost = demo.member('parent').mem_id
+  if (student.firstparent === lost) student.firstparent = 0
+  else student.secondparent = 0
+  expect((await ask('teacher')).msg).toBe('审批人或抄送人不存在')
+  const { data } = await ask('teacher', { id, reason: '发烧' })
+  expect([data.reason, ...resultsOf(data.ccer)]).toEqual(['发烧', 'parent 0', 'gate 0'])
+})
+
 test('an edit of the terms asks everybody again but the editor; other edits ask nobody', async () => {
   const asked = { reason: '去医院拿药', duration: '1.0d', start_time: START }
   const { id } = (await ask('teacher', asked)).data
