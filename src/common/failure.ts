@@ -4,9 +4,9 @@
  *
  *   <qor-empty v-else :loading="!inited" :failed="hasFailed" @retry="load" />
  *
- *   const reply = await this.$fn.api.salaryView<SalarySlip>({ id })
+ *   const reply = await this.$fn.api.attendanceLeave<DayLeave[]>({ dayinfo })
  *   this.hasFailed = reportFailure(reply)
- *   if (!this.hasFailed && reply.data) this.slip = reply.data
+ *   if (!this.hasFailed && reply.data) this.leaves = reply.data
  */
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'

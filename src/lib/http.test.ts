@@ -123,8 +123,8 @@ describe('what goes out', () => {
 describe('what comes back', () => {
   test.each([
     [answer({ status: '200', data: [1] }), { status: '200', data: [1] }, ''],
-    [answer({ status: 404 }), {}, '访问资源不存在'],
-    [answer({ status: '404', msg: '没有了' }), {}, '没有了'],
+    [answer({ status: 404 }), { isAbsent: true }, '访问资源不存在'],
+    [answer({ status: '404', msg: '没有了' }), { isAbsent: true }, '没有了'],
     [answer({ status: 500, msg: '请重试' }), { status: 500, msg: '请重试' }, ''],
     [answer({ status: 1, msg: '太大' }, 413), { status: 1, msg: '太大' }, ''],
     [answer({ status: 1 }, 500), { status: 1, isLost: true }, '请求服务失败'],

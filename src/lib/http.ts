@@ -22,6 +22,8 @@ export interface Reply<T = Open> {
   isLost?: true
   /** A refused decision: the record may be gone, or decided by somebody else, so lists that show it are reloaded. */
   isOutdated?: true
+  /** The service has answered that there is no such resource. */
+  isAbsent?: true
 }
 
 /** The `data` of a paged list's reply. */
@@ -105,6 +107,16 @@ const settings = {
 /** Whether the request was successful, so that `data` can be relied on. */
 export function succeeded<T>(reply: Reply<T>): reply is Reply<T> & { data: T } {
   return Number(reply.status) === SUCCESS
+}
+
+/**
+ * Whether the service has answered that the requested record doesn't exist, or isn't for this user. Then another try
+ * won't help, unlike after a failure of the line or the service.
+ */
+export function isMissing({ status, data, isAbsent, isLost, statusCode }: Reply<unknown>): boolean {
+  const answer = Number(status)
+  if (answer === SUCCESS) return empty(data)
+  return Boolean(isAbsent) || (answer < 500 && answer !== TOKEN_RENEWED && !isLost && !statusCode)
 }
 
 const isFullAddress = (url: string) => /^https?:\/\//.test(url)
@@ -208,7 +220,7 @@ function afterAnswer(body: Open, request: RequestDescription): unknown {
     const text = message || '访问资源不存在'
     setBanner(text)
     toast(text)
-    return {}
+    return { isAbsent: true }
   }
   setBanner('')
   if (status === SIGN_IN_EXPIRED) {

@@ -106,7 +106,7 @@ export function editorJourneys(rows: EditorRow[]) {
       const address = addressOf(row.address, school)
       if (!reads) {
         await comeBackAs(phone, account, address)
-        await phone.sees('请从列表中打开')
+        await phone.sees('没有找到这条记录')
         await phone.tap('返回')
         return page.getByRole('tab', { name: '主页' }).waitFor()
       }

@@ -9,7 +9,7 @@
  */
 import { defineComponent } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
-import type { Paged, Reply } from '@/lib/http'
+import { isMissing, type Paged, type Reply } from '@/lib/http'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
@@ -19,13 +19,13 @@ import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
 import { textOf } from '../choices'
 import { confirm } from '../dialogs'
-import { isDone, WAITING } from '../editing'
+import { WAITING } from '../editing'
 import { semesterList } from '../evaluation/records'
-import { reportFailure } from '../failure'
 import { latestOnly } from '../latest'
 import { sameId } from '../list'
 import { readRow, type Newest } from '../newest'
 import { act, canSend, closePage } from '../sending'
+import { stateAfter } from '../stored-record'
 import { keepUnsent } from '../unsent'
 import type { Article } from './article'
 import { differs, dropDraft, keepDraft } from './draft'
@@ -89,8 +89,6 @@ export const articleEditor = defineComponent({
     /** Whether the page can be left without asking. */
     backFlag: true,
     latestView: latestOnly(),
-    isLoading: false,
-    hasFailed: false,
   }),
 
   computed: {
@@ -113,9 +111,9 @@ export const articleEditor = defineComponent({
     },
     /** The properties of the `ArticleFrame`. */
     frame() {
-      const { detaildata: record, noedit, getedit, isSending, isLoading, hasFailed } = this
+      const { detaildata: record, noedit, getedit, isSending, recordState } = this
       return {
-        ...{ record, noedit, getedit, isSending, isLoading, hasFailed },
+        ...{ record, noedit, getedit, isSending, recordState },
         isNew: !this.params,
         asksOnExit: !this.backFlag,
         onRetry: this.getData,
@@ -157,14 +155,11 @@ export const articleEditor = defineComponent({
     },
 
     async getData(more = {}) {
-      this.isLoading = true
+      this.recordState = 'loading'
       const reply = this.kind && (await this.latestView(this.kind.send('view', { ...this.params, ...more })))
       if (!reply) return
-      this.isLoading = false
-      this.hasFailed = reportFailure(reply)
-      if (this.hasFailed) return
-      if (isDone(reply)) this.getDataDeal(reply.data as Article)
-      else toast(reply.msg)
+      this.recordState = stateAfter(reply)
+      if (!this.recordState) this.getDataDeal(reply.data as Article)
     },
 
     getDataDeal(record: Article) {
@@ -282,7 +277,7 @@ export const articleEditor = defineComponent({
     /** Closes the page if the record is gone, since an earlier deletion may have worked although its reply got lost. */
     async leaveDeleted(kind: ArticleKind, ids?: Loose) {
       const reply = await kind.send('view', { ...this.params, refresh: 1 })
-      if (Number(reply.status) < 500 && !isDone(reply)) this.leaveWith(kind.events.delete, { ids })
+      if (isMissing(reply)) this.leaveWith(kind.events.delete, { ids })
     },
 
     leaveWith(event: PageEvent, record: object) {

@@ -1,8 +1,8 @@
 import { defineComponent } from 'vue'
 import type { Choice } from '@/common/choices'
 import { isAuthor } from '@/common/editing'
-import { reportFailure } from '@/common/failure'
 import { openFile } from '@/common/files'
+import { readRecord } from '@/common/stored-record'
 import { events } from '@/runtime/events'
 import { cleanTypes, openWithTypes, type Topic } from './topic'
 
@@ -22,7 +22,6 @@ export const detailMixin = defineComponent({
     todayInfo: undefined as Topic | undefined,
     typeArr: [] as Choice[],
     editFinish: false,
-    hasFailed: false,
   }),
   computed: {
     isMine(): boolean {
@@ -42,14 +41,11 @@ export const detailMixin = defineComponent({
   methods: {
     openFile,
 
-    async getToday() {
-      this.inited = false
-      const reply = await this.$fn.api.getTodayView<Topic>({ id: this.id })
-      this.inited = true
-      this.hasFailed = reportFailure(reply)
-      if (this.hasFailed || !reply.data) return
-      this.todayInfo = reply.data
-      if (reply.data.title) this.$page.title = reply.data.title
+    getToday() {
+      return readRecord(this, this.$fn.api.getTodayView<Topic>({ id: this.id }), (topic) => {
+        this.todayInfo = topic
+        if (topic.title) this.$page.title = topic.title
+      })
     },
 
     edit() {

@@ -36,7 +36,7 @@ journey(
     await Promise.all([phone.page.waitForRequest(/yearmonth=\d{4}-[1-9]/), phone.tap('确定')])
 
     await comeBackAs(phone, 'office', `/pages_work/salary/salaryDetail?id=${id}&yearmonth=${yearmonth}`)
-    await phone.sees('加载失败')
+    await phone.sees('没有找到这条记录')
     await phone.seesNo(PAID)
   },
 )
