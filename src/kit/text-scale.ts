@@ -4,7 +4,11 @@
  */
 export const textScale = measure()
 
+/** From this scale on, `.large-text` lets styles give texts more lines. */
+const LARGE = 1.3
+
 document.documentElement.style.setProperty('--text-scale', String(textScale))
+document.documentElement.classList.toggle('large-text', textScale > LARGE)
 
 function measure(): number {
   const probe = document.createElement('i')
