@@ -56,6 +56,12 @@ export const emptyForm = (): VisitForm => ({
   result: 0,
 })
 
+/** The form's values for a stored visit. */
+export const formOf = ({ photo, ...visit }: VisitRow) => ({
+  formData: { ...visit, start_time: minuteText(visit.start_time) },
+  annexList: photo,
+})
+
 /** The reasons to choose from. Those of the service only replace the current ones if any is new. */
 export function reasonsAfter(current: Reason[], received?: Reason[]): Reason[] {
   const isNew = ({ value }: Reason) => !current.some((known) => sameId(known.value, value))

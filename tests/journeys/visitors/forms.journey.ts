@@ -1,4 +1,8 @@
+import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
+import { chooseInMenu } from '../steps.ts'
 import { uploadPhoto } from './cards.ts'
 
 const HOST = '13800001001'
@@ -39,3 +43,22 @@ editorJourneys([
     button: '提交',
   },
 ])
+
+journey(
+  'a visit keeps what its visitor has changed on two phones',
+  async ({ phone, anotherPhone, school }) => {
+    const visit = school.school.visitors.visits.find(({ visittext }) => visittext === '商谈家委会工作')!
+    const second = await anotherPhone()
+    for (const one of [phone, second]) {
+      await comeBackAs(one, 'parent', '/pages_work/visitor/appoint')
+      await chooseInMenu(one, visit.visittext, '修改')
+    }
+    await second.type('请填写来访人数', '5')
+    await second.tap('提交')
+    await second.sees('修改成功')
+    await phone.type('左侧选择来访事由', TYPED)
+    await phone.tap('提交')
+    await phone.sees('修改成功')
+    expect(visit).toMatchObject({ number: 5, visittext: TYPED })
+  },
+)
