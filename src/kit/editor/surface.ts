@@ -36,6 +36,7 @@ export class Surface {
     const surface = new Surface(editor, root)
     editor.addEventListener('input', () => {
       surface.untickNewItem()
+      surface.dropTypedNumber()
       hooks.input()
     })
     for (const name of ['pathChange', 'cursor', 'select']) editor.addEventListener(name, hooks.status)
@@ -183,5 +184,15 @@ export class Surface {
     const { startContainer, collapsed } = this.editor.getSelection()
     const item = collapsed && elementOf(startContainer)?.closest('li')
     if (item && !item.textContent && item.style.listStyleType) item.style.listStyleType = ''
+  }
+  /** The editor turns a typed "1. " into a numbered list. Whoever types "2. " on the next line means its number. */
+  private dropTypedNumber(): void {
+    const { startContainer, collapsed } = this.editor.getSelection()
+    const item = collapsed && elementOf(startContainer)?.closest('ol > li')
+    if (!item || !/^\d+\.\s$/.test(item.textContent)) return
+    const number = [...(item.parentElement?.children ?? [])].indexOf(item) + 1
+    if (parseInt(item.textContent) !== number) return
+    item.replaceChildren(document.createElement('br'))
+    getSelection()?.collapse(item, 0)
   }
 }

@@ -107,6 +107,14 @@ galleryJourney('at a desk, one types on after a link or a colour', async ({ anot
   )
 })
 
+galleryJourney('numbers typed before lines become those of a list', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  await desk.open('/gallery?show=editor')
+  await textbox(desk, 0).click()
+  await desk.page.keyboard.type('1. 水杯\n2. 雨具\n3.5元')
+  expect(await stored(desk, 0, '3.5元')).toBe('<ol><li>水杯</li><li>雨具</li><li>3.5元</li></ol>')
+})
+
 galleryJourney('whatever a stored text holds survives an edit', async ({ phone }) => {
   const { page } = phone
   await phone.open('/gallery?show=editor')
