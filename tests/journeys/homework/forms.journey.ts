@@ -133,4 +133,29 @@ journey('what one device has handed in is shown on the other, which may replace 
   await card(tablet, '陆子墨').getByText(TYPED).waitFor()
   const { submissions } = school.school.homework
   expect(submissions.filter(({ content }) => ['第一稿', TYPED].includes(content))).toHaveLength(1)
+
+  // Withdrawn on one device, the work goes on as a draft on the other, too: with its picture, and what was typed.
+  const withdraw = async (device: Phone) => {
+    await device.tap('撤回')
+    await device.tap('确定')
+  }
+  const hasPicture = (device: Phone) =>
+    device.page.getByRole('button', { name: `删除${TYPED}.svg` }).waitFor()
+  await phone.page.reload()
+  await card(phone, TYPED).waitFor()
+  await withdraw(tablet)
+  await hasPicture(tablet)
+  await withdraw(phone)
+  await hasPicture(phone)
+  await holds(phone, '写备注或说明', TYPED)
+  await handIn(phone)
+  await tablet.page.reload()
+  await tablet.tap('编辑')
+  await tablet.type('写备注或说明', '第二稿')
+  await withdraw(phone)
+  await hasPicture(phone)
+  await handIn(tablet)
+  await tablet.sees('老师已经批改或打回，不能修改')
+  await hasPicture(tablet)
+  await holds(tablet, '写备注或说明', '第二稿')
 })
