@@ -47,13 +47,12 @@ it.each([
   expect(modal).not.toHaveBeenCalled()
 })
 
-it('a refused decision shows what somebody else has decided before, and reloads the lists', async () => {
+it('a refused decision shows what somebody else has decided before', async () => {
   const done = { ...READ, content: '已修好' }
   const refused = decision(done)
   const send = async () => ({ status: 400, msg: '已经处理过了' })
-  expect(await decideOn(READ, refused, send)).toMatchObject({ isOutdated: true })
+  expect(await decideOn(READ, refused, send)).toEqual(await send())
   expect(refused.show.mock.calls).toEqual([[done]])
-  expect(await decideOn(READ, decision(), send)).toMatchObject({ isOutdated: true })
 })
 
 it.each([

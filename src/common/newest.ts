@@ -155,9 +155,6 @@ interface Decision<Row> {
   show: (row: Row) => void
 }
 
-const markRefused = <Data>(reply: Reply<Data>): Reply<Data> =>
-  reply.status === undefined || succeeded(reply) ? reply : { ...reply, isOutdated: true }
-
 /**
  * Sends a decision if the record is still as the user has read it. Otherwise a dialog says what has changed and asks
  * whether to send it all the same: `send` gets the newest record. Returns undefined if the user goes back to the form.
@@ -170,13 +167,14 @@ export async function decideOn<Row, Data>(
   const read = factsOf(row)
   const { data, ...reply } = await newest()
   if (!succeeded(reply)) return reply
-  if (data === undefined) return markRefused(await send(row))
+  if (data === undefined) return send(row)
   const now = factsOf(data)
   const others = changedFacts(factsOf(decided ?? row), now)
   const changed = changedFacts(read, now).filter((name) => others.includes(name))
   if (!changed.length) {
-    const reply = markRefused(await send(data))
-    if (reply.isOutdated) show(data)
+    const reply = await send(data)
+    // Somebody else may have made the same decision.
+    if (reply.status !== undefined && !succeeded(reply)) show(data)
     return reply
   }
   show(data)

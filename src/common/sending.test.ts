@@ -92,17 +92,20 @@ it('an action that is refused loads the list again, as somebody else may have ch
   expect(refreshList).toHaveBeenCalledOnce()
 })
 
-it('loads the list of its page again when a change is refused whose answer was lost before', async () => {
+it("a panel's refused change loads its page's list again; its own record only if an answer was lost before", async () => {
   const panel = ref<ComponentPublicInstance>()
   const Panel = { data: () => ({ isSending: false }), render: () => h('div') }
   const { page } = mountPage({ render: () => h(Panel, { ref: panel }) })
   const refreshList = vi.spyOn(page, 'refreshList').mockReturnValue()
+  const reread = vi.fn()
   const refused = async () => ({ status: 400, msg: '已经审批过了' })
-  await sending(panel.value!, refused)
-  expect(refreshList).not.toHaveBeenCalled()
-  await sending(panel.value!, async () => ({ isLost: true }))
-  await sending(panel.value!, refused)
+  await sending(panel.value!, refused, { reread })
   expect(refreshList).toHaveBeenCalledOnce()
+  expect(reread).not.toHaveBeenCalled()
+  await sending(panel.value!, async () => ({ isLost: true }))
+  await sending(panel.value!, async () => ({ msg: '请检查网络是否正常' }))
+  await sending(panel.value!, refused, { reread })
+  expect(reread).toHaveBeenCalledOnce()
 })
 
 it('leads to the sign-in page whoever was signed out meanwhile, unless the form is for all', async () => {

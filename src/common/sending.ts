@@ -14,7 +14,7 @@
  * stays true, since the page is about to close; if it doesn't close, pass `stays`.
  *
  * After a refusal, whose message is shown, or a network error, the form can be sent again. A refusal also reloads the
- * page's list, if it has one. Nothing is sent while a file is uploading or after an upload has failed, since the file
+ * lists that may show the record. Nothing is sent while a file is uploading or after an upload has failed, since the file
  * would be missing. People who were signed out meanwhile sign in first, and return to the form. A panel works like a
  * page, with `isSending` in its own data.
  *
@@ -66,7 +66,7 @@ interface SendOptions<Data> extends Refusals {
   newest?: Newest
   /**
    * For a request that changes a record: called if it is refused after an earlier reply got lost, as the change may be
-   * made already, or if a decision is refused. By default, the page's list is reloaded.
+   * made already. Any other refusal reloads the lists that may show the record.
    */
   reread?: () => void
 }
@@ -138,14 +138,13 @@ export async function sending<Data>(
     if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
     if (isDone) unsent?.settle()
-    else if (!reply.isLost && (reply.isOutdated || withoutAnswer.has(page))) {
-      if (options.reread) options.reread()
+    else if (!reply.isLost && reply.status !== undefined) {
+      if (options.reread && withoutAnswer.has(page)) options.reread()
+      // Somebody else may have changed the record.
       else refreshListAround(page)
     }
-    // Somebody else may have changed the row that the action was about.
-    else if (!isDone && !reply.isLost && reply.status !== undefined) page.refreshList()
     if (reply.isLost) withoutAnswer.add(page)
-    else withoutAnswer.delete(page)
+    else if (reply.status !== undefined) withoutAnswer.delete(page)
     return reply
   } finally {
     page.isSending = isLocked

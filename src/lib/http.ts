@@ -20,8 +20,6 @@ export interface Reply<T = Open> {
   statusCode?: number
   /** The request was sent, but no reply arrived, so it isn't known whether it was carried out. */
   isLost?: true
-  /** A refused decision: the record may be gone, or decided by somebody else, so lists that show it are reloaded. */
-  isOutdated?: true
   /** The service has answered that there is no such resource. */
   isAbsent?: true
 }
