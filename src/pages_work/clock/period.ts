@@ -45,10 +45,11 @@ export function moved(span: Span, step: '-1' | '+1'): Span {
   return { ...span, curMonth: date('yy-mm', strtotime(`${step} month`, `${span.curMonth}-01`)) }
 }
 
-export function dateTitle(span: Span): string {
-  if (span.typeIndex === PERIOD.month) return span.curMonth
+/** The parts of the title, between which it may wrap. */
+export function dateTitle(span: Span): string[] {
+  if (span.typeIndex === PERIOD.month) return [span.curMonth]
   const week = datesOf(span)
-  return `${date('yy年mm月dd日', week[0])}-${date('mm月dd日', week[6])}`
+  return [`${date('yy年mm月dd日', week[0])}-`, date('mm月dd日', week[6])]
 }
 
 export const hasNext = (span: Span) => span.typeIndex === PERIOD.week || span.curMonth < date('yy-mm')

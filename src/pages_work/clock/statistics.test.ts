@@ -66,7 +66,7 @@ test('weeks and months are encoded and moved', () => {
     starttime: monday,
     endtime: sunday + 86399,
   })
-  expect(dateTitle(moved(week, '-1'))).toBe('2024年02月26日-03月03日')
+  expect(dateTitle(moved(week, '-1')).join('')).toBe('2024年02月26日-03月03日')
   const february = moved({ ...week, typeIndex: PERIOD.month }, '+1')
   expect(encode(february).clocktime).toBe(`${getUnix('2024-02-01')}#${getUnix('2024-03-01') - 1}`)
 })
