@@ -13,6 +13,12 @@ export function bindPerson(text = ''): void {
   callNumber(number)
 }
 
+/** Sets the number in such a text apart from the name. */
+export function personText(text: string): string {
+  const number = mobile(text)
+  return number ? text.replace(number, ` ${number}`).trim() : text
+}
+
 /** An entry of the list of emergency numbers. */
 export function contactOf({ id, meminfo = '', type }: RepairMember) {
   const number = mobile(meminfo)
