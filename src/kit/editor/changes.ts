@@ -81,6 +81,8 @@ function insertDivider(editor: Squire): void {
 }
 
 function clear(editor: Squire): void {
+  // With the cursor where it is. Otherwise undoing would select all, and the next letter replace it.
+  editor.saveUndoState()
   const all = document.createRange()
   all.selectNodeContents(editor.getRoot())
   editor.replaceWithBlankLine(all)
