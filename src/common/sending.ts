@@ -198,7 +198,7 @@ interface SaveOptions<Data> extends ActOptions<Data> {
 /** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveRecord<Data>(
   page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
-  request: () => Promise<Reply<Data>>,
+  request: () => Promise<Reply<Data> | undefined>,
   { event, payload = (reply) => reply, more = () => [], ...options }: SaveOptions<Data>,
 ): Promise<void> {
   const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
