@@ -70,6 +70,7 @@ export function wholeOption(parts: Part[], isRing: boolean, { width, height }: S
   const space = Math.min(width / 2 - (isRing ? VALUE_WIDTH : 0), height / 2)
   const radius = Math.max(space - RIM, 0)
   const hole = isRing ? Math.max(radius - RING_WIDTH, radius * LEAST_HOLE) : 0
+  const isDivided = parts.filter(({ value }) => value).length > 1
   const told = (index: number) =>
     tipOf([{ ...parts[index], text: `${parts[index].name}：${parts[index].value}` }])
   return {
@@ -78,7 +79,7 @@ export function wholeOption(parts: Part[], isRing: boolean, { width, height }: S
       type: 'pie',
       radius: [hole, radius],
       data: parts.map(({ name, value, color }) => ({ name, value, itemStyle: { color: gradient(color) } })),
-      itemStyle: { borderColor: '#fff', borderWidth: 1 },
+      itemStyle: { borderColor: '#fff', borderWidth: isDivided ? 1 : 0 },
       label: {
         show: isRing,
         formatter: '{c}',
