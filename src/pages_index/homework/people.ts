@@ -3,17 +3,18 @@ import { sameId } from '@/common/list'
 import { sort } from '@/lib/arr'
 import { toText } from '@/lib/utils'
 import { state, type ContactMember, type Loose } from '@/store'
-import type { Submission, Task, TaskClass } from './record'
+import type { Learner, Submission, Task, TaskClass } from './record'
 
 const CLASS_GROUP = 2
 
 export const isTeacher = (): boolean => state.vuex_user.role === 'teach'
 
 /** The student whose homework is shown: a parent's selected child, or the student who is signed in. */
-export function learner(): { stuid: string; schoolClass: TaskClass } {
+export function learner(): Learner {
   const { role, userInfo = {} } = state.vuex_user
-  const stuid = toText(role === 'stu' ? userInfo.uniquecode : state.vuex_child.fromid)
-  return { stuid, schoolClass: currentClass() }
+  const { fromid, username } = state.vuex_child
+  const [code, name] = role === 'stu' ? [userInfo.uniquecode, userInfo.name] : [fromid, username]
+  return { stuid: toText(code), stuname: toText(name), schoolClass: currentClass() }
 }
 
 export const teacherClasses = (): TaskClass[] => sort([...knownClasses()], 'grade_id,class_name')

@@ -100,8 +100,11 @@ export type TaskClass = {
   stunum?: Loose
 }
 
+/** A student, and the class in which they get their homework. */
+export type Learner = { stuid: string; stuname: string; schoolClass: TaskClass }
+
 /** The data that the list passes to a task's page. */
-export type HomeworkData = { item?: Task; classes?: TaskClass[] }
+export type HomeworkData = { item?: Task; classes?: TaskClass[]; learner?: Learner }
 
 /** A marked picture: the original, the strokes, and both merged. */
 export type Mark = { url: string; check?: string; result?: string }
