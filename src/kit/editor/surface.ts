@@ -185,6 +185,7 @@ export class Surface {
     const item = collapsed && elementOf(startContainer)?.closest('li')
     if (item && !item.textContent && item.style.listStyleType) item.style.listStyleType = ''
   }
+
   /** The editor turns a typed "1. " into a numbered list. Whoever types "2. " on the next line means its number. */
   private dropTypedNumber(): void {
     const { startContainer, collapsed } = this.editor.getSelection()
