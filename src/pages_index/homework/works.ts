@@ -3,22 +3,26 @@ import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { toText } from '@/lib/utils'
 import { state } from '@/store'
 import { checkerName, studentName } from './people'
 import { getAnnexList, getLevel, isGraded, isWaiting, levelOf, type Submission, type Work } from './record'
 
+/** Why the service shows no work on this task, for example since it was deleted; '' if another try may help. */
+export const refusalOf = (reply: Reply<unknown>) =>
+  !succeeded(reply) && isMissing(reply) ? reply.msg || '没有找到这条记录' : ''
+
 /** Reads the submissions. If that fails, `works` is missing, and `msg` may say why. */
 export async function readWorks(
   { homeworkid, classid, gradeid }: Pick<Submission, 'homeworkid' | 'classid' | 'gradeid'>,
   more: { master?: 1 } = {},
-): Promise<{ works?: Work[]; msg?: string }> {
+): Promise<{ works?: Work[]; msg?: string; refusal?: string }> {
   const { role, userInfo = {} } = state.vuex_user
   const asker = { schoolid: userInfo.school_id, memcode: userInfo.uniquecode, role }
   const query = { ...asker, homeworkid, classid, gradeid, ...more }
   const reply = await api.homeworkStudentIndex<Paged<Submission>>(query)
-  if (!succeeded(reply) || !reply.data?.rows) return { msg: reply.msg }
+  if (!succeeded(reply) || !reply.data?.rows) return { msg: reply.msg, refusal: refusalOf(reply) }
   return { works: rowsIn(reply.data.rows).map((row) => getAnnexList({ ...row, username: studentName(row) })) }
 }
 
