@@ -14,7 +14,6 @@ export type EvaluateRule = {
   attach?: string
   create_time?: Loose
   schoolname?: string
-  mem_id?: Loose
 }
 
 /** A piece of evidence that a school or bureau has filed. */
