@@ -163,6 +163,25 @@ journey('a task manager gets another project and is removed', async ({ phone }) 
   await phone.seesNo('校园安全(1)')
 })
 
+journey('a colleague’s new task manager gets another project only after a question', async (scene) => {
+  const phones = [scene.phone, await scene.anotherPhone()]
+  const [first, second] = phones
+  for (const [index, phone] of phones.entries()) {
+    await comeBackAs(phone, 'admin', '/pages_teach/task/addman')
+    await phone.type('请输入负责项目', ['安全保卫', '食堂管理'][index])
+    await chooseReceiver(phone, '方子谦')
+  }
+  const projects = () => scene.school.school.office.taskManagers.map(({ name }) => name)
+  await first.tap('提交添加')
+  await first.sees('添加成功')
+  await second.tap('提交添加')
+  await second.sees('方子谦：安全保卫')
+  expect(projects()).toContain('安全保卫')
+  await second.tap('仍要提交')
+  await second.sees('添加成功')
+  expect(projects()).toContain('食堂管理')
+})
+
 journey('a task begun in a dead spot can be finished once the network is back', async ({ phone }) => {
   phone.expectTrouble(/INTERNET_DISCONNECTED|WebSocket/)
   await comeBackAs(phone, 'admin', BOARD)
