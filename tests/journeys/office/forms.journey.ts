@@ -87,7 +87,7 @@ formJourneys([
     address: '/pages_teach/task/addman',
     async fill(phone) {
       await phone.type('请输入负责项目', TYPED)
-      await chooseSeveral(phone, '请选择负责人', '1')
+      await chooseSeveral(phone, '请选择负责人', '方子谦')
     },
     send: (phone) => phone.tap('提交添加'),
     files: { path: '/Electronic.Task/addMan', records: ({ office }) => office.taskManagers },
