@@ -244,6 +244,19 @@ describe('after the user was asked about a change, and went back', () => {
   })
 })
 
+it('brings back that a field of a stored record was emptied, but no blank form', async () => {
+  for (const stored of [true, false]) {
+    const { form, close } = openForm(7, { stored })
+    await type(form, '')
+    form.formData.title = ''
+    await nextTick()
+    close()
+    const { form: again, notice } = openForm(7, { stored })
+    expect([again.formData.title, Boolean(notice())]).toEqual(stored ? ['', true] : ['12月27日通知', false])
+    unsentOf(again)?.settle()
+  }
+})
+
 it('forgets a change that the stored record holds by now', async () => {
   const { form, close } = openForm()
   await type(form, '明天上午体检')

@@ -417,7 +417,9 @@ class Unsent {
     this.timer = undefined
     if (!this.mayStore()) return
     const { whose = [], stored, answers } = this.options
-    const isBlank = ([path, text]: [string, string]) => BLANK.includes(text) || whose.includes(path)
+    // In a stored record, an emptied field is a change like any other.
+    const isBlank = ([path, text]: [string, string]) =>
+      (!stored && BLANK.includes(text)) || whose.includes(path)
     const typed = [...this.changes].filter(([path]) => this.isStorable(path))
     const isEmpty = !this.lost && !this.offered && typed.every(isBlank)
     const people = [...this.read()].filter(([path]) => whose.includes(path))
