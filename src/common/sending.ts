@@ -88,8 +88,7 @@ const NOTICE_TIME = 3000
 function refreshListAround(part: Part): void {
   if (!part.$page && part.$parent) return refreshListAround(part.$parent)
   part.refreshList()
-  const stack = pages.stack()
-  stack[stack.findIndex(({ id }) => id === part.$page?.id) - 1]?.$vm?.refreshList()
+  pages.below(part.$page)?.$vm?.refreshList()
 }
 
 const isAccepted = <Data>(

@@ -26,6 +26,7 @@ export const pages: Pages = {
   navigateBack: (options = {}) => answered(options, stack.goBack(options)),
   back: () => stack.back(),
   stack: () => [...stack.view.stack],
+  below: (page) => stack.view.stack[stack.view.stack.findIndex(({ id }) => id === page?.id) - 1],
   current: () => stack.current,
   setTitle(text, page = stack.current) {
     if (page) page.title = text

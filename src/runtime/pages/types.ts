@@ -142,6 +142,8 @@ export interface Pages {
   back(): Promise<void>
   /** The open pages, the current one last. */
   stack(): PageRecord[]
+  /** The page to which going back from this one leads. */
+  below(page?: PageRecord): PageRecord | undefined
   current(): PageRecord | undefined
   /**
    * Sets a page's title, by default the current one's. After an `await`, pass `this.$page`: another page may be open.
