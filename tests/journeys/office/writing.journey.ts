@@ -177,3 +177,18 @@ journey(
     await card(laptop, '好书推荐').waitFor()
   },
 )
+
+journey(
+  'a notice that was deleted meanwhile says so, and is no longer in the list',
+  async ({ phone, school }) => {
+    const { classNotices } = school.school.office
+    await comeBackAs(phone, 'teacher', NOTICES)
+    const [{ title }] = classNotices
+    await phone.sees(title)
+    classNotices.shift()
+    await phone.tap(title)
+    await phone.sees('没有找到这条记录')
+    await phone.tap('返回')
+    await phone.seesNo(title)
+  },
+)
