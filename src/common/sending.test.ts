@@ -102,10 +102,12 @@ it("a panel's refused change loads its page's list again; its own record only if
   await sending(panel.value!, refused, { reread })
   expect(refreshList).toHaveBeenCalledOnce()
   expect(reread).not.toHaveBeenCalled()
-  await sending(panel.value!, async () => ({ isLost: true }))
-  await sending(panel.value!, async () => ({ msg: '请检查网络是否正常' }))
-  await sending(panel.value!, refused, { reread })
-  expect(reread).toHaveBeenCalledOnce()
+  // An ended session has no status: the account may be gone since the lost request.
+  for (const next of [refused, async () => ({})]) {
+    await sending(panel.value!, async () => ({ isLost: true }))
+    await sending(panel.value!, next, { reread })
+  }
+  expect(reread).toHaveBeenCalledTimes(2)
 })
 
 it('leads to the sign-in page whoever was signed out meanwhile, unless the form is for all', async () => {

@@ -137,13 +137,12 @@ export async function sending<Data>(
     if (!isDone && !options.forAll) mustSignIn()
     isLocked = isDone && !options.stays
     if (isDone) unsent?.settle()
-    else if (!reply.isLost && reply.status !== undefined) {
-      if (options.reread && withoutAnswer.has(page)) options.reread()
-      // Somebody else may have changed the record.
-      else refreshListAround(page)
-    }
+    // Without a status, the session has ended, maybe because of the earlier request.
+    else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
+    // Somebody else may have changed the record.
+    else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
     if (reply.isLost) withoutAnswer.add(page)
-    else if (reply.status !== undefined) withoutAnswer.delete(page)
+    else withoutAnswer.delete(page)
     return reply
   } finally {
     page.isSending = isLocked
