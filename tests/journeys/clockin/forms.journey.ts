@@ -62,11 +62,14 @@ journey(
   async (scene) => {
     const { phone, school } = scene
     const rule = school.school.clockin.rules[1]
+    // The list and the page of the times show the same days.
+    const isInEditor = () => phone.page.getByPlaceholder('请输入规则名称').waitFor()
     const openRule = async () => {
       await phone.page.goto('about:blank')
       await phone.open('/pages_work/clock/ruleList')
       await chooseInMenu(phone, rule.name, '修改')
       await answerDialog(phone, '确认修改')
+      await isInEditor()
     }
     await comeBackAs(phone, 'admin', '/pages_work/clock/ruleList')
     await openRule()
@@ -85,7 +88,7 @@ journey(
     await phone.tap('周一至周四')
     await phone.sees('内容已有更新，可恢复未提交的修改')
     await phone.back()
-    await phone.sees('周一至周四')
+    await isInEditor()
     await phone.tap('周一至周四')
     await phone.sees('每一周为一个周期')
     await phone.seesNo('内容已有更新，可恢复未提交的修改')
