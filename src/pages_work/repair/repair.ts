@@ -1,9 +1,9 @@
 import { aroundRow, readRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
-import type { Paged, Reply } from '@/lib/http'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
-import { checkForm } from '@/lib/utils'
+import { checkForm, empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { state, type Loose } from '@/store'
 import { REPAIR_TYPES, toRecord, toRow, type RepairMember, type RepairRecord, type RepairRow } from './record'
@@ -74,13 +74,23 @@ export function switchGuard(): () => boolean {
   }
 }
 
-/** Reads a report again. With `looks`, repair staff can also read other people's. */
-export function newestReport(id: Loose, looks = false): Promise<Reply<RepairRow>> {
+/** Requests the tab that contains a report. With `looks`, repair staff can also read other people's. */
+function tabAround(id: Loose, looks = false) {
   const { mem_id, school_id, role_id } = state.vuex_user.userInfo ?? {}
   const filters = filterFields({ navIndex: 0, typeIndex: 0, searchValue: '', isRepairView: looks })
   const member = { memid: mem_id, schoolid: school_id, unit_id: school_id, roleid: role_id }
   const query = { ...aroundRow(id), ...member, ...filters, flag: looks ? 'look' : '' }
-  return readRow(rowIn(api.getRepairIndex<Paged<RepairRecord>>(query), id), toRow)
+  return api.getRepairIndex<Paged<RepairRecord> & Linked>(query)
+}
+
+/** Reads a report again. */
+export const newestReport = (id: Loose, looks?: boolean): Promise<Reply<RepairRow>> =>
+  readRow(rowIn(tabAround(id, looks), id), toRow)
+
+/** Whether the service says that the member's report no longer exists. */
+export async function isDeleted(id: Loose): Promise<boolean> {
+  const reply = await tabAround(id)
+  return succeeded(reply) && !empty(reply.data) && empty(reply.data.msgidable)
 }
 
 /** The facts on which a step or rating is based: a dripping tap may have become a burst pipe. */

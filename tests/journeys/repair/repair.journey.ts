@@ -130,6 +130,23 @@ journey('a report is changed with its photos kept, and then withdrawn', async ({
 })
 
 journey(
+  'a report that was withdrawn meanwhile says so instead of being changed',
+  async ({ phone, school }) => {
+    const { reports } = school.school.repair
+    await comeBackAs(phone, 'teacher', LIST)
+    await tapInCard(phone, '更多', '图书馆')
+    reports.splice(
+      reports.findIndex(({ location }) => location.startsWith('图书馆')),
+      1,
+    )
+    await phone.tap('修改')
+    await phone.sees('没有找到这条记录')
+    await phone.tap('返回')
+    await card(phone, '图书馆').waitFor({ state: 'detached' })
+  },
+)
+
+journey(
   'an open list shows what was reported while its phone had no line',
   async ({ phone, anotherPhone }) => {
     const admin = await anotherPhone()
