@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest'
 import type { Reply } from '@/lib/http'
-import { feedback } from '@/runtime/feedback'
 import { EventChannel } from '@/runtime/pages/channel'
 import { deferred, mountPage } from './page.fixture'
 import { readRecord, takeRecord } from './stored-record'
@@ -30,17 +29,6 @@ it.each<[string, Reply<string>, string]>([
   const { page } = mountPage()
   await readRecord(page, Promise.resolve(reply), () => undefined)
   expect(page.recordState).toBe(state)
-})
-
-it('toasts why there is no record, unless the page says the same', async () => {
-  const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
-  const replies = [
-    { status: 400, msg: '通知不存在' },
-    { status: 400, msg: '没有权限查看' },
-    { status: 500, msg: '通知服务不存在' },
-  ]
-  for (const reply of replies) await readRecord(mountPage().page, Promise.resolve(reply), () => undefined)
-  expect(toast.mock.calls.map(([{ title }]) => title)).toEqual(['没有权限查看', '通知服务不存在'])
 })
 
 it('keeps a record that is shown while it is read again, until it is gone', async () => {

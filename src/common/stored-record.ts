@@ -25,18 +25,11 @@ const latest = new WeakMap<object, Promise<unknown>>()
 /** In ms. How long to wait for the opener to hand over the record; it does so as soon as the page is open. */
 const HANDOVER_TIME = 2000
 
-/** Messages such as "通知不存在", which a page without its record would only repeat. */
-const GONE = /不存在|没有找到|已经?删除/
-
-/**
- * What to show instead of the record after this reply; '' if it contains the record. Toasts the service's message,
- * unless the page says the same. `isShown`: whether the page will show "missing".
- */
-export function stateAfter(reply: Reply<unknown>, isShown = true): Page['recordState'] {
+/** What to show instead of the record after this reply; '' if it contains the record. Toasts the service's message. */
+export function stateAfter(reply: Reply<unknown>): Page['recordState'] {
   if (succeeded(reply) && !empty(reply.data)) return ''
-  const state = isMissing(reply) ? 'missing' : 'failed'
-  if (state === 'failed' || !isShown || !GONE.test(reply.msg ?? '')) toast(reply.msg)
-  return state
+  toast(reply.msg)
+  return isMissing(reply) ? 'missing' : 'failed'
 }
 
 /** Fills the page with the requested record. If one is shown already, it stays until the reply, and after a failure. */

@@ -158,7 +158,7 @@ export const articleEditor = defineComponent({
       this.recordState = 'loading'
       const reply = this.kind && (await this.latestView(this.kind.send('view', { ...this.params, ...more })))
       if (!reply) return
-      this.recordState = stateAfter(reply, !this.isedit)
+      this.recordState = stateAfter(reply)
       if (!this.recordState) this.getDataDeal(reply.data as Article)
     },
 
