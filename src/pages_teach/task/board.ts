@@ -106,11 +106,21 @@ export function menuOf(R: Task, P: Task | undefined, isFinishedTab: boolean): st
   return ['删除']
 }
 
+/** The data that the form needs: a task, or an assignment to pass on and what its receiver got. */
+export type Opened = { item: Task; distribution?: Task }
+
 /** The data that the form needs to pass on assignment `A` of task `R`. */
-export function distributionOf(A: Task, R: Task) {
+export function distributionOf(A: Task, R: Task): Opened {
   const { id, tasktype, title, insist, starttime, endtime, downattach, status, dstatus } = inherit(A, R)
   return {
     distribution: { id, tasktype, title, insist, starttime, endtime, downattach, status, dstatus },
     item: { ...A, tasktype, title, insist: '', starttime: '', endtime: '', downattach: '' },
   }
+}
+
+/** The same for the task or assignment with this id, from newly loaded rows. */
+export function openedIn(rows: Task[], id: unknown): Opened | undefined {
+  const R = rows.find((row) => [row, ...childrenOf(row)].some((one) => sameId(one.id, id)))
+  const A = R && childrenOf(R).find((child) => sameId(child.id, id))
+  return A ? distributionOf(A, R) : R && { item: R }
 }

@@ -3,7 +3,8 @@ import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import { strtotime } from '@/lib/time'
-import { num, type Task } from './record'
+import type { Opened } from './board'
+import { inherit, num, type Task } from './record'
 
 export const RULES = {
   tasktype: required('任务类型不能为空'),
@@ -55,6 +56,19 @@ export function getMultiFlag(demands: Demands): boolean {
 export function getLockdata({ pushing, children }: Task): string {
   const started = num(pushing) ? (children ?? []).filter(({ status }) => num(status) > 0) : []
   return started.map(({ tasker }) => tasker).join()
+}
+
+/**
+ * The record to edit. What was passed on before is stored with each receiver: if all have got the same, that is edited,
+ * and not what the member has received.
+ */
+export function editedRecord({ item, distribution }: Opened): Task {
+  const children = item.children?.filter(({ delete_time }) => !num(delete_time)) ?? []
+  const R = { ...inherit(item, distribution), children }
+  const given = new Set(children.map((child) => JSON.stringify(valuesOf(demandOf(child)))))
+  if (!distribution || given.size !== 1) return R
+  const { tasktype, title, insist, starttime, endtime, downattach } = inherit(children[0], R)
+  return { ...R, tasktype, title, insist, starttime, endtime, downattach }
 }
 
 /** The general requirements. An empty start or end is replaced by the earliest or latest time of any receiver. */

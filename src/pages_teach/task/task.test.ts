@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from 'vitest'
 import { $uStore } from '@/store'
-import { getTaskidByindex, getTaskUpdate, getTotaltime, menuOf } from './board'
+import { getTaskidByindex, getTaskUpdate, getTotaltime, menuOf, openedIn } from './board'
 import { getGroupData, receiverOption, tabName } from './managers'
-import { demandOf, getLockdata, getMultiArr, getMultiFlag, setMultiArr } from './publish'
+import { demandOf, editedRecord, getLockdata, getMultiArr, getMultiFlag, setMultiArr } from './publish'
 import { COLOR, getFlag, getStatus, getTaskrole, getTime, getTitle, TIME, type Task } from './record'
 
 const ME = 'usr1'
@@ -134,4 +134,15 @@ it('a loaded task knows whether its receivers differ, and who has started', () =
   const children = [{ insist: '同' }, { insist: '异' }, { downattach: '/a.pdf,a' }]
   expect(children.map((child) => getMultiFlag(getMultiArr(loaded(child))))).toEqual([false, true, true])
   expect([0, 2].map((status) => getLockdata(loaded({ status })))).toEqual(['', '4'])
+})
+
+it('edits what was passed on to everybody, or else what was received', () => {
+  const received = { insist: '交计划', starttime: 100, endtime: 900 }
+  const edited = (...texts: string[]) => {
+    const children = texts.map((insist, at) => ({ id: 3 + at, insist }))
+    return editedRecord(openedIn([task({ ...received, children: [{ id: 2, children }] })], '2')!)
+  }
+  expect(edited()).toMatchObject({ id: 2, ...received })
+  expect(edited('按新表格', '按新表格')).toMatchObject({ id: 2, ...received, insist: '按新表格' })
+  expect(edited('按新表格', '按旧表格')).toMatchObject({ id: 2, ...received })
 })
