@@ -3,7 +3,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply, requestFails } from '../network.ts'
 import type { Phone } from '../phone.ts'
-import { card, write } from '../steps.ts'
+import { card, chooseInMenu, write } from '../steps.ts'
 import { pickNow } from './steps.ts'
 
 const BOARD = '/pages_teach/task/index'
@@ -132,6 +132,22 @@ journey('stars wait until the files from further down are read', async ({ phone,
   await phone.tap('完成')
   await phone.tap('确定')
   await phone.sees('完成成功')
+})
+
+journey('an assignment that is passed on twice at once keeps both changes', async ({ phone, school }) => {
+  await comeBackAs(phone, 'leader', BOARD)
+  await phone.tap('阶段复习计划')
+  await chooseInMenu(phone, '阶段复习计划', '修改')
+  await card(phone, '任务标题').waitFor()
+  await phone.type('请输入标题', '八年级复习计划')
+  const { tasks } = school.school.office
+  const { pid } = tasks.find(({ note }) => note === '八年级各科计划已汇总。')!
+  const passedOn = tasks.filter((task) => task.pid === pid)
+  for (const task of passedOn) task.insist = '<p>按新表格提交。</p>'
+  await phone.tap('保存更改')
+  await phone.sees('保存成功')
+  const both = { title: '八年级复习计划', insist: '<p>按新表格提交。</p>' }
+  expect(passedOn).toEqual(passedOn.map(() => expect.objectContaining(both)))
 })
 
 journey('each receiver keeps a requirement of their own through a draft', async ({ phone }) => {
