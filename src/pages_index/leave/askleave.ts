@@ -72,8 +72,8 @@ export function storedParties(loaded: LeaveRow): Application & Flow {
   }
 }
 
-function approverFault({ loaded, approvalList, leaveclass, memitem }: Draft): string | undefined {
-  if (loaded) return undefined
+function approverFault({ loaded, approvalList, leaveclass, memitem, fault }: Draft): string | undefined {
+  if (loaded || fault) return fault
   if (!memitem) return '姓名不能为空'
   if (!approvalList.length) return '未选择主送人'
   const lacksHeadTeacher = leaveclass === STUDENT_LEAVE && !approvalList[0].name.startsWith(HEAD_TEACHER)

@@ -90,6 +90,8 @@ export interface Application {
   classitem?: ContactGroup
   departitem?: ContactGroup
   memitem?: ContactMember
+  /** Why nobody can apply for this person in this class. */
+  fault?: string
 }
 
 /** The approvers for the form. If somebody heads several departments, the first position and the last name are used. */

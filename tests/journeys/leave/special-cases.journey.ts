@@ -89,6 +89,24 @@ journey('the gate keeper finds a student by name and keeps them in', async ({ ph
   await card(phone, reason).getByText('拒绝放行').waitFor()
 })
 
+journey(
+  'a child who leaves the class while a parent asks for leave stays chosen',
+  async ({ phone, school }) => {
+    await openAs(phone, 'parent', 'leave?leaveclass=1')
+    await phone.tap('请假')
+    await field(phone, '所在班级').getByText('七年级1班').waitFor()
+    await fillLeave(phone, '事假', '看牙医')
+    named(school.school, 'student').classes = []
+    school.live.tell([named(school.school, 'parent').uniquecode], 'cmdMessage', 'contact')
+    await field(phone, '所在班级').getByText('陆子墨已不在七年级1班').waitFor()
+    await field(phone, '申请人').getByText('陆子墨').waitFor()
+    const { length } = school.school.leave.leaves
+    await submit(phone)
+    await phone.page.getByText('陆子墨已不在七年级1班').nth(1).waitFor()
+    expect(school.school.leave.leaves).toHaveLength(length)
+  },
+)
+
 journey('a message leads to its leave, also when a notice refreshes the list meanwhile', async (scene) => {
   const { phone, school } = scene
   const reason = '陪父亲到省城就医'
