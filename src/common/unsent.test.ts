@@ -281,6 +281,18 @@ it('stores nothing that the person did not do, nor after they signed out', async
   expect(storage.get(ITEM)).toBeUndefined()
 })
 
+it('comes back with what was filled in from another record, which is no text of its own', async () => {
+  const options = { prefilled: ['formData.title'] }
+  const { form, close } = openForm(7, options, '')
+  await type(form, '')
+  form.formData.title = '陆嘉树'
+  unsentOf(form)?.giveUp()
+  expect(storage.get(ITEM)).toBeUndefined()
+  await type(form, '明天上午体检')
+  close()
+  expect(openForm(7, options, '').form.formData).toMatchObject({ title: '陆嘉树', content: '明天上午体检' })
+})
+
 it('stays with the person whom it concerns, whoever is chosen by default the next time', async () => {
   const open = (child: string) => {
     const { page, close } = mountPage({ data: () => ({ formData: { child, reason: '' } }) })

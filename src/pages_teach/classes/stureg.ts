@@ -94,7 +94,7 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
   }
 }
 
-const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
+export const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
 
 /** The form for another student. The previous student's guardians are removed, others that were typed are kept. */
 export function withoutGuardiansOf(last: Registration, form: Registration): Registration {
