@@ -2,7 +2,15 @@ import { nextTick } from 'vue'
 import { unique } from '@/lib/rows'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import { pages } from '@/runtime/pages'
-import { $uStore, state, type ContactBook, type ContactMember, type UserInfo } from '@/store'
+import {
+  $uStore,
+  state,
+  type ContactBook,
+  type ContactMember,
+  type Loose,
+  type Open,
+  type UserInfo,
+} from '@/store'
 import { appService, type App } from './app'
 import { isParent, isStudent } from './contact-book'
 import { withPictures } from './sign-in'
@@ -77,6 +85,13 @@ function storeSchools({ schooles }: ContactBook, lastUnit: App['globalData']['un
   if (empty(school) || !isKnown) $uStore('vuex_user.school', schools[0])
 }
 
+/** Makes the school of the selected class the current one, if the contact book contains it. */
+export function showSchoolOf({ school_id }: { school_id?: Loose }): void {
+  const { school, schoolArr } = state.vuex_user
+  const known = parse<Open[]>(schoolArr, []).find(({ id }) => toText(id) === toText(school_id))
+  if (known && toText(known.id) !== toText(school?.id)) $uStore('vuex_user.school', known)
+}
+
 function storeFamily({ parent, child }: { parent: ContactMember[]; child: (ContactMember | ChildEntry)[] }) {
   $uStore('vuex_user.parent', parent)
   $uStore('vuex_user.child', child)
@@ -132,7 +147,11 @@ export default appService<Membership>({
   /** Until the contact book is loaded, use the stored classes and children. */
   onLaunch() {
     const own = state.vuex_user.userInfo
-    if (own && !empty(own)) chooseCurrent(own, ownClasses(), keptChoice(own))
+    if (!own || empty(own)) return
+    const kept = keptChoice(own)
+    chooseCurrent(own, ownClasses(), kept)
+    // Another browser tab may have stored the school of another child.
+    if (kept) showSchoolOf(state.vuex_classes)
   },
 
   methods: {

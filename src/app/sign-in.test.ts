@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { deferred } from '@/common/page.fixture'
 import { $base } from '@/config/base'
 import { api } from '@/lib/api/start-up'
 import { http } from '@/lib/http'
@@ -265,6 +266,20 @@ test('a school that comes after its member has gone is nobody else’s', async (
   $uStore('vuex_user.school', { id: 99 })
   await school
   expect(user().school).toEqual({ id: 99 })
+})
+
+test('a late school doesn’t replace the one that was requested after it', async () => {
+  await signedIn()
+  const ask = vi.spyOn(api, 'getSchool')
+  const late = deferred<object>()
+  const schoolReply = (id: number) => ({ status: 200, data: { school: 1, unit: { id } } })
+  ask.mockReturnValueOnce(late.promise).mockResolvedValueOnce(schoolReply(102))
+  const first = opened.app.getSchool()
+  await opened.app.getSchool({ unit_id: 102 })
+  late.resolve(schoolReply(101))
+  await first
+  expect(user().school?.id).toBe(102)
+  ask.mockRestore()
 })
 
 test('settings outlast a sign-out, for their member alone', async () => {

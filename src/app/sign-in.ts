@@ -120,6 +120,9 @@ const isGuest = ({ guest }: UserInfo) => Number(guest) === 1
  */
 const lacksDictionaries = () => empty(state.vuex_user.grade)
 
+/** The unit that was last requested. */
+let latestUnit = ''
+
 /** Whether there are credentials for an automatic sign-in. */
 export function hasCredentials({ openid, username, pwd }: User): boolean {
   return Boolean(openid || (username && pwd))
@@ -340,7 +343,10 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       const member = state.vuex_user.userInfo?.uniquecode
       const unit_id = params.unit_id || unitOf(state.vuex_user)
       const app = { appId: getSystem('id'), appVersion: getSystem('version') }
+      latestUnit = toText(unit_id)
       const reply = await api.getSchool<SchoolData>({ ...params, ...(unit_id ? { unit_id } : {}), ...app })
+      // A child or class of another school has been selected meanwhile.
+      if (toText(unit_id) !== latestUnit) return reply
       // The next member may belong to another school.
       const isLate = member !== state.vuex_user.userInfo?.uniquecode
       // A parent has selected a child of another school.

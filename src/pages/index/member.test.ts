@@ -176,20 +176,22 @@ test('the school follows the child at once, also if its data gets lost', async (
   await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalledOnce())
 })
 
-test('a reload keeps the chosen child, for the same parent alone', async () => {
+test('a reload keeps the chosen child and its school, for the same parent alone', async () => {
   signIn('par7', 7, 'parent')
   launch()
-  await emit('contact-init')
+  await emit('contact-init', { ...book, schooles: [{ id: 101 }, { id: 102 }] })
   ;($app as InstanceType<typeof member>['$app']).chooseChild(state.vuex_user.child?.[1] ?? {})
   await nextTick()
   const reload = () => {
     closers.splice(0).forEach((close) => close())
     $uStore('vuex_child', {})
     $uStore('vuex_classes', {})
+    // Another tab shows the other child.
+    $uStore('vuex_user.school', { id: 101 })
     launch()
     return [state.vuex_child.fromid, state.vuex_classes.id]
   }
-  expect(reload()).toEqual(['stu2', 3])
+  expect([reload(), state.vuex_user.school?.id]).toEqual([['stu2', 3], 102])
   signIn('par8', 8, 'parent')
   expect(reload()).toEqual(['stu1', 1])
 })

@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import { currentClass, childrenByClass, ownClasses } from '@/app/membership'
+import { currentClass, childrenByClass, ownClasses, showSchoolOf } from '@/app/membership'
 import { childName, divisionOf, pickClass, type ChildEntry } from '@/app/user-contact'
 import { getSystem, showActionSheet } from '@/lib/uniapi'
-import { empty, parse, toText } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import { $uStore, type Loose, type Open } from '@/store'
+import { $uStore, type Loose } from '@/store'
 
 /** In ms. Another request for the same school within this time is ignored. */
 const SAME_QUESTION_TIME = 100
@@ -81,13 +81,12 @@ export const member = defineComponent({
 
     /** Loads the school of the selected class or child, if it has changed. */
     followSchool({ school_id }: { school_id?: Loose }) {
-      const { school, schoolArr } = this.vuex_user
+      const { school } = this.vuex_user
       if (empty(school) || toText(school?.id) === toText(school_id)) return
       // If there is no class, load the member's own school or bureau.
       void this.getInit(empty(school_id) ? {} : { unit_id: school_id })
       // The reply may take long or get lost, and a letter written meanwhile must not go to the other child's school.
-      const known = parse<Open[]>(schoolArr, []).find(({ id }) => toText(id) === toText(school_id))
-      if (known) $uStore('vuex_user.school', known)
+      showSchoolOf({ school_id })
     },
 
     async getInit(query: { unit_id?: Loose }) {

@@ -35,9 +35,8 @@ export function tabFilters(navIndex: number) {
   return { receipt, satisfaction, tabs: JSON.stringify(TABS, ['value', 'receipt', 'satisfaction']) }
 }
 
-export function newestLetter(id?: Loose): Promise<Reply<LetterRow>> {
-  const { userInfo, school } = state.vuex_user
-  const member = { uniquecode: userInfo?.uniquecode, schoolid: school?.id }
+export function newestLetter(id?: Loose, schoolid = state.vuex_user.school?.id): Promise<Reply<LetterRow>> {
+  const member = { uniquecode: state.vuex_user.userInfo?.uniquecode, schoolid }
   const query = { ...aroundRow(id), ...member, title: '', ...tabFilters(TAB.unanswered) }
   return readRow(rowIn(api.getSuggest<Paged<Letter>>(query), id), toRow)
 }
