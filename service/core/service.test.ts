@@ -54,7 +54,7 @@ async function connect(nick?: string): Promise<Device> {
       const frames = heard.filter((frame) => frame.type === type)
       if (frames.length < count) throw new Error(`heard ${frames.length} of ${count} ${type}`)
       return frames[count - 1]!.data
-    }, 4000)
+    })
   await hears('hello')
   const send = (type: string, data: unknown = {}) =>
     socket.send(JSON.stringify({ type, data, from: 'phone' }))

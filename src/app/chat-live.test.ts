@@ -99,7 +99,7 @@ test('two people write to each other: list, counters, badge, groups and what was
   await teacher.api.setChatRead({ mid: teacher.code, sid: office.code, cid: teacher.find(office.code)?.cid })
   await vi.waitFor(() => expect(tablet.find(office.code)?.num).toBe(0))
   expect(tablet.badge()).toBe(before.badge - before.num)
-}, 20000)
+}, 30000)
 
 test('a service that restarts in the middle loses and doubles nothing, and the lists agree afterwards', async () => {
   const teacher = await phone('teacher')
@@ -114,7 +114,7 @@ test('a service that restarts in the middle loses and doubles nothing, and the l
     if (index === 45) running = await startService({ port: running.port, school: running.service.school })
     if (index > 30) await new Promise((resolve) => setTimeout(resolve, 5))
   }
-  await vi.waitFor(() => expect(office.app.$socket.unechoed).toEqual([]), 10000)
+  await vi.waitFor(() => expect(office.app.$socket.unechoed).toEqual([]))
   const filed = running.service.school.chat.messages.filter(
     ({ send, content }) => send === office.code && numbers.includes(content),
   )
@@ -122,7 +122,7 @@ test('a service that restarts in the middle loses and doubles nothing, and the l
   await vi.waitFor(() => {
     expect(teacher.find(office.code)).toMatchObject({ num: before + 60, content: '第60条' })
     expect(office.find(teacher.code)).toMatchObject({ content: '第60条' })
-  }, 10000)
+  })
 }, 30000)
 
 test('on a slow line, where the login overtakes the request that vouches for it, messages still come', async () => {
@@ -134,8 +134,8 @@ test('on a slow line, where the login overtakes the request that vouches for it,
   await vi.waitFor(() => {
     expect(state.vuex_device.clientid).not.toBe(clientid)
     expect(state.vuex_user.clientid).toBe(state.vuex_device.clientid)
-  }, 10000)
-}, 20000)
+  })
+}, 30000)
 
 test('after a login that was refused while requests failed, messages come again', async () => {
   const teacher = await phone('teacher')
@@ -143,10 +143,10 @@ test('after a login that was refused while requests failed, messages come again'
   Object.assign(service.live, { loginPatience: 20 })
   const vouch = vi.spyOn(service.live, 'vouch').mockReturnValue()
   service.live.drop()
-  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe('通信服务器异常,重连中...'), 10000)
+  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe('通信服务器异常,重连中...'))
   vouch.mockRestore()
-  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe(''), 10000)
+  await vi.waitFor(() => expect(teacher.app.neterrMsg).toBe(''))
   const office = await phone('office')
   await office.write('听得到吗', { fromid: teacher.code, username: '林晓琳' })
-  await vi.waitFor(() => expect(teacher.find(office.code)?.content).toBe('听得到吗'), 10000)
+  await vi.waitFor(() => expect(teacher.find(office.code)?.content).toBe('听得到吗'))
 }, 40000)

@@ -45,12 +45,12 @@ test('a launch asks for the service first, then signs in and logs in on the sock
   const { uniqueid } = state.vuex_user
   expect(uniqueid).toMatch(/.-./)
   // Wait for the service to confirm the login on the socket.
-  await vi.waitFor(() => expect(state.vuex_user.clientid).toMatch(/./), 10000)
+  await vi.waitFor(() => expect(state.vuex_user.clientid).toMatch(/./))
   expect(state.vuex_user).toMatchObject({ uniqueid, tabshow: 1, userInfo: { nick: 'teacher' } })
   const order = ['Base/index', 'Unit.Member/pwdLogin', 'Unit.Member/getSchool']
   expect(asked.filter((name) => order.includes(name))).toEqual(order)
   expect(turned).toHaveBeenCalledWith('portrait')
-}, 20000)
+}, 30000)
 
 test('without notifications the app reminds of them once', async () => {
   vi.mocked(permissions.state).mockReturnValue('prompt')

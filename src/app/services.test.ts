@@ -153,13 +153,13 @@ describe('a refused permission', () => {
     const modal = vi.spyOn(feedback, 'modal').mockResolvedValue(answers)
     const settings = vi.spyOn($native, 'gotoAppSetting').mockReturnValue()
     const answer = vi.spyOn(permissions, 'request').mockImplementation(async () => {
-      await vi.waitFor(() => expect(document.body.textContent).toContain('申请摄像头权限'), 10000)
+      await vi.waitFor(() => expect(document.body.textContent).toContain('申请摄像头权限'))
       return 'denied'
     })
     opened.app.registerPermissionListener()
     opened.app.registerPermissionListener()
     await requestAndroidPermissions('camera,location')
-    await vi.waitFor(() => expect(settings).toHaveBeenCalledWith(''), 10000)
+    await vi.waitFor(() => expect(settings).toHaveBeenCalledWith(''))
     expect(document.body.textContent).not.toContain('申请')
     expect(modal.mock.calls).toEqual([
       [

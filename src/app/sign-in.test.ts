@@ -24,7 +24,8 @@ beforeEach(async () => {
   vi.clearAllMocks()
   running = await startService()
   http.setConfig({ baseUrl: `${running.url}/api` })
-  opened = openApp({ getMsgList, getNoticeList })
+  // A launch would go on checking the network during the next tests, and sign in by itself.
+  opened = openApp({ getMsgList, getNoticeList, appNetwork: () => {}, _appSocket: () => {} })
   $uStore('vuex_user.school', { id: 1 })
   $uStore('vuex_device.clientid', `connection ${++connections}`)
 })
@@ -145,7 +146,7 @@ describe('a silent sign-in', () => {
     $uStore('vuex_draft', { title: '家长会' })
     $uStore('vuex_user.pwd', 'changed since')
     opened.app._initLogin()
-    await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ url: $base.login }), 3000)
+    await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ url: $base.login }))
     expect(user()).toMatchObject({ username: 'teacher', pwd: '' })
     expect([state.vuex_chat.mine, state.vuex_draft]).toEqual([mine, { title: '家长会' }])
   })
@@ -199,7 +200,7 @@ describe('a silent sign-in', () => {
     // If the service forgets the new session, too, the user has to sign in: retrying would never end.
     sessions.clear()
     expect([await save('usr2'), sessions.size]).toEqual([{}, 0])
-    await vi.waitFor(() => expect(go).toHaveBeenCalledOnce(), 3000)
+    await vi.waitFor(() => expect(go).toHaveBeenCalledOnce())
   })
 
   test('that breaks off leaves room for the next', async () => {
@@ -252,8 +253,7 @@ test('a sign-in fills the record, tells everybody, shows the tabs and asks for t
   expect(user().nodes).toEqual(person('teacher').nodes)
   expect(user().userInfo).not.toHaveProperty('nodes')
   expect(told).toHaveBeenCalledWith(expect.objectContaining({ nodes: expect.anything() }))
-  // The app may be signing in once more, as the network check has just ended.
-  await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalled(), 5000)
+  await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalled())
   expect([getMsgList.mock.calls.length, getNoticeList.mock.calls]).toEqual([1, [[{}, true]]])
   await vi.waitFor(() => expect(user().school?.background?.[0]).toMatch(/^\/uploads/))
   expect(opened.app.globalData.unit.id).toBe(user().school?.id)

@@ -30,7 +30,7 @@ test('the file that started the app is kept, and told until it is cleared; links
   open('dorrimel://')
   expect(await fileReceiver.pending()).toEqual(file)
   expect(copy.mock.calls).toEqual([['/var/mobile/Inbox/课 表.pdf', entry.path]])
-  await expect.poll(() => files.exists(old.path)).toBe(false)
+  await vi.waitFor(async () => expect(await files.exists(old.path)).toBe(false))
   expect(files.exists(entry.path)).toBe(true)
   expect(deleteFile).toHaveBeenCalledTimes(1)
   fileReceiver.clear()

@@ -30,8 +30,7 @@ let toasts: string[]
 
 const arrived = { statusCode: 200, blob: new Blob(['file']) }
 // Parts of the app are loaded on demand, which takes a while on a busy machine.
-const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 4000 })
-const transfer = (place: number) => until(() => downloads[place])
+const transfer = (place: number) => vi.waitUntil(() => downloads[place])
 
 beforeEach(async () => {
   Object.assign($base, { baseUrl: SCHOOL, cdnUrl: SCHOOL })
@@ -78,11 +77,11 @@ it('closes a viewer that a dead spot keeps away, and opens it later', async () =
   })
   const { opener } = place()
   opener.previewAudio('/a.mp3,/b.mp3')
-  await until(() => !opener.filetype)
+  await vi.waitUntil(() => !opener.filetype)
   expect(toasts).toEqual(['请检查网络是否正常'])
   vi.doUnmock('../audio-list/qor-audio-list.vue')
   opener.previewAudio('/a.mp3,/b.mp3')
-  await until(() => shown.host.querySelector('.player'))
+  await vi.waitUntil(() => shown.host.querySelector('.player'))
   expect(opener.filetype).toBe('audios')
 })
 
@@ -107,7 +106,7 @@ describe('a tap', () => {
   ])('on a %s that the player fails on ends as %s', async (extension, filetype) => {
     const { opener } = place()
     opener.open(`/uploads/a.${extension}`)
-    const video = await until(() => document.querySelector('video'))
+    const video = await vi.waitUntil(() => document.querySelector('video'))
     video.dispatchEvent(new Event('error'))
     expect(opener.filetype).toBe(filetype)
     if (filetype === 'document') expect((await transfer(0)).url).toBe(`${SCHOOL}/uploads/a.wmv`)
@@ -145,7 +144,7 @@ describe('a tap', () => {
     const { opener } = place({ domain: location.origin })
     await opener.openWeb(own('/uploads/a.html'))
     ;(await transfer(0)).end(arrived)
-    await until(() => vi.mocked(files.open).mock.calls.length)
+    await vi.waitUntil(() => vi.mocked(files.open).mock.calls.length)
     expect(webView.open).not.toHaveBeenCalled()
   })
 })
@@ -154,7 +153,7 @@ describe('a list', () => {
   it('of pictures starts at the one meant, whatever else it holds', async () => {
     const { opener, news } = place()
     opener.openImages('/a.doc,/b.jpg,/c.png,', 2)
-    await until(() => opener.filetype)
+    await vi.waitUntil(() => opener.filetype)
     await shown.set({})
     const url = [`${SCHOOL}/b.jpg`, `${SCHOOL}/c.png`]
     expect(news).toEqual([['open', { flag: 'image', url, current: 1 }]])
@@ -193,7 +192,7 @@ describe('a list', () => {
     const { opener, news } = place({ previewapi: true })
     const told = vi.fn()
     opener.open('/a.jpg', told)
-    await until(() => told.mock.calls.length)
+    await vi.waitUntil(() => told.mock.calls.length)
     expect(preview.mock.lastCall?.[0]).toMatchObject({ urls: [`${SCHOOL}/a.jpg`], current: 0 })
     expect([told.mock.lastCall, news]).toEqual([[{ errMsg: 'previewImage:ok' }], []])
   })
@@ -209,7 +208,7 @@ describe('a document', () => {
     expect(toasts).toEqual(['等待下载完成'])
     for (const received of [40, 20, 60]) report(received)
     end(arrived)
-    await until(() => news.at(-1)?.[0] === 'document')
+    await vi.waitUntil(() => news.at(-1)?.[0] === 'document')
     const path = '_downloads/download/uploads/1/plan.docx'
     expect(files.open).toHaveBeenCalledWith(path, { fileType: 'docx' })
     expect(news.map(([name, { progress, tempFilePath }]) => progress ?? tempFilePath ?? name)).toEqual([
@@ -224,7 +223,7 @@ describe('a document', () => {
     const { opener, news } = place()
     opener.open('/uploads/plan.pdf')
     ;(await transfer(0)).end(arrived)
-    await until(() => news.at(-1)?.[0] === 'document')
+    await vi.waitUntil(() => news.at(-1)?.[0] === 'document')
     expect([opener.filetype, opener.pdf]).toEqual(['document', '_downloads/download/uploads/plan.pdf'])
     expect(files.open).not.toHaveBeenCalled()
     back.mock.lastCall?.[0]()
@@ -237,7 +236,7 @@ describe('a document', () => {
     opener.open('/uploads/a.zip')
     ;(await transfer(0)).end({ statusCode: 502 })
     ;(await transfer(1)).end({ statusCode: 404 })
-    await until(() => !opener.percent)
+    await vi.waitUntil(() => !opener.percent)
     opener.open(`${CDN}/uploads/b.zip`)
     await transfer(2)
     expect(downloads.map(({ url }) => url)).toEqual([

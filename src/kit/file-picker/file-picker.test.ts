@@ -77,8 +77,7 @@ function page(props: object = {}) {
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
 /** Waits longer than usual, since the module that reads files is loaded with the first one. */
-const until = <T>(come: () => T) => vi.waitUntil(come, { timeout: 4000 })
-const line = (number: number) => until(() => lines[number - 1])
+const line = (number: number) => vi.waitUntil(() => lines[number - 1])
 
 describe('files on their way', () => {
   it('go one after the other; a failed one holds nobody up and is sent again at a tap', async () => {
@@ -97,7 +96,7 @@ describe('files on their way', () => {
     await tap('重新上传1.jpg')
     expect(told()).toBe('正在上传...')
     ;(await line(3)).answer(stored('c.jpg'))
-    await until(() => diary.includes('End'))
+    await vi.waitUntil(() => diary.includes('End'))
     await settle()
 
     expect(diary.filter((entry) => typeof entry === 'string')).toEqual([
@@ -118,7 +117,7 @@ describe('files on their way', () => {
 
     await tap('重新上传1.jpg')
     ;(await line(4)).answer(stored('a.jpg'))
-    await until(() => lastValue()[0]?.url)
+    await vi.waitUntil(() => lastValue()[0]?.url)
     expect(lastValue()[0]).toMatchObject({ name: '1.jpg', url: '/uploads/a.jpg' })
     expect(lastValue()[0]).not.toHaveProperty('msg')
     close()
@@ -131,11 +130,11 @@ describe('files on their way', () => {
     ;(await line(1)).answer({ statusCode: undefined, errMsg: 'request:fail' })
     ;(await line(2)).answer({ statusCode: 413, data: 'Too Large' })
     ;(await line(3)).answer({ statusCode: undefined, errMsg: 'request:fail' })
-    await until(() => diary.includes('End'))
+    await vi.waitUntil(() => diary.includes('End'))
     $uStore('vuex_device.netStatus', 2)
     ;(await line(4)).answer(stored('a.jpg'))
     ;(await line(5)).answer(stored('c.jpg'))
-    await until(() => lastValue()[2]?.url)
+    await vi.waitUntil(() => lastValue()[2]?.url)
     await settle()
     expect(lastValue().map(({ url }) => url)).toEqual(['/uploads/a.jpg', undefined, '/uploads/c.jpg'])
     expect(lines).toHaveLength(5)
@@ -155,7 +154,7 @@ describe('files on their way', () => {
     expect(second.abort).toHaveBeenCalled()
     expect(lastValue()).toMatchObject([{ name: '3.jpg' }])
     third.answer(stored('c.jpg'))
-    await until(() => diary.includes('End'))
+    await vi.waitUntil(() => diary.includes('End'))
     expect(lastValue()).toMatchObject([{ name: '3.jpg', url: '/uploads/c.jpg' }])
     expect(diary).not.toContain('Error')
     close()
@@ -166,7 +165,7 @@ describe('files on their way', () => {
     await picker.choose()
     await line(1)
     await set({ modelValue: [{ url: '/uploads/next.jpg' }] })
-    await until(() => diary.includes('End'))
+    await vi.waitUntil(() => diary.includes('End'))
     expect(lines).toHaveLength(1)
     expect(lastValue()).toEqual([{ url: '/uploads/next.jpg', name: 'next.jpg' }])
     close()

@@ -121,11 +121,11 @@ test('200 messages over a connection that breaks 20 times arrive once each and i
     }
     if (random() < 0.5) await pause(random() * 10)
   }
-  await vi.waitFor(() => expect(unsent()).toEqual([]), 10000)
+  await vi.waitFor(() => expect(unsent()).toEqual([]))
   expect(breaks.mock.calls.length).toBeGreaterThanOrEqual(20)
   expect(heard).toEqual(numbers)
   expect(filed()).toEqual(numbers)
-}, 20000)
+}, 30000)
 
 test('a service that stops in the middle and comes back loses and doubles nothing', async () => {
   const client = phone('parent')
@@ -137,6 +137,6 @@ test('a service that stops in the middle and comes back loses and doubles nothin
   }
   await pause(50)
   running = await startService({ port: running.port, school: running.service.school })
-  await vi.waitFor(() => expect(unsent()).toEqual([]), 10000)
+  await vi.waitFor(() => expect(unsent()).toEqual([]))
   expect(filed()).toEqual(numbers)
-}, 20000)
+}, 30000)

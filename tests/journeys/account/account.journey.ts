@@ -18,7 +18,7 @@ async function rename(phone: Phone, nick: string) {
 
 /** Waits until `read` returns the expected text. */
 const becomes = (read: () => Promise<string | null>, wanted: string | RegExp) =>
-  vi.waitFor(async () => expect(await read()).toMatch(wanted), 8000)
+  vi.waitFor(async () => expect(await read()).toMatch(wanted))
 
 const nameIs = (phone: Phone, nick: string) =>
   becomes(() => phone.page.getByPlaceholder(NAME).inputValue(), nick)

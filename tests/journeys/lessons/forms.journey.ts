@@ -12,6 +12,7 @@ const FORM = '/pages_index/lesson/publish?subjectid=1'
 async function fill(phone: Phone) {
   await phone.tap('选择视频')
   await phone.pickFile('相册中选择', CLIP)
+  await phone.sees('重新选择')
   await phone.type('添加作品描述...', TYPED)
 }
 

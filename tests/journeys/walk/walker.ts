@@ -8,8 +8,12 @@ const QUIET_TIME = 150
 /** In ms: a fault only counts if it lasts this long, as a slow machine may still be drawing. */
 const FAULT_TIME = 3000
 const POLL_TIME = 25
-/** Requests for sound and video aren't waited for, as they stay open while it plays. */
-const STREAMING = 'media'
+/**
+ * Sound and video stay open while they play. If a page closes while its worker is loading, the browser never reports the
+ * end of that request.
+ */
+const isEndless = (request: Request) =>
+  request.resourceType() === 'media' || /-worker-[^/]+\.js$/.test(request.url())
 
 /** Opens one route after another in the running app, and returns the faults of each. */
 export class Walker {
@@ -22,7 +26,7 @@ export class Walker {
       if (this.pending.delete(request)) this.lastActivity = Date.now()
     }
     phone.page.on('request', (request) => {
-      if (request.resourceType() !== STREAMING) this.pending.add(request)
+      if (!isEndless(request)) this.pending.add(request)
     })
     phone.page.on('requestfinished', ended).on('requestfailed', ended)
   }
