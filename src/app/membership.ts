@@ -73,16 +73,19 @@ export function ownChildren(): ContactMember[] {
   return isParent(vuex_user.userInfo?.uniquecode) ? childrenOf(book, vuex_user.userInfo) : []
 }
 
-function storeSchools({ schooles }: ContactBook, lastUnit: App['globalData']['unit']): void {
-  const { school } = state.vuex_user
+function storeSchools({ schooles }: ContactBook, app: App): void {
+  const { school, role } = state.vuex_user
   if (!schooles || empty(schooles)) {
-    if (empty(school)) $uStore('vuex_user.school', lastUnit)
+    if (empty(school)) $uStore('vuex_user.school', app.globalData.unit)
     return
   }
   const schools = schooles.map(withPictures)
   $uStore('vuex_user.schoolArr', schools)
   const isKnown = schools.some(({ id }) => toText(id) === toText(school?.id))
-  if (empty(school) || !isKnown) $uStore('vuex_user.school', schools[0])
+  if (!empty(school) && isKnown) return
+  $uStore('vuex_user.school', schools[0])
+  // A guest or former member has left the lists of another school, such as its types of leave.
+  if (role === 'parent' && !empty(school)) app.getSchool({ unit_id: schools[0]?.id }).catch(() => undefined)
 }
 
 /** Makes the school of the selected class the current one, if the contact book contains it. */
@@ -166,7 +169,7 @@ export default appService<Membership>({
     getUserContact(book = state.vuex_contact) {
       const own = state.vuex_user.userInfo
       if (!own || empty(own)) return
-      storeSchools(book, this.globalData.unit)
+      storeSchools(book, this)
       const classes = book.classes ? classesOf(book, own) : ownClasses()
       if (book.classes) $uStore('vuex_user.classArr', classes)
       if (book.departes) $uStore('vuex_user.depart', departmentsOf(book, own))

@@ -165,6 +165,14 @@ test('a parent’s child brings its class, and its school where that is another'
   }
 })
 
+test('a parent doesn’t go on with the lists of a former member’s school', async () => {
+  $uStore('vuex_user.school', { id: 105 })
+  signIn('par7', 7, 'parent')
+  openPage()
+  await emit('contact-init')
+  expect([state.vuex_user.school?.id, ...getSchool.mock.calls]).toEqual([101, [{ unit_id: 101 }]])
+})
+
 test('the school follows the child at once, also if its data gets lost', async () => {
   signIn('par7', 7, 'parent')
   const page = openPage()
