@@ -59,16 +59,16 @@ export function getLockdata({ pushing, children }: Task): string {
 }
 
 /**
- * The record to edit. What was passed on before is stored with each receiver: if all have got the same, that is edited,
- * and not what the member has received.
+ * The record to edit. What was passed on before is stored with each receiver: its type and title are edited, and also the
+ * requirements if all have got the same, and not what the member has received.
  */
 export function editedRecord({ item, distribution }: Opened): Task {
   const children = item.children?.filter(({ delete_time }) => !num(delete_time)) ?? []
   const R = { ...inherit(item, distribution), children }
+  if (!distribution || !children.length) return R
   const given = new Set(children.map((child) => JSON.stringify(valuesOf(demandOf(child)))))
-  if (!distribution || given.size !== 1) return R
   const { tasktype, title, insist, starttime, endtime, downattach } = inherit(children[0], R)
-  return { ...R, tasktype, title, insist, starttime, endtime, downattach }
+  return { ...R, tasktype, title, ...(given.size === 1 && { insist, starttime, endtime, downattach }) }
 }
 
 /** The general requirements. An empty start or end is replaced by the earliest or latest time of any receiver. */

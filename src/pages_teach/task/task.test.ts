@@ -139,10 +139,10 @@ it('a loaded task knows whether its receivers differ, and who has started', () =
 it('edits what was passed on to everybody, or else what was received', () => {
   const received = { insist: '交计划', starttime: 100, endtime: 900 }
   const edited = (...texts: string[]) => {
-    const children = texts.map((insist, at) => ({ id: 3 + at, insist }))
+    const children = texts.map((insist, at) => ({ id: 3 + at, title: '八年级计划', insist }))
     return editedRecord(openedIn([task({ ...received, children: [{ id: 2, children }] })], '2')!)
   }
   expect(edited()).toMatchObject({ id: 2, ...received })
   expect(edited('按新表格', '按新表格')).toMatchObject({ id: 2, ...received, insist: '按新表格' })
-  expect(edited('按新表格', '按旧表格')).toMatchObject({ id: 2, ...received })
+  expect(edited('按新表格', '按旧表格')).toMatchObject({ id: 2, ...received, title: '八年级计划' })
 })
