@@ -304,8 +304,13 @@ it('stays with the person whom it concerns, whoever is chosen by default the nex
       await nextTick()
       close()
     }
-    return { form, give }
+    return { form, close, give }
   }
+  await open('陆子墨').give('发烧')
+  const later = open('')
+  noticesIn(later.form.$page)[0].actions[0].run()
+  expect(later.form.formData).toEqual({ child: '陆子墨', reason: '' })
+  later.close()
   await open('陆子墨').give('发烧')
   const { form, give } = open('陆可心')
   expect(form.formData).toEqual({ child: '陆子墨', reason: '发烧' })

@@ -373,8 +373,11 @@ class Unsent {
   /** Puts the start values back, and leaves alone what was typed since. */
   private drop(): void {
     for (const path of this.restored) {
+      const start = this.start.get(path) ?? 'null'
+      // The default person is only chosen after the form has opened, and not once more.
+      if (start === '""' && this.options.whose?.includes(path)) continue
       this.changes.delete(path)
-      fillIn(this.part, path, valueOf(this.start.get(path) ?? 'null'))
+      fillIn(this.part, path, valueOf(start))
     }
     this.restored = []
     this.offered = undefined

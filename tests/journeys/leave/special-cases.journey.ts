@@ -3,7 +3,18 @@ import { announce, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { holdRequests } from '../network.ts'
 import { answerDialog, isOnTab } from '../steps.ts'
-import { act, another, card, field, fillLeave, openAs, submit, tapIn, withoutNetwork } from './steps.ts'
+import {
+  act,
+  another,
+  card,
+  field,
+  fillLeave,
+  openAs,
+  select,
+  submit,
+  tapIn,
+  withoutNetwork,
+} from './steps.ts'
 
 journey('a teacher goes on a business trip and hands over her lessons', async ({ phone, school }) => {
   const reason = '到区里参加阅卷'
@@ -106,6 +117,20 @@ journey(
     expect(school.school.leave.leaves).toHaveLength(length)
   },
 )
+
+journey('whoever drops a draft about another child asks for the first one again', async ({ phone }) => {
+  await openAs(phone, 'parent', 'leave?leaveclass=1')
+  await phone.tap('请假')
+  await select(phone, '所在班级', '三年级1班')
+  await field(phone, '申请人').getByText('陆可心').waitFor()
+  await phone.type('请输入请假原因', '看牙医')
+  await phone.back()
+  await phone.tap('请假')
+  await phone.sees('陆可心')
+  await phone.tap('不要了')
+  await field(phone, '申请人').getByText('陆子墨').waitFor()
+  await phone.sees('班主任林晓琳')
+})
 
 journey('a message leads to its leave, also when a notice refreshes the list meanwhile', async (scene) => {
   const { phone, school } = scene
