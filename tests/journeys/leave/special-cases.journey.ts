@@ -118,6 +118,17 @@ journey(
   },
 )
 
+journey('a head teacher asks for another student when the chosen one has left', async ({ phone, school }) => {
+  await openAs(phone, 'teacher', 'leave?leaveclass=1')
+  await phone.tap('请假')
+  await field(phone, '申请人').getByText('陆子墨').waitFor()
+  named(school.school, 'student').classes = []
+  school.live.tell([named(school.school, 'teacher').uniquecode], 'cmdMessage', 'contact')
+  await field(phone, '所在班级').getByText('陆子墨已不在七年级1班').waitFor()
+  await select(phone, '申请人', '沈雨桐')
+  await phone.seesNo('陆子墨已不在七年级1班')
+})
+
 journey('whoever drops a draft about another child asks for the first one again', async ({ phone }) => {
   await openAs(phone, 'parent', 'leave?leaveclass=1')
   await phone.tap('请假')
