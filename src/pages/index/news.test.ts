@@ -196,6 +196,14 @@ test('the bureau’s first departments become shortcuts beside what the workbenc
   expect(page.tagOf({ ...page.dataList[0], departname: '办公室', level: 0 })).toBe('办')
 })
 
+test('who has signed out of the bureau’s portal isn’t told that the sign-in has expired', async () => {
+  $uStore('vuex_user.port', 'bureau')
+  $uStore('vuex_user.userInfo', {})
+  const ask = vi.spyOn(api, 'bureauNoticeIndex').mockResolvedValue({})
+  await openPage().getData()
+  expect(ask).not.toHaveBeenCalled()
+})
+
 test('a second entry waits until the first is open, or failed to open', () => {
   const opened: NavigateOptions[] = []
   vi.spyOn(pages, 'navigateTo').mockImplementation((options) => {

@@ -215,6 +215,8 @@ export const news = defineComponent({
     },
 
     async getBureauData(query: Open = {}) {
+      // Without a member, the service would call the sign-in expired, even right after signing out.
+      if (!this.isLogin) return
       const memcode = this.vuex_user.userInfo?.uniquecode
       const data = await this.ask<Paged<Entry> & { types?: Department[] }>(BUREAU, api.bureauNoticeIndex, {
         ...query,
