@@ -118,9 +118,12 @@ export function distributionOf(A: Task, R: Task): Opened {
   }
 }
 
-/** The same for the task or assignment with this id, from newly loaded rows. */
+/**
+ * The same for the task or assignment with this id, from newly loaded rows. An assignment whose task was deleted has a row
+ * of its own.
+ */
 export function openedIn(rows: Task[], id: unknown): Opened | undefined {
   const R = rows.find((row) => [row, ...childrenOf(row)].some((one) => sameId(one.id, id)))
-  const A = R && childrenOf(R).find((child) => sameId(child.id, id))
+  const A = R && [...childrenOf(R), ...(num(R.pid) ? [R] : [])].find((one) => sameId(one.id, id))
   return A ? distributionOf(A, R) : R && { item: R }
 }

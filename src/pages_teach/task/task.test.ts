@@ -140,7 +140,12 @@ it('edits what was passed on to everybody, or else what was received', () => {
   const received = { insist: '交计划', starttime: 100, endtime: 900 }
   const edited = (...texts: string[]) => {
     const children = texts.map((insist, at) => ({ id: 3 + at, title: '八年级计划', insist }))
-    return editedRecord(openedIn([task({ ...received, children: [{ id: 2, children }] })], '2')!)
+    const assignment = { id: 2, pid: 1, children }
+    const rows = [task({ ...received, children: [assignment] }), { ...assignment, ...received }]
+    // The second row is what remains when the task is deleted.
+    const [record, left] = rows.map((row) => editedRecord(openedIn([row], '2')!))
+    expect(left).toMatchObject({ insist: record.insist, title: record.title })
+    return record
   }
   expect(edited()).toMatchObject({ id: 2, ...received })
   expect(edited('按新表格', '按新表格')).toMatchObject({ id: 2, ...received, insist: '按新表格' })
