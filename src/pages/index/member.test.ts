@@ -173,6 +173,15 @@ test('a parent doesn’t go on with the lists of a former member’s school', as
   expect([state.vuex_user.school?.id, ...getSchool.mock.calls]).toEqual([101, [{ unit_id: 101 }]])
 })
 
+test('a bureau doesn’t go by the name of a school below it if its own data gets lost', async () => {
+  signIn('usr9', 9)
+  $uStore('vuex_user.userInfo.school_id', 1)
+  openPage()
+  getSchool.mockResolvedValue({ isLost: true })
+  await emit('contact-init', { ...book, schooles: [{ id: 1 }, { id: 101 }] })
+  expect(state.vuex_user.school?.id).toBe(1)
+})
+
 test('the school follows the child at once, also if its data gets lost', async () => {
   signIn('par7', 7, 'parent')
   const page = openPage()

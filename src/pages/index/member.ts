@@ -86,7 +86,7 @@ export const member = defineComponent({
       // If there is no class, load the member's own school or bureau.
       void this.getInit(empty(school_id) ? {} : { unit_id: school_id })
       // The reply may take long or get lost, and a letter written meanwhile must not go to the other child's school.
-      showSchoolOf({ school_id })
+      showSchoolOf({ school_id: school_id || this.vuex_user.userInfo?.school_id })
     },
 
     async getInit(query: { unit_id?: Loose }) {
