@@ -41,8 +41,11 @@ function addressesFor(choice: string): string[] {
 
 const SERVICES = ['well', 'failing', 'refusing'] as const
 
-/** Requests that the app sends in the background on any screen. */
-const BACKGROUND = /\/(Chat|Message|Unit\.Member)\//
+/**
+ * Requests that the app sends in the background on any screen. Statistics only ask for the semesters after a second, when
+ * the next screen may be open.
+ */
+const BACKGROUND = /\/(Chat|Message|Unit\.(Member|Semester))\//
 
 /**
  * Makes the service fail, or refuse every request without a reason. Returns the paths it has refused, without the
