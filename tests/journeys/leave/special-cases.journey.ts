@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { announce, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { answerDialog, isOnTab } from '../steps.ts'
 import {
@@ -142,6 +143,32 @@ journey('whoever drops a draft about another child asks for the first one again'
   await field(phone, '申请人').getByText('陆子墨').waitFor()
   await phone.sees('班主任林晓琳')
 })
+
+journey('a teacher who drops a draft keeps a department, and can send the next text', async ({ phone }) => {
+  await openAs(phone, 'teacher', 'leave?leaveclass=2')
+  await phone.tap('请假')
+  await select(phone, '所在部门', '语文组')
+  await phone.type('请输入请假原因', '看牙医')
+  await phone.back()
+  await phone.tap('请假')
+  await phone.tap('不要了')
+  await phone.seesNo('不要了')
+  await field(phone, '所在部门').getByText('语文组').waitFor()
+})
+
+journey(
+  'a leave that is begun before the contact book has arrived is for the selected child',
+  async ({ phone }) => {
+    const release = await holdRequests(phone.page, '/Chat/')
+    await comeBackAs(phone, 'parent', '/pages_index/leave/leave?leaveclass=1')
+    await phone.tap('请假')
+    await phone.type('请输入请假原因', '看牙医')
+    release()
+    await field(phone, '申请人').getByText('陆子墨').waitFor()
+    await field(phone, '所在班级').getByText('七年级1班').waitFor()
+    await phone.sees('班主任林晓琳')
+  },
+)
 
 journey('a message leads to its leave, also when a notice refreshes the list meanwhile', async (scene) => {
   const { phone, school } = scene
