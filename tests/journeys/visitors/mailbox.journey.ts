@@ -3,6 +3,7 @@ import { named, nextId } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
+import { signIn } from '../sign-in.ts'
 import { answerDialog, card, isOnTab, tapInCard } from '../steps.ts'
 import { uploadPhoto } from './cards.ts'
 
@@ -124,5 +125,26 @@ journey(
     await phone.tap('撤回')
     await phone.tap('确定')
     await isOnTab(phone, '未回复 7')
+  },
+)
+
+journey(
+  'a letter begun while the school of a guest was still shown goes to the parent’s own',
+  async ({ phone, school }) => {
+    const { members, classes } = school.school
+    const families = members.filter(({ uniquecode }) => /^(par|stu)/.test(uniquecode))
+    for (const one of [...families, ...classes]) one.school_id = 102
+    phone.edition = 'parents'
+    await phone.open()
+    await phone.sees('青禾实验学校')
+    const release = await holdRequests(phone.page, '/Chat/getMsgList')
+    await signIn(phone, 'parent')
+    await phone.open('/pages_work/mailbox/letters')
+    await phone.type('请输入标题', TITLE)
+    await phone.type('内容', '希望加个保温桶')
+    release()
+    await phone.page.waitForFunction(() => JSON.parse(localStorage['lifeData.vuex_user']).school.id === 102)
+    const [request] = await Promise.all([phone.page.waitForRequest(/Suggest\/add/), phone.tap('提交')])
+    expect(request.postDataJSON()).toMatchObject({ title: TITLE, school_id: 102 })
   },
 )
