@@ -12,9 +12,12 @@ interface KeyReply {
 export const openidMixin = defineComponent({
   data: () => ({ openid: '', isRefused: false }),
   computed: {
-    /** Whether the visitor has neither an account nor a key. `KeyMissing` then says so, before they fill in the form. */
+    /**
+     * Whether the visitor has neither an account nor a key. `KeyMissing` then says so, before they fill in the form.
+     * Guests can't send anything, even with a key.
+     */
     isKeyless(): boolean {
-      return this.isRefused && !this.isLogin
+      return this.isGuest || (this.isRefused && !this.isLogin)
     },
   },
   methods: {

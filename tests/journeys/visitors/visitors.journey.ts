@@ -130,6 +130,17 @@ journey(
   },
 )
 
+journey('a guest isn’t shown a visit’s form that only an account could send', async ({ phone }) => {
+  await phone.open('/pages_work/visitor/add')
+  await phone.tap('登录')
+  await phone.tap('游客登录')
+  await phone.page.waitForURL(/visitor/)
+  await phone.sees('未登录需要授权')
+  await phone.page.reload()
+  await phone.sees('未登录需要授权')
+  await phone.seesNo('提交')
+})
+
 journey(
   'the visitor home loads at the second try, and counts anew once a visit is answered',
   async ({ phone, school }) => {
