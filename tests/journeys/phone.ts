@@ -107,8 +107,8 @@ export class Phone {
 
   /** Types into the field with that label or placeholder. */
   async type(field: string, text: string) {
-    const fields = this.page.locator('input, textarea, [contenteditable=true]')
     // Only fields, as a button in an editor's toolbar may have the same name.
+    const fields = this.page.locator('input, textarea, [contenteditable=true]').and(this.inReach)
     await visible(this.page.getByLabel(field).or(this.page.getByPlaceholder(field)).and(fields))
       .first()
       .fill(text)
@@ -131,6 +131,11 @@ export class Phone {
     return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
   }
 
+  /** Leaves out a page that is being covered, and the buttons behind a row, which only appear after a swipe. */
+  private get inReach(): Locator {
+    return this.page.locator(':not([inert], [inert] *)')
+  }
+
   /** Prepares touch events at the centre of an element. */
   private async finger(target: Locator) {
     const box = await target.boundingBox()
@@ -149,10 +154,8 @@ export class Phone {
   private async find(name: string): Promise<Locator> {
     const controls = (exact: boolean) =>
       CONTROLS.map((role) => this.page.getByRole(role, { name, exact })).reduce((all, some) => all.or(some))
-    // Leaves out the buttons behind a row, which only appear after a swipe.
-    const inReach = this.page.locator(':not([inert], [inert] *)')
     const choices = [controls(true), this.page.getByText(name, { exact: true }), controls(false)].map(
-      (some) => visible(some).and(inReach),
+      (some) => visible(some).and(this.inReach),
     )
     const any = choices.reduce((all, some) => all.or(some)).first()
     for (;;) {
