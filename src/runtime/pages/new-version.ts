@@ -39,7 +39,7 @@ export async function offerNewVersion(stack: PageStack): Promise<boolean> {
   if (mayHoldInput(stack)) {
     const { confirm } = await feedback.modal({
       title: '发现新版本',
-      content: '更新后才能打开该页面，尚未提交的内容将会丢失。',
+      content: '更新后才能打开该页面，尚未提交的内容可能会丢失。',
       cancelText: '稍后',
       confirmText: '立即更新',
       ofApp: true,
