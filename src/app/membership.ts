@@ -61,6 +61,12 @@ export function currentClass(): Partial<OwnClass> {
   return classes[pickClass(classes, [state.vuex_classes], userInfo)] ?? {}
 }
 
+/** The school of the selected class or child. A child whose registration is still waiting has no class yet. */
+export function chosenSchool(): Loose | undefined {
+  const { school_id }: ChildEntry = state.vuex_user.role === 'parent' ? state.vuex_child : {}
+  return currentClass().school_id || school_id
+}
+
 /** A parent's children for the home page's switcher, one entry per class: a child in two classes is listed twice. */
 export const childrenByClass = () =>
   isParent(state.vuex_user.userInfo?.uniquecode) ? parse<ChildEntry[]>(state.vuex_user.child, []) : []
@@ -154,7 +160,7 @@ export default appService<Membership>({
     const kept = keptChoice(own)
     chooseCurrent(own, ownClasses(), kept)
     // Another browser tab may have stored the school of another child.
-    if (kept) showSchoolOf(state.vuex_classes)
+    if (kept) showSchoolOf({ school_id: chosenSchool() })
   },
 
   methods: {

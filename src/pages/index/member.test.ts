@@ -191,6 +191,11 @@ test('the school follows the child at once, also if its data gets lost', async (
   await nextTick()
   expect(state.vuex_user.school).toMatchObject({ id: 102, name: '二小' })
   await vi.waitFor(() => expect(getNoticeList).toHaveBeenCalledOnce())
+
+  // A child whose registration is still waiting has no class yet.
+  page.$app.chooseChild({ fromid: 'stu1', school_id: 101, classmemstatus: -1, classes: {} })
+  await nextTick()
+  expect([state.vuex_user.school?.id, getSchool.mock.lastCall]).toEqual([101, [{ unit_id: 101 }]])
 })
 
 test('a reload keeps the chosen child and its school, for the same parent alone', async () => {

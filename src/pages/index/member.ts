@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { currentClass, childrenByClass, ownClasses, showSchoolOf } from '@/app/membership'
+import { chosenSchool, currentClass, childrenByClass, ownClasses, showSchoolOf } from '@/app/membership'
 import { childName, divisionOf, pickClass, type ChildEntry } from '@/app/user-contact'
 import { getSystem, showActionSheet } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
@@ -40,6 +40,7 @@ export const member = defineComponent({
       return pickClass(this.classArr, [this.vuex_classes], this.vuex_user.userInfo ?? {})
     },
     classes: currentClass,
+    schoolId: chosenSchool,
     childname(): string {
       return childName(this.child)
     },
@@ -55,7 +56,7 @@ export const member = defineComponent({
 
   onLoad() {
     this.showDivision()
-    if (!empty(this.classes)) this.followClass()
+    if (!empty(this.schoolId)) this.followClass()
   },
 
   methods: {
@@ -65,8 +66,8 @@ export const member = defineComponent({
 
     followClass() {
       const { role } = this.vuex_user
-      if (this.isLogin && (role === 'teach' || (role === 'parent' && !empty(this.classes))))
-        this.followSchool(this.classes)
+      if (this.isLogin && (role === 'teach' || (role === 'parent' && !empty(this.schoolId))))
+        this.followSchool(this.schoolId)
     },
 
     async changeClass() {
@@ -80,7 +81,7 @@ export const member = defineComponent({
     },
 
     /** Loads the school of the selected class or child, if it has changed. */
-    followSchool({ school_id }: { school_id?: Loose }) {
+    followSchool(school_id?: Loose) {
       const { school } = this.vuex_user
       if (empty(school) || toText(school?.id) === toText(school_id)) return
       // If there is no class, load the member's own school or bureau.
@@ -96,8 +97,8 @@ export const member = defineComponent({
       const before = this.vuex_user.school?.id
       const reply = await this.$app.getSchool(query).catch(() => undefined)
       // If another class was selected meanwhile, this reply has replaced its school, so load that again.
-      const { school_id } = this.classes
-      if (!empty(school_id) && toText(school_id) !== toText(query.unit_id)) this.followSchool({ school_id })
+      if (!empty(this.schoolId) && toText(this.schoolId) !== toText(query.unit_id))
+        this.followSchool(this.schoolId)
       if (!reply) return
       this.tellNews()
       // If the school is the same, they were already loaded at the start.
