@@ -199,6 +199,15 @@ test('projects that a dead spot kept away come when the page is shown again', as
   await vi.waitFor(() => expect(sees('德育工作')).toBe(true))
 })
 
+test('projects appear as soon as the dictionary names their kinds', async () => {
+  const rows = [{ id: 7, type: 1, name: '德育工作' }]
+  vi.mocked(api.evaluateIndex).mockResolvedValue({ status: 200, data: { rows } })
+  await tap('上级工作')
+  await vi.waitFor(() => expect(host.innerText).toContain('暂无数据'))
+  $uStore('vuex_user.dictionary', [{ id: 1, datagroup: '教育评价', datavalue: '督导评价' }])
+  await vi.waitFor(() => expect(sees('德育工作')).toBe(true))
+})
+
 test('whoever has no unit yet isn’t told to wait', async () => {
   $uStore('vuex_user', { ...state.vuex_user, port: 'bureau', school: {} })
   await nextTick()
