@@ -77,11 +77,15 @@ test('a tile opens its module, unless something is missing', async () => {
   $uStore('vuex_device.workbenchup', 1)
   await tap('任务分配')
   expect([opened(), state.vuex_device.workbenchup]).toEqual([['/pages_teach/task/index'], 0])
+  $uStore('vuex_contact', { mems: [{ fromid: 'usr1' }] })
   await tap('今日课堂')
   expect([opened().length, told()]).toEqual([1, ['没有班级不可设置']])
-  $uStore('vuex_contact', { classes: [{ id: 11 }] })
-  await tap('今日课堂')
-  expect(opened()[1]).toBe('/pages_teach/plan/index')
+  // With a class, or before the contact book has arrived.
+  for (const book of [{ classes: [{ id: 11 }] }, {}]) {
+    $uStore('vuex_contact', book)
+    await tap('今日课堂')
+  }
+  expect(opened().slice(1)).toEqual(['/pages_teach/plan/index', '/pages_teach/plan/index'])
 })
 
 test('clocking in needs the location service, and leave to use it', async () => {
