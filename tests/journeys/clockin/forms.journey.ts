@@ -2,6 +2,7 @@ import { CAMPUS } from '../../../service/clockin/places.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { answerDialog, chooseInMenu } from '../steps.ts'
 import { arrive } from './steps.ts'
 
@@ -28,8 +29,11 @@ journey("what the pages of a rule's editor confirm is in the rule, whatever was 
   const { phone, school } = scene
   phone.expectTrouble(/surface/)
   await phone.page.route('**/surface-*.js', (route) => route.abort())
+  const sendContacts = await holdRequests(phone.page, '/Chat/getMsgList')
   await arrive(phone, school, 'admin', CAMPUS, '/pages_work/clock/ruleAdd')
   await phone.tap('请选择打卡人员')
+  await phone.sees('加载中...')
+  sendContacts()
   await phone.tap('许文博')
   await phone.page.reload()
   await phone.page.getByRole('checkbox', { name: '许文博', checked: true }).waitFor()
