@@ -114,7 +114,12 @@ journey('last year’s exams open after the class moved up a grade', async ({ ph
 })
 
 journey('a parent finds the own child alone', async ({ phone, school }) => {
-  await openScores(phone, 'parent')
+  await signIn(phone, 'parent')
+  // All their exams are listed, even if the selected entry is that of a class that hasn't accepted the child yet.
+  await phone.tap('七年级1班 陆子墨')
+  await phone.tap('陆子墨(待审核)')
+  await phone.tap('工作台')
+  await phone.tap('成绩查询')
   await phone.sees(EXAM)
   // Parents can only filter by year, as the list of classes would be empty.
   const filters = phone.page.getByRole('combobox').filter({ visible: true })
