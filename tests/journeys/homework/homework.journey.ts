@@ -16,6 +16,7 @@ import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
+import { signIn } from '../sign-in.ts'
 import { answerDialog, card } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
@@ -431,8 +432,12 @@ journey('a reading is recorded, handed in and withdrawn', async ({ phone, school
   const isHers = ({ classids }: { classids: string }) =>
     classids.split(',').includes(String(daughter.classes[0].class_id))
   const task = school.homework.tasks.find(isHers)!
-  // The link doesn't say for which child the task is. It is the daughter's, although the son is selected.
-  await comeBackAs(phone, 'parent', `${LIST}?msgid=${task.id}`)
+  // The link doesn't say for which child the task is. It is the daughter's, although the son is selected, who also
+  // waits for another class.
+  await signIn(phone, 'parent')
+  await phone.tap('七年级1班 陆子墨')
+  await phone.tap('陆子墨(待审核)')
+  await phone.open(`${LIST}?msgid=${task.id}`)
   await card(phone, '三年级1班').first().waitFor()
   await phone.open(`${LIST}?memcode=${son.uniquecode}`)
   await tapIn(card(phone, '课文朗读'), '去提交')
