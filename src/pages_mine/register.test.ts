@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { mountPage } from '@/common/page.fixture'
 import '@/lib'
 import { api } from '@/lib/api'
+import { feedback } from '@/runtime/feedback'
 import { $uStore } from '@/store'
 import { stateLineOf } from './register'
 import Register from './register.vue'
@@ -43,4 +44,23 @@ it.each([
   vi.spyOn(api, 'register').mockResolvedValue({ status: 200, data })
   await form.submit()
   expect(handBack).toHaveBeenCalledWith({ username: '13900002003', pwd: handed })
+})
+
+it('offers the sign-in if the account exists after a lost reply, as its number is refused', async () => {
+  const handBack = vi.fn()
+  const methods = { validateForm: async () => ({}), handBack }
+  const { page } = mountPage({ extends: Register, methods, render: () => null })
+  const form = page as InstanceType<typeof Register>
+  form.agree = true
+  Object.assign(form.formData, { mobile: '13900002003', pwd: 'spring-26' })
+  vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
+  const lookup = vi.spyOn(api, 'getMobileUser').mockResolvedValue({ status: 200, data: { status: 1 } })
+  const refusal = { status: 400, msg: '该手机号已被使用' }
+  vi.spyOn(api, 'register').mockResolvedValue(refusal)
+  await form.submit()
+  expect(lookup).not.toHaveBeenCalled()
+  vi.mocked(api.register).mockResolvedValueOnce({ isLost: true }).mockResolvedValueOnce(refusal)
+  await form.submit()
+  await form.submit()
+  await vi.waitFor(() => expect(handBack).toHaveBeenCalledWith({ username: '13900002003', pwd: 'spring-26' }))
 })
