@@ -45,6 +45,10 @@ it('counts ten minutes down to zero unless the service names a time, and asks on
   answer({ status: 200, interval: '90' })
   await tap()
   expect(link()).toBe('倒计时(01:30)')
+  // The phone stopped the timer while the app was in the background.
+  vi.setSystemTime(Date.now() + 60_000)
+  vi.advanceTimersByTime(1000)
+  expect(link()).toBe('倒计时(00:29)')
 })
 
 it('sends four codes a day over all pages, not counting failures', async () => {

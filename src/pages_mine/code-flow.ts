@@ -99,7 +99,8 @@ export const codeFlow = defineComponent({
       this.holdTime = seconds
       this.holdUntil = clock.now() + seconds * 1000
       this.stopTimer = this.$every(() => {
-        this.holdTime -= 1
+        // By the clock, since phones stop the timer while their owner reads the SMS.
+        this.holdTime = Math.min(this.holdTime - 1, Math.ceil((this.holdUntil - clock.now()) / 1000))
         if (this.holdTime < 0) this.stopCountdown()
       }, 1000)
     },
