@@ -139,7 +139,7 @@ it.each([
   [{ flag: 'ccer,approver' }, 'Torvane', ['审批:审批', '抄送:抄送']],
   [{ flag: 'leave,approver' }, 'Quistral', ['请销假:学生,教师,公差', '审批:审批']],
   [{ flag: 'leave', userInfo: { mem_id: 12 } }, 'Torvane', ['请销假:教师,公差']],
-  [{ flag: 'leave', userInfo: { mem_id: 12 } }, 'Pellaby', ['请销假:']],
+  [{ flag: 'leave', userInfo: { mem_id: 12 } }, 'Pellaby', []],
 ])('the entrance of %o in %s', (user, edition, expected) => {
   enterSchool(user)
   expect(sectionsOf(edition).map(({ title, tiles }) => `${title}:${tiles.map(({ name }) => name)}`)).toEqual(

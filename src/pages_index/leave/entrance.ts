@@ -46,5 +46,6 @@ export function sectionsOf(edition: string = $base.softname): Section[] {
   const { role } = state.vuex_user
   if (role === 'stu') return [leaveSection([STUDENT_LEAVE])]
   if (role === 'parent') return [leaveSection([STUDENT_LEAVE]), COPIES]
-  return role === 'teach' ? staffSections(edition) : [leaveSection([])]
+  // The staff's edition has no tile for leaves if one heads no class.
+  return role === 'teach' ? staffSections(edition).filter(({ tiles }) => tiles.length) : []
 }
