@@ -74,6 +74,10 @@ describe('form', () => {
     expect(await form.validate()).toBeUndefined()
     expect(told()).toEqual(['未选择班级', '标题不能为空', '两次密码输入不一致'])
     expect(scrolled).toEqual(['未选择班级'])
+    // A reply that fills in another field replaces the whole model.
+    page.values = { ...page.values, note: 'late' }
+    await nextTick()
+    expect(told()).toContain('标题不能为空')
     page.isClassShown = false
     Object.assign(page.values, { title: '春游', repwd: 'a' })
     expect(await form.validate()).toEqual({ title: '春游', pwd: 'a', repwd: 'a' })
