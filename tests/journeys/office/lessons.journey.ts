@@ -49,7 +49,12 @@ journey(
     await phone.tap('朗读与品析')
     // Waits for the new page, as the one below has a button with a similar name.
     await phone.page.getByPlaceholder('请输入标题、年级或班级').waitFor()
+    // The resource belongs to this chapter even if the list of chapters fails to load.
+    await phone.page.route('**/Course.Plan/index?*limit=0*', (route) =>
+      route.fulfill({ json: { status: 500 } }),
+    )
     await phone.tap('发布')
+    await phone.sees('加载失败')
     await phone.type('请输入描述', '生字表')
     await write(phone, '酝酿、黄晕')
     await phone.tap('课前')
