@@ -18,7 +18,7 @@ export const ruleMixin = defineComponent({
   data: () => ({
     ruleData: undefined as EvaluateRule | undefined,
     toastsRuleFailure: true,
-    ruleFailed: false,
+    ruleState: '' as '' | 'loading' | 'failed',
   }),
   computed: { ruleQuery: (): RuleQuery => ({}) },
   events: {
@@ -30,16 +30,17 @@ export const ruleMixin = defineComponent({
     async getRuleList(more = {}) {
       const query = this.ruleQuery
       if (!hasUnit()) return
+      this.ruleState = 'loading'
       const reply = await this.$fn.api.evaluateRuleIndex<Paged<EvaluateRule>>({ ...query, ...more })
       if (query.evaluate !== this.ruleQuery.evaluate) return
-      this.ruleFailed = !succeeded(reply)
+      this.ruleState = succeeded(reply) ? '' : 'failed'
       if (succeeded(reply) && reply.data?.rows) this.ruleData = reply.data.rows[0]
       else if (this.toastsRuleFailure) this.$fn.toast(reply.msg)
     },
 
     /** Called when the user retries the list below the banner, so that the banner is reloaded as well. */
     retryRule() {
-      if (this.ruleFailed) void this.getRuleList()
+      if (this.ruleState === 'failed') void this.getRuleList()
     },
   },
 })

@@ -310,8 +310,9 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
   for (const lost of ['EvaluateRule/index', 'EvaluateResource/index']) await loseRequest(phone, lost)
   await phone.tap('心理健康')
   await phone.tap('重试')
-  await phone.sees('考前减压主题班会')
   await phone.sees('心理健康教育工作要求')
+  await phone.tap('重试')
+  await phone.sees('考前减压主题班会')
 })
 
 journey('a title of the menu whose load failed can be tapped again', async ({ phone, school }) => {
