@@ -48,6 +48,17 @@ it('binds the text that was searched for, not the one being typed', async () => 
   expect(field.value).toBe('期末')
 })
 
+it('searches for a name or a mobile number however it was copied', async () => {
+  const { type, confirm, field } = searchPage()
+  const searched = []
+  for (const text of [' 陆嘉树 ', '+86 138-0000 1030', '七年级 1班']) {
+    await type(text)
+    await confirm()
+    searched.push(field.value)
+  }
+  expect(searched).toEqual(['陆嘉树', '13800001030', '七年级 1班'])
+})
+
 it('cancels a search with its text still bound, and searches again only if there was one', async () => {
   const { type, confirm, cancel, told, field } = searchPage()
   await type('期末')
