@@ -230,6 +230,12 @@ journey(
     await phone.page.keyboard.press('Enter')
     await phone.sees('无数据')
     await phone.tap('确定')
+    // The type was only cleared by mistake.
+    await phone.sees('收款金额共计：')
+    await phone.tap('清除')
+    await phone.seesNo('收款金额共计：')
+    await phone.tap('请选择')
+    await phone.tap('按人收款')
     await phone.tap('提交')
     await phone.sees('发布成功')
 
