@@ -107,17 +107,22 @@ test('a first load that the network lost can be repeated', async () => {
   expect([page.hasFailed, page.shownId]).toEqual([false, '1'])
 })
 
-test('periods that the network lost on the way stay selected, to be saved again', async () => {
-  const answer = hold('timetableitemAdd')
+test('periods that the network lost on the way stay selected, to be saved with the newest of colleagues', async () => {
+  const [answerView, answer] = [hold('timetableView'), hold('timetableitemAdd')]
   const page = open(Timetable)
   Object.assign(page, { records: [{ id: 1, memid: 41, total: 7, nums: 7 }], dataId: 1 })
   await settle()
   Object.assign(page, { dataIndex: [[0, 1]], popFlag: 'addItem' })
   const dialog = () => [page.dataIndex.length, page.popFlag]
   void page.save({ subjectid: '1', memid: '41' })
+  await answerView(0, { id: 1 })
   await answer(0)
   expect(dialog()).toEqual([1, 'addItem'])
   void page.save({ subjectid: '1', memid: '41' })
+  await answerView(1, { id: 1, memid: 41, total: 7, nums: 7, items: [{ numth: 1, numtext: '|3,52|||||' }] })
   await answer(1, { id: 1 })
   expect(dialog()).toEqual([0, ''])
+  expect(vi.mocked(api.timetableitemAdd).mock.calls[1]).toMatchObject([
+    { items: [{ numtext: '1,41|3,52|||||' }, ...Array(6).fill({ numtext: '' })] },
+  ])
 })
