@@ -130,7 +130,7 @@ async function startMarking(
 
 journey(
   'a task is set, handed in, returned, corrected, graded and praised',
-  async ({ phone: teacher, anotherPhone }) => {
+  async ({ phone: teacher, anotherPhone, school }) => {
     const student = await anotherPhone()
     await comeBackAs(student, 'student', LIST)
     await student.sees('古诗抄写')
@@ -189,6 +189,16 @@ journey(
     // Waits for the new page, as the one below has the same card.
     await student.seesNo('我的提交')
     await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
+
+    // The praise is taken back, but the reply gets lost. Another try must not praise again.
+    await loseReply(teacher, '/Course.HomeworkStudent/praise')
+    await teacher.tap('取消点赞')
+    await teacher.sees('请检查网络是否正常')
+    await teacher.tap('取消点赞')
+    await teacher.seesNo('老师已点赞')
+    expect(
+      school.school.homework.submissions.find(({ review }) => review === '比上次进步很大！')?.praise,
+    ).toBe(0)
   },
 )
 
