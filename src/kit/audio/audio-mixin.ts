@@ -266,7 +266,7 @@ export const audioMixin = defineComponent({
       const error = errorOf(code)
       this.audioerr = error.errMsg
       // Only report the error if somebody wanted to play the sound. Otherwise, the player may not even be visible.
-      if (this.playWanted) this.toast(error.errMsg)
+      if (this.startsWhenReady()) this.toast(error.errMsg)
       this.emit('error', error)
     },
     /** Loads again after an error. */

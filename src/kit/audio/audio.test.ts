@@ -214,6 +214,13 @@ describe('errors', () => {
     expect(find('.status').textContent).toBe('加载中')
   })
 
+  it('says why a sound that should start by itself stays silent, such as a voice message without a network', async () => {
+    const { audio } = await hear({ autoplay: true, hidden: true })
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    audio.fail(4)
+    expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '网络错误' }))
+  })
+
   it('counts a sound as failed after three seconds, but still takes it when it comes', async () => {
     const [error, ended, canplay] = [vi.fn(), vi.fn(), vi.fn()]
     const { audio, vm } = await hear({ onError: error, onEnded: ended, onCanplay: canplay })

@@ -37,8 +37,11 @@ export class Player {
       else this.events.emit('canplay')
     })
     this.element.addEventListener('error', () => {
+      const { code = 0, message } = this.element.error ?? {}
+      // Without a network, browsers report that there is no such file.
+      const reason = code === 4 && !navigator.onLine ? 2 : code
       // Removing the source isn't an error.
-      if (this.src) this.fail(ERROR_CODES[this.element.error?.code ?? 0] ?? -1, this.element.error?.message)
+      if (this.src) this.fail(ERROR_CODES[reason] ?? -1, message)
     })
   }
 
