@@ -341,7 +341,9 @@ journey('marks made without a network stay pending, and arrive when the teacher 
   await phone.tap('关闭')
   await draw(phone)
   await phone.page.unrouteAll()
-  await phone.back()
+  await phone.page.context().setOffline(true)
+  await Promise.all([phone.sees('批改还未上传完，将在后台继续'), phone.back()])
+  await phone.page.context().setOffline(false)
   await phone.page.locator('.picker img[src*=".png"]').nth(1).waitFor()
   const complete = [{ url: expect.any(String), check: expect.any(String), result: expect.any(String) }]
   expect([own, other].map(({ checkes }) => JSON.parse(checkes))).toEqual([complete, complete])
