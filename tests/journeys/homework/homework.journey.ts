@@ -15,7 +15,7 @@ import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
-import { acceptShares, shareIntoApp } from '../plugin.ts'
+import { acceptShares, leaveApp, shareIntoApp } from '../plugin.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog, card } from '../steps.ts'
 
@@ -234,7 +234,7 @@ journey(
 
     const marked = () => homework.submissions[0].checkes.split('result').length - 1
     await draw(teacher)
-    await turn(teacher, `${name}(2/2)`)
+    await leaveApp(teacher)
     await vi.waitUntil(() => marked() === 1, PATIENCE)
     await teacher.page.reload()
     await teacher.sees(`${name}(1/2)`)
