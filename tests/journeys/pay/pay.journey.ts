@@ -234,6 +234,7 @@ journey(
     await phone.sees('收款金额共计：')
     await phone.tap('清除')
     await phone.seesNo('收款金额共计：')
+    await phone.page.reload()
     await phone.tap('请选择')
     await phone.tap('按人收款')
     await phone.tap('提交')
