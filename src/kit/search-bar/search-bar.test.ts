@@ -49,7 +49,8 @@ it('binds the text that was searched for, not the one being typed', async () => 
 })
 
 it('searches for a name or a mobile number however it was copied', async () => {
-  const { type, confirm, field } = searchPage()
+  const whileTyping = vi.fn()
+  const { type, confirm, field } = searchPage({ onInput: whileTyping })
   const searched = []
   for (const text of [' 陆嘉树 ', '+86 138-0000 1030', '七年级 1班']) {
     await type(text)
@@ -57,6 +58,7 @@ it('searches for a name or a mobile number however it was copied', async () => {
     searched.push(field.value)
   }
   expect(searched).toEqual(['陆嘉树', '13800001030', '七年级 1班'])
+  expect(whileTyping.mock.calls.flat()).toEqual(searched)
 })
 
 it('cancels a search with its text still bound, and searches again only if there was one', async () => {
