@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
-import { card, chooseInMenu, isOnTab, write } from '../steps.ts'
+import { card, chooseInMenu, isOnTab, tapInCard, write } from '../steps.ts'
 
 const PDF = { name: '课堂实录.pdf', mimeType: 'application/pdf', buffer: pdfOf([['Lesson notes']]) }
 
@@ -309,7 +309,8 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
 
   for (const lost of ['EvaluateRule/index', 'EvaluateResource/index']) await loseRequest(phone, lost)
   await phone.tap('心理健康')
-  await phone.tap('重试')
+  // The list may fail first, and has such a button as well.
+  await tapInCard(phone, '细则', '重试')
   await phone.sees('心理健康教育工作要求')
   await phone.tap('重试')
   await phone.sees('考前减压主题班会')
