@@ -266,7 +266,8 @@ export const audioMixin = defineComponent({
       const error = errorOf(code)
       this.audioerr = error.errMsg
       // Only report the error if somebody wanted to play the sound. Otherwise, the player may not even be visible.
-      if (this.startsWhenReady()) this.toast(error.errMsg)
+      // One that starts by itself may only be slow, and still come.
+      if (this.playWanted || (code && this.startsWhenReady())) this.toast(error.errMsg)
       this.emit('error', error)
     },
     /** Loads again after an error. */

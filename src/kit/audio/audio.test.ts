@@ -216,6 +216,9 @@ describe('errors', () => {
 
   it('says why a sound that should start by itself stays silent, such as a voice message without a network', async () => {
     const { audio } = await hear({ autoplay: true, hidden: true })
+    // On a slow network, it may still come.
+    vi.advanceTimersByTime(3000)
+    expect(toast).not.toHaveBeenCalled()
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
     audio.fail(4)
     expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '网络错误' }))
