@@ -66,8 +66,12 @@ galleryJourney('pictures and films go round, and a film starts again on the way 
     })
   const shows = async (name: string, place: string) => {
     await page.locator('.whole').getByRole('img', { name: place }).waitFor()
+    // The slide may rest for some frames before it moves into the middle.
     const title = await page.getByText(`放大：${name}`).elementHandle()
-    await title?.waitForElementState('stable')
+    await page.waitForFunction((element) => {
+      const { left, right } = element!.getBoundingClientRect()
+      return Math.abs(left + right - innerWidth) < 2
+    }, title)
   }
   await phone.open('/gallery?show=video-swiper')
   await phone.tap('Open')
