@@ -135,6 +135,9 @@ journey('arrow keys turn the short lessons, and the focus comes along', async ({
     await desk.page.keyboard.press(key)
     await shown.filter({ hasText: lesson }).locator('button:focus').waitFor()
   }
+  // The film only starts a moment later, and until then the button would start it.
+  const focused = (name: string) => shown.getByRole('button', { name }).and(desk.page.locator(':focus'))
+  await focused('暂停').waitFor()
   await desk.page.keyboard.press('Enter')
-  await shown.getByRole('button', { name: '播放' }).and(desk.page.locator(':focus')).waitFor()
+  await focused('播放').waitFor()
 })
