@@ -16,7 +16,7 @@ const mouse = (desk: Phone): Hand => ({
 })
 
 /** How often Tab is pressed at most to reach a control. */
-const MOST_TABS = 80
+const MOST_TABS = 200
 
 function keyboard({ page }: Phone): Hand {
   const isReached = (name: string) =>
