@@ -16,7 +16,7 @@ const mouse = (desk: Phone): Hand => ({
 })
 
 /** How often Tab is pressed at most to reach a control. */
-const MOST_TABS = 200
+const MOST_TABS = 80
 
 function keyboard({ page }: Phone): Hand {
   const isReached = (name: string) =>
@@ -63,6 +63,8 @@ for (const [tool, handOf] of Object.entries({ mouse, keyboard })) {
     await press('进入七年级1班')
     await press('查看图片')
     await press('关闭')
+    // While the picture fades, Tab stays in its viewer.
+    await desk.page.getByRole('dialog', { name: '图片预览' }).waitFor({ state: 'hidden' })
     await write('输入消息', '明天请带美术工具')
     await press('发送')
     await desk.page.getByRole('log').getByText('明天请带美术工具').waitFor()
