@@ -29,6 +29,10 @@ export async function answerDialog({ page }: Phone, question: string, button = '
 export const write = ({ page }: Phone, text: string, editor = 0) =>
   page.locator('[contenteditable=true]').filter({ visible: true }).nth(editor).fill(text)
 
+/** Waits until the chosen files are uploaded. Before that, their form can't be sent. */
+export const filesAreUploaded = ({ page }: Phone) =>
+  page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+
 /** A picture for `pickFile`. Pictures of the same colour have the same content. */
 export function picture(name: string, color = 'tan') {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="50"><rect width="80" height="50" fill="${color}"/></svg>`

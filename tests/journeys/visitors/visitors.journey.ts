@@ -44,9 +44,11 @@ journey(
 
     await phone.tap('我的预约')
     await tapInCard(phone, '林晓琳', '更多')
+    const bringKey = await holdRequests(phone.page, '/Base/getOpenidkey')
     await phone.tap('修改')
     await phone.type('左侧选择来访事由', '送书')
     await phone.tap('提交')
+    bringKey()
     await phone.sees('拜访(送书)')
 
     await teacher.sees('拜访(送书)')
