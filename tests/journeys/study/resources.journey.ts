@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { openFromWorkbench, requestsTo } from './workbench.ts'
 
@@ -87,8 +88,10 @@ journey('a parent listens to the library and looks at shared lessons', async ({ 
   await phone.back()
   await phone.tap('推荐资源')
   await phone.sees('四季美景 春')
+  const bringLesson = await holdRequests(phone.page, '/Course.Plan/schoolInView')
   await phone.tap('四季美景 春')
   await phone.tap('视频教程')
+  bringLesson()
   await phone.tap('视频教程2')
   await phone.page.locator('video[src$="pendulum.mp4"]').waitFor()
 })
