@@ -48,6 +48,8 @@ async function build({ env, args }: { env: Record<string, string>; args: string[
     'build',
     '--logLevel=warn',
     `--outDir=${unfinished}`,
+    // Vite refuses to build a project twice at once. These builds have folders of their own.
+    '--bypass-lock',
     ...args,
   ]
   await promisify(execFile)(process.execPath, command, { env: { ...process.env, ...env } })
