@@ -4,10 +4,13 @@ import type { Phone } from './phone.ts'
 const ROLES: Record<string, string | undefined> = { par: 'parent', stu: 'stu' }
 const DICTIONARIES = ['leave', 'grade', 'subject', 'datatype', 'dictionary', 'version']
 
-async function dictionaries(phone: Phone, token: string, unit = '') {
+/** The unit and its dictionaries, as the app would have stored them. */
+async function unitRecord(phone: Phone, token: string, unit = '') {
   const address = `${await phone.address()}api/Unit.Member/getSchool?unit_id=${unit}`
   const { data } = await (await fetch(address, { headers: { Authorization: token } })).json()
-  return Object.fromEntries(DICTIONARIES.map((name) => [name, data?.[name] ?? []]))
+  const background = Object.values<{ url: string }>(JSON.parse(data.unit.background)).map(({ url }) => url)
+  const dictionaries = Object.fromEntries(DICTIONARIES.map((name) => [name, data[name] ?? []]))
+  return { school: { ...data.unit, background }, bureau: data.bureau, ...dictionaries }
 }
 
 /** Signs in at the service, and returns the user record as the app would have stored it. */
@@ -23,7 +26,7 @@ async function userRecord(phone: Phone, nick: string) {
     duty,
     sender,
     unitconfig,
-    ...(await dictionaries(phone, token, userInfo.school_id)),
+    ...(await unitRecord(phone, token, userInfo.school_id)),
   }
   const role = ROLES[userInfo.uniquecode.slice(0, 3)] ?? 'teach'
   return { token, userInfo, port, role, username: nick, tabshow: 1, ...stored }

@@ -1,4 +1,4 @@
-import type { FileChooser, Locator, Page } from 'playwright-core'
+import { errors, type FileChooser, type Locator, type Page } from 'playwright-core'
 import type { Edition } from './builds.ts'
 import type { Site } from './site.ts'
 
@@ -7,6 +7,8 @@ export const PATIENCE = 30_000
 /** A drag sends several touch events, as a real finger does. */
 const DRAG_STEPS = 10
 const PRESS_TIME = 600
+/** In ms. How long a control that was found may take until it can be tapped. */
+const TAP_TIME = 10_000
 /** In ms. After a long press, the app ignores clicks for a shorter time than this. */
 const LIFT_TIME = 150
 const CONTROLS = ['button', 'tab', 'link', 'menuitem', 'option', 'checkbox', 'radio', 'switch'] as const
@@ -63,7 +65,16 @@ export class Phone {
   }
 
   async tap(name: string) {
-    await (await this.find(name)).click()
+    const deadline = Date.now() + PATIENCE
+    for (;;) {
+      const control = await this.find(name)
+      try {
+        return await control.click({ timeout: TAP_TIME })
+      } catch (error) {
+        // It may have been found on a page that was just being left, so it looks again.
+        if (!(error instanceof errors.TimeoutError) || Date.now() > deadline) throw error
+      }
+    }
   }
 
   /** Presses long on a control, a text or an element. */
@@ -131,9 +142,12 @@ export class Phone {
     return this.troubles.filter((trouble) => !this.expected.some((pattern) => pattern.test(trouble)))
   }
 
-  /** Leaves out a page that is being covered, and the buttons behind a row, which only appear after a swipe. */
+  /**
+   * Leaves out a page that is being covered, buttons behind a row, which only appear after a swipe, and busy ones, which
+   * ignore taps.
+   */
   private get inReach(): Locator {
-    return this.page.locator(':not([inert], [inert] *)')
+    return this.page.locator(':not([inert], [inert] *, [aria-busy=true])')
   }
 
   /** Prepares touch events at the centre of an element. */

@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
-import { picture } from '../steps.ts'
+import { filesAreUploaded, picture } from '../steps.ts'
 
 const SCREENSHOT = picture('截图.svg')
 
@@ -21,7 +21,7 @@ async function attachSlowly(phone: Phone) {
   await phone.tap('提交')
   await phone.sees('等待上传完成')
   release()
-  await phone.page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
 }
 
 async function openPictures(phone: Phone, text: string) {

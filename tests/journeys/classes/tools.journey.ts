@@ -91,6 +91,8 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('设置学期时间')
   await phone.sees('已经提交成功')
   await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
+  await phone.page.reload()
+  await phone.sees('2026-08-01')
 
   // The end that somebody else sets meanwhile stays, and a start that both have changed is asked about.
   const [semester] = school.school.semesters

@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
-import { card, chooseInMenu, isOnTab, tapInCard, write } from '../steps.ts'
+import { card, chooseInMenu, filesAreUploaded, isOnTab, tapInCard, write } from '../steps.ts'
 
 const PDF = { name: '课堂实录.pdf', mimeType: 'application/pdf', buffer: pdfOf([['Lesson notes']]) }
 
@@ -56,7 +56,7 @@ journey(
     await teacher.tap('上传')
     await teacher.pickFile('文件', PDF)
     await teacher.sees('课堂实录')
-    await teacher.page.locator('.picker .cover').waitFor({ state: 'detached' })
+    await filesAreUploaded(teacher)
     await teacher.tap('提交')
     await teacher.seesNo('添加章节')
     await card(teacher, chapter).waitFor()

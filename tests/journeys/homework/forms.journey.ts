@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
-import { card, picture, tapInCard } from '../steps.ts'
+import { card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
 
@@ -59,7 +59,7 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await tapInCard(phone, '古诗抄写', '去提交')
   await phone.type('写备注或说明', TYPED)
   await phone.pickFile('上传', [picture('古诗.svg')])
-  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   const isThere = async () => {
     await phone.page.reload()
     await phone.page.getByRole('button', { name: '删除古诗.svg' }).waitFor()
@@ -91,7 +91,7 @@ journey('an answer that was changed after a lost reply is still to be sent', asy
   await tapInCard(phone, '古诗抄写', '去提交')
   await phone.type('写备注或说明', '第一稿')
   await phone.pickFile('上传', [picture('古诗.svg')])
-  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   await loseReply(phone, '/Course.HomeworkStudent/submit')
   await handIn()
   await phone.sees('请检查网络是否正常')
@@ -122,7 +122,7 @@ journey('what one device has handed in is shown on the other, which may replace 
     await tapInCard(device, '古诗抄写', '去提交')
     await device.type('写备注或说明', text)
     await device.pickFile('上传', [picture(`${text}.svg`)])
-    await device.page.locator('.picker .cover').waitFor({ state: 'detached' })
+    await filesAreUploaded(device)
   }
   await handIn(phone)
   await phone.sees('我的提交')

@@ -17,7 +17,7 @@ import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, leaveApp, shareIntoApp } from '../plugin.ts'
 import { signIn } from '../sign-in.ts'
-import { answerDialog, card } from '../steps.ts'
+import { answerDialog, card, filesAreUploaded } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
 const TASK = '背诵打卡'
@@ -49,7 +49,7 @@ async function openFromHome(phone: Phone) {
 async function handIn(phone: Phone, files: typeof photos) {
   await phone.pickFile('上传', files)
   await phone.page.getByRole('button', { name: `删除${files.at(-1)?.name}` }).waitFor()
-  await phone.page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   await phone.tap('提交')
   await phone.tap('确定')
 }
@@ -641,6 +641,7 @@ journey(
     await tapInPanel(phone, '确定')
     await phone.sees(/已保存：.*明天订正。/)
     await phone.tap('用已保存的')
+    await phone.seesNo('确定')
     await phone.page.reload()
     await phone.sees(/\d截止/)
     await phone.tap('更多')
@@ -727,7 +728,7 @@ journey('a file from another app becomes the answer of a task', async ({ phone, 
   await phone.tap('确定')
   await phone.tap('答案附件')
   await phone.page.getByRole('button', { name: '删除答案.txt' }).waitFor()
-  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   await phone.tap('提交')
   await card(phone, '做完对答案').getByText('提交率').waitFor()
   expect(school.homework.tasks.at(-1)).toMatchObject({

@@ -338,16 +338,22 @@ journey('a student tidies the search history', async ({ phone, school }) => {
 })
 
 journey('the feed and an author’s page that failed to load can be tried again', async ({ phone }) => {
-  const cut = (path: string) =>
-    phone.page.route(`**/${path}*`, (route) => route.abort('internetdisconnected'), { times: 1 })
+  const { page } = phone
+  const cut = (path: string) => page.route(`**/${path}*`, (route) => route.abort('internetdisconnected'))
+  const restore = () => page.unrouteAll()
   phone.expectTrouble(/DISCONNECTED/)
   await cut('Course.Lesson/index')
   await comeBackAs(phone, 'student', FEED)
+  // While it starts, the app may try again by itself.
+  await phone.sees('重试')
+  await restore()
   await phone.tap('重试')
   await slide(phone).getByText(FIRST).waitFor()
-  await phone.page.getByRole('tab', { name: '语文' }).waitFor()
+  await page.getByRole('tab', { name: '语文' }).waitFor()
   await cut('Course.Lecturer/view')
   await slide(phone).locator('.author').click()
+  await phone.sees('重试')
+  await restore()
   await phone.tap('重试')
   await tiles(phone).filter({ hasText: FIRST }).waitFor()
   await phone.sees('被关注')

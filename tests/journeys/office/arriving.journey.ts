@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { acceptShares, shareIntoApp } from '../plugin.ts'
-import { card, isOnTab } from '../steps.ts'
+import { card, filesAreUploaded, isOnTab } from '../steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 
@@ -16,7 +16,7 @@ journey('a file from another app is handed in with a task', async ({ phone, scho
   await phone.sees('导入50%.pdf吗')
   await phone.tap('确定')
   await phone.page.getByRole('button', { name: '删除50%.pdf' }).waitFor()
-  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   await phone.tap('提交任务')
   await phone.sees('提交成功')
   expect(school.school.office.tasks.filter(({ upattach }) => upattach.includes('50%'))).toHaveLength(1)

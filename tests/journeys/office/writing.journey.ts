@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { leaveApp, returnToApp } from '../plugin.ts'
-import { card, chooseInMenu, picture, write } from '../steps.ts'
+import { card, chooseInMenu, filesAreUploaded, picture, write } from '../steps.ts'
 import { pickNow, select } from './steps.ts'
 
 const LOG = '/pages_teach/job/job'
@@ -105,7 +105,7 @@ journey(
     await phone.page.getByRole('button', { name: '删除插图.svg' }).waitFor()
     await pickNow(phone, '请选择开始时间')
     await pickNow(phone, '请选择结束时间')
-    await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+    await filesAreUploaded(phone)
     await phone.tap('提交')
     await phone.sees('未选择班级')
     await select(phone, '请选择班级', '1')
@@ -141,6 +141,7 @@ journey(
       await device.tap('图片')
       await device.pickFile('相册中选择', picture(file, color))
       await device.page.getByRole('button', { name: `删除${file}` }).waitFor()
+      await filesAreUploaded(device)
     }
     const edit = async (device: Phone, notice: string) => {
       await chooseInMenu(device, notice, '修改')

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { MINUTE, named, studentsOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { card, chooseInMenu } from '../steps.ts'
+import { card, chooseInMenu, filesAreUploaded } from '../steps.ts'
 import { agree, CHILD, HOME, openForm } from './steps.ts'
 
 journey('a collection is stopped, resumed and completed, and a dead bill deleted', async ({ phone }) => {
@@ -119,7 +119,7 @@ journey('cash is marked with a picture, and a guardian is called', async ({ phon
   await phone.tap('上传')
   await phone.pickFile('相册中选择', 'public/static/images/logo.png')
   await phone.page.getByRole('button', { name: '删除logo' }).waitFor()
-  await phone.page.locator('.picker .cover').waitFor({ state: 'detached' })
+  await filesAreUploaded(phone)
   await phone.tap('确认标记')
   await agree(phone)
   await phone.sees('标记成功')

@@ -3,7 +3,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
-import { answerDialog, isOnTab, picture } from '../steps.ts'
+import { answerDialog, filesAreUploaded, isOnTab, picture } from '../steps.ts'
 
 const LIST = '/pages_work/repair/repair'
 const PLACE = '实验楼201'
@@ -40,7 +40,7 @@ journey(
     await student.tap('提交')
     await student.sees('请等待上传完成')
     release()
-    await student.page.locator('.picker .cover').first().waitFor({ state: 'detached' })
+    await filesAreUploaded(student)
     await student.tap('提交')
     await card(student).getByText('教学设备').waitFor()
 

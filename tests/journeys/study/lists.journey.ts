@@ -106,6 +106,7 @@ journey('a teacher finds a paper, a featured lesson and an old plan', async ({ p
   await phone.seesNo('暑期阅读指导')
   await phone.tap('收藏资源')
   await phone.tap('人间真情 背影')
+  await phone.sees('课堂资源')
   await phone.tap('收藏')
   await phone.back()
   await phone.seesNo('人间真情 背影')
