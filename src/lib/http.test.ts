@@ -164,6 +164,14 @@ describe('what comes back', () => {
     expect((await api.addBug({ title: 't' })).isLost).toBe(isLost || undefined)
   })
 
+  test('a chat message that is sent again in the background fails quietly', async () => {
+    request.mockResolvedValue({ ...answer(undefined, 0), errMsg: 'request:fail' })
+    await api.chatMessage()
+    $uStore('vuex_device.netStatus', 0)
+    await api.chatMessage()
+    expect(toast).not.toHaveBeenCalled()
+  })
+
   test('what was never sent isn’t lost', async () => {
     $uStore('vuex_user.userInfo', { guest: 1 })
     expect((await api.addBug()).isLost).toBeUndefined()

@@ -124,6 +124,9 @@ function isProbe(url: string): boolean {
   return url === (isFullAddress(probe) ? probe : $base.apiUrl + probe)
 }
 
+/** Sent in the background: the message itself shows whether it has arrived, and its sender is told that it is queued. */
+const isChatMessage = (url: string) => url === '/Chat/chatMessage'
+
 function withEnvelope(own: Open): Open {
   const { vuex_user: user, vuex_device: device } = state
   const info = device.devInfo
@@ -171,7 +174,7 @@ function withoutSecrets<T>(value: T): T {
 function beforeRequest(request: RequestDescription): RequestDescription | false {
   const { token, userInfo } = state.vuex_user
   if (!state.vuex_device.netStatus && !isProbe(request.url)) {
-    toast('网络连接不可用')
+    if (!isChatMessage(request.url)) toast('网络连接不可用')
     return false
   }
   senders.set(request, { member: currentMember(), sentAt: clock.now() })
@@ -238,7 +241,8 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   if (errMsg.includes('request:fail')) message = '请检查网络是否正常'
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   // While offline, the connection check keeps failing. The banner says so without covering a form.
-  if (!isProbe(request.url) || state.vuex_device.netStatus === 2) toast(message)
+  const isKnown = isProbe(request.url) && state.vuex_device.netStatus !== 2
+  if (!isKnown && !isChatMessage(request.url)) toast(message)
   const marks: Reply = {}
   // A gateway that timed out may have passed the request on.
   if (!statusCode || statusCode === SUCCESS || statusCode >= 500) marks.isLost = true
