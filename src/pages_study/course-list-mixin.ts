@@ -69,7 +69,8 @@ export const courseListMixin = defineComponent({
       })
       const data = await listReply(this, request)
       if (!data) return undefined
-      this.dataIndex = -1
+      // Further pages are only added below the open row.
+      if (fields.page === 1) this.dataIndex = -1
       if (data.yearArr?.length) this.takeYears(data.yearArr)
       return data
     },
