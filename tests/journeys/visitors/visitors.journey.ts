@@ -47,6 +47,7 @@ journey(
     const bringKey = await holdRequests(phone.page, '/Base/getOpenidkey')
     await phone.tap('修改')
     await phone.type('左侧选择来访事由', '送书')
+    await uploadPhoto(phone)
     await phone.tap('提交')
     bringKey()
     await phone.sees('拜访(送书)')
@@ -54,7 +55,7 @@ journey(
     await teacher.sees('拜访(送书)')
     await tapInCard(teacher, '魏青', '(详情)')
     await teacher.sees('京A12345')
-    await card(teacher, '魏青').locator('img[src*="/uploads/"]').waitFor()
+    await card(teacher, '魏青').locator('img[src*="/uploads/"]').nth(1).waitFor()
     await tapInCard(teacher, '魏青', '同意')
     await teacher.sees('同意来访吗')
     // The visitor brings two more, which the list doesn't show yet.
