@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
 import { openTask } from './cards.ts'
@@ -81,6 +81,13 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await phone.tap('确定')
   await phone.sees('撤回成功')
   await isThere()
+
+  // Tasks open before the contact book has arrived.
+  await holdRequests(phone.page, '/Chat/getMsgList')
+  await phone.page.goto('about:blank')
+  await phone.open(LIST)
+  await tapInCard(phone, '古诗抄写', '去提交')
+  await holds(phone, '写备注或说明', TYPED)
 })
 
 journey('an answer that was changed after a lost reply is still to be sent', async ({ phone, school }) => {
