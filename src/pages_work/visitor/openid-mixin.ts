@@ -31,6 +31,8 @@ export const openidMixin = defineComponent({
         code,
         ...(openid && { openid }),
       })
+      // The network failed. Pages that load with the key offer another try, and a form asks again when it is sent.
+      if (reply.status === undefined) return void (this.isRefused = Boolean(callback))
       if (!succeeded(reply) || !reply.data) {
         this.$fn.toast('未登录需要授权')
         return void this.$later(() => closePage(this), LEAVE_DELAY)

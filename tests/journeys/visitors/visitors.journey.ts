@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { GATE_CODES } from '../../../service/visitors/seed.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { bringPlugin } from '../plugin.ts'
 import { fillSignIn } from '../sign-in.ts'
 import { card, isOnTab, tapInCard } from '../steps.ts'
@@ -24,7 +24,8 @@ journey(
     await bringPlugin(phone, 'CapacitorWechat', { isInstalled: { installed: true }, auth: { code: 'wei' } })
     await phone.open('/pages/workbench/workbench')
     await phone.tap('来访登记')
-    await phone.tap('确定')
+    await Promise.all([phone.page.waitForResponse(/getOpenidkey/), phone.tap('确定')])
+    await loseReply(phone, '/Base/getOpenidkey')
     await phone.tap('预约登记')
     await phone.type('请输入被访人手机号', named(school.school, 'teacher').mobile)
     await phone.type('请输入姓名', '魏青')
