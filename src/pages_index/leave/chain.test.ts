@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { date } from '@/lib/time'
+import { $uStore } from '@/store'
 import { getAddApprover, hasTurnCome, readerCandidates } from './approval'
 import { answerOf } from './ccer'
 import {
@@ -145,4 +146,10 @@ it.each([
   expect(sectionsOf(edition).map(({ title, tiles }) => `${title}:${tiles.map(({ name }) => name)}`)).toEqual(
     expected,
   )
+})
+
+it('a head teacher finds the students’ leaves before the contact book has arrived', () => {
+  enterSchool({ flag: 'leave', classArr: [CLASS] })
+  $uStore('vuex_contact', {})
+  expect(sectionsOf('Torvane')[0].tiles.map(({ name }) => name)).toEqual(['学生', '教师', '公差'])
 })

@@ -1,4 +1,5 @@
 /** Which pages about leaves are offered to a member. */
+import { knownClasses } from '@/app/membership'
 import { $base } from '@/config/base'
 import { split } from '@/lib/text'
 import { state } from '@/store'
@@ -33,7 +34,7 @@ function staffSections(edition: string): Section[] {
   const roles = split(state.vuex_user.flag)
   const isFullEdition = FULL_EDITIONS.includes(edition)
   const classes: LeaveClass[] = []
-  if (state.vuex_contact.classes?.some(headsClass)) classes.push(STUDENT_LEAVE)
+  if (knownClasses().some(headsClass)) classes.push(STUDENT_LEAVE)
   if (isFullEdition) classes.push(STAFF_LEAVE, BUSINESS_TRIP)
   return [
     ...(roles.includes('leave') ? [leaveSection(classes)] : []),
