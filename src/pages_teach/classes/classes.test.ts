@@ -1,6 +1,11 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
+import type { Component } from 'vue'
 import { childrenOf } from '@/app/user-contact'
+import { deferred, mountPage } from '@/common/page.fixture'
 import { faultOf } from '@/kit/forms/rules'
+import '@/lib'
+import { api } from '@/lib/api'
+import type { Reply } from '@/lib/http'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
@@ -8,6 +13,7 @@ import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutCla
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles, removalText } from './mems'
 import { emptyForm, getYearmonth, keyFault, tipOf, withoutGuardiansOf, withStudent } from './stureg'
+import Registration from './stureg.vue'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
 
@@ -220,5 +226,19 @@ describe('the registration', () => {
     const last = { ...emptyForm(), name1: '何立', mobile1: '13912340001', name2: '周宁' }
     const next = withoutGuardiansOf(last, { ...last, name: '温以宁', name1: '温良' })
     expect(next).toMatchObject({ name: '温以宁', name1: '温良', mobile1: '', name2: '' })
+  })
+  it.each([
+    ['陆小满', '陆小满'],
+    ['', '陆子墨'],
+  ])('with “%s” typed while a parent’s own child is looked up, holds %s', async (typed, expected) => {
+    const lookup = deferred<Reply<unknown>>()
+    vi.spyOn(api, 'stuInfo').mockReturnValueOnce(lookup.promise)
+    const { page } = mountPage({ ...(Registration as Component), render: () => null })
+    const form = page as InstanceType<typeof Registration>
+    const isShown = form.getStuinfo('stu1010000000030')
+    form.formData.name = typed
+    lookup.resolve({ status: 200, data: { id: 30, name: '陆子墨' } })
+    await isShown
+    expect(form.formData.name).toBe(expected)
   })
 })
