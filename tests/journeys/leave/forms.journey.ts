@@ -111,7 +111,8 @@ journey('the gate reads on which day a pupil may leave by now, also if its list 
   await openAs(phone, 'gate', 'ccer')
   await card(phone, reason).waitFor()
   const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
-  leave.start_time += DAY
+  // It began twenty minutes ago, which shortly after midnight was yesterday.
+  leave.start_time += 2 * DAY
   await act(phone, reason, '放行', '是否放行')
   await answerDialog(phone, '开始时间：', '返回')
   expect(leave.ccer.map(({ result }) => result)).toEqual([1, 0])
