@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
+import { holdRequests } from '../network.ts'
 import { answerDialog, isOnTab, picture } from '../steps.ts'
 import {
   act,
@@ -69,10 +70,12 @@ journey('the second approver waits for the first, and refuses with a comment', a
   await office.tap('请假')
   await fillLeave(office, '事假', reason)
   await withoutNetwork(office, /Leave\/teachLeave/, () => submit(office))
+  const release = await holdRequests(office.page, '/Electronic.Leave/teachLeave')
   await submit(office)
-  await office.sees('申请成功，等待审批')
-  await office.tap('提交')
+  await office.tap('正在提交...')
   await office.sees('请不要频繁操作')
+  release()
+  await office.sees('申请成功，等待审批')
   await card(office, reason).waitFor()
   const asked = school.school.leave.leaves.filter((leave) => leave.reason === reason)
   expect(asked).toHaveLength(1)
