@@ -141,6 +141,22 @@ describe('files on their way', () => {
     close()
   })
 
+  it('wait for an address that is still on its way, and ask for it again at a tap', async () => {
+    const prepare = vi.fn(async () => {
+      if (prepare.mock.calls.length > 1) void set({ uploadConfig: { url: 'https://school.example/upload' } })
+    })
+    const { picker, lastValue, tap, diary, set, close } = page({ uploadConfig: {}, prepare })
+    pick.mockResolvedValueOnce(picked('1.jpg'))
+    await picker.choose()
+    await vi.waitUntil(() => diary.includes('End'))
+    expect(lastValue()).toMatchObject([{ name: '1.jpg', msg: '上传失败' }])
+    await tap('重新上传1.jpg')
+    ;(await line(1)).answer(stored('a.jpg'))
+    await vi.waitUntil(() => lastValue()[0].url)
+    expect(prepare).toHaveBeenCalledTimes(2)
+    close()
+  })
+
   it('belong to their entries: deleting one stops it and mixes up no addresses', async () => {
     const { lastValue, picker, tap, diary, close } = page()
     await picker.choose()

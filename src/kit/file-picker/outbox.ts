@@ -23,14 +23,14 @@ export class Outbox {
   /** Uploads a file, and resolves with the service's reply. Rejects with a text, or with STOPPED. */
   async send(
     entry: AttachItem,
-    options: UploadOptions,
+    getOptions: () => Promise<UploadOptions>,
     onProgress: (report: UploadProgress) => void,
   ): Promise<UploadReply> {
     this.sent.add(entry)
     const stopped = new Promise<never>((_, reject) => this.stops.set(entry, () => reject(STOPPED)))
     try {
       // A stalled transfer reports no progress and so can't be aborted. Don't wait for it.
-      return await Promise.race([this.deliver(entry, options, onProgress), stopped])
+      return await Promise.race([this.deliver(entry, getOptions, onProgress), stopped])
     } finally {
       this.stops.delete(entry)
     }
@@ -47,11 +47,12 @@ export class Outbox {
 
   private async deliver(
     entry: AttachItem,
-    options: UploadOptions,
+    getOptions: () => Promise<UploadOptions>,
     onProgress: (report: UploadProgress) => void,
   ): Promise<UploadReply> {
     if (!entry.path) throw '上传文件为空'
     await makeReadable(entry)
+    const options = await getOptions()
     if (!this.stops.has(entry)) throw STOPPED
     const { data } = await upload(entry.path, options, (report) => {
       if (!this.stops.has(entry)) return false

@@ -48,9 +48,9 @@ journey(
     const bringKey = await holdRequests(phone.page, '/Base/getOpenidkey')
     await phone.tap('修改')
     await phone.type('左侧选择来访事由', '送书')
-    await uploadPhoto(phone)
+    const waiting = phone.page.locator('.picker .cover')
+    await Promise.all([uploadPhoto(phone), waiting.waitFor().then(bringKey)])
     await phone.tap('提交')
-    bringKey()
     await phone.sees('拜访(送书)')
 
     await teacher.sees('拜访(送书)')
