@@ -282,7 +282,7 @@ it('stores nothing that the person did not do, nor after they signed out', async
 })
 
 it('comes back with what was filled in from another record, which is no text of its own', async () => {
-  const options = { prefilled: ['formData.title'] }
+  const options = { prefilled: () => ['formData.title'] }
   const { form, close } = openForm(7, options, '')
   await type(form, '')
   form.formData.title = '陆嘉树'

@@ -87,8 +87,8 @@ interface Options {
   merges?: Record<string, (newest: any, opened: any, edited: any, isOwnFirst: boolean) => unknown>
   /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
-  /** Paths of fields that may be filled in from another record, such as a sibling's. They are kept with the text. */
-  prefilled?: string[]
+  /** The paths of fields that are filled in from another record, such as a sibling's. They are kept with the text. */
+  prefilled?: () => string[]
   /** Whether the start values come from a stored record, which others may change. */
   stored?: boolean
   /** What the text replies to or judges, such as the letter or the homework. */
@@ -421,13 +421,13 @@ class Unsent {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.mayStore()) return
-    const { whose = [], prefilled = [], stored, answers } = this.options
+    const { whose = [], prefilled = () => [], stored, answers } = this.options
     // In a stored record, an emptied field is a change like any other.
     const isBlank = ([path, text]: [string, string]) =>
       (!stored && BLANK.includes(text)) || whose.includes(path)
     const typed = [...this.changes].filter(([path]) => this.isStorable(path))
     const isEmpty = !this.lost && !this.offered && typed.every(isBlank)
-    const along = [...this.read()].filter(([path]) => [...whose, ...prefilled].includes(path))
+    const along = [...this.read()].filter(([path]) => [...whose, ...prefilled()].includes(path))
     const own = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
     const changes = { ...this.offered?.changes, ...own }
     const against = Object.keys(changes).map((path) => [path, this.opened.get(path)])

@@ -334,6 +334,8 @@ journey(
     await phone.sees('学生：已经加入班级')
     await phone.type('请输入监护人电话', '')
     await phone.tap('13912340001')
+    await phone.page.reload()
+    await vi.waitUntil(() => phone.page.getByPlaceholder('请输入学生姓名').inputValue())
     expect(await phone.page.getByPlaceholder('请输入监护人电话').first().inputValue()).toBe('13912340001')
 
     let release = () => {}
