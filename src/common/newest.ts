@@ -162,7 +162,7 @@ interface Decision<Row> {
 export async function decideOn<Row, Data>(
   row: Row,
   { newest, factsOf, decided, show }: Decision<Row>,
-  send: (row: Row) => Promise<Reply<Data>>,
+  send: (row: Row) => Promise<Reply<Data> | undefined>,
 ): Promise<Reply<Data> | undefined> {
   const read = factsOf(row)
   const { data, ...reply } = await newest()
@@ -174,7 +174,7 @@ export async function decideOn<Row, Data>(
   if (!changed.length) {
     const reply = await send(data)
     // Somebody else may have made the same decision.
-    if (reply.status !== undefined && !succeeded(reply)) show(data)
+    if (reply?.status !== undefined && !succeeded(reply)) show(data)
     return reply
   }
   show(data)

@@ -4,6 +4,7 @@ import { deferred, mountPage } from '@/common/page.fixture'
 import '@/lib'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
 import { $uStore } from '@/store'
 import CourseDetail from './incourse/detail.vue'
 import { titleMixin } from './outclass/title-mixin'
@@ -125,4 +126,30 @@ test('periods that the network lost on the way stay selected, to be saved with t
   expect(vi.mocked(api.timetableitemAdd).mock.calls[1]).toMatchObject([
     { items: [{ numtext: '1,41|3,52|||||' }, ...Array(6).fill({ numtext: '' })] },
   ])
+})
+
+test('a publisher is asked before a colleague’s latest lesson is replaced', async () => {
+  const [answerView, answer] = [hold('timetableView'), hold('timetableitemAdd')]
+  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  const page = open(Timetable)
+  const timetable = { id: 1, memid: 41, total: 7, nums: 7 }
+  Object.assign(page, { records: [timetable], dataId: 1 })
+  await settle()
+  page.clickItem([0, 1])
+  page.clickAddItem()
+  // The notice arrives while the panel covers the timetable.
+  const items = [{ numth: 1, numtext: '3,52||||||' }]
+  page.records = [{ ...timetable, items }]
+  await settle()
+  void page.save({ subjectid: '1', memid: '41' })
+  await answerView(0, { ...timetable, items })
+  expect(modal.mock.lastCall?.[0]).toMatchObject({ content: '星期一第1节：英语' })
+  expect([page.dataIndex.length, page.popFlag]).toEqual([1, 'addItem'])
+  expect(api.timetableitemAdd).not.toHaveBeenCalled()
+  // By now, the publisher has read it.
+  void page.save({ subjectid: '1', memid: '41' })
+  await answerView(1, { ...timetable, items })
+  await answer(0, { id: 1 })
+  expect(modal).toHaveBeenCalledTimes(1)
+  expect(page.popFlag).toBe('')
 })

@@ -64,6 +64,9 @@ const TITLE_WORDS = ['课程表', '课程', '课表', '班级', '年级']
 
 export const weekday = (day: number): string => '一二三四五六日'[day % 7]
 
+export const periodName = ([day, period]: Place): string =>
+  `${day < 7 ? '' : '第二周'}星期${weekday(day)}第${period}节`
+
 export const isOpen = (record?: TimetableReply): boolean => Number(record?.status) === 1
 
 function displayTitle(record: TimetableReply, classes: Named[], grades: Named[]): string {
