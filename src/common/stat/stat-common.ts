@@ -1,14 +1,12 @@
 /** Loads the figures of a statistics screen and keeps its choices. */
 import { defineComponent, type PropType } from 'vue'
-import { api } from '@/lib/api'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { choose, confirm } from '../dialogs'
 import { latestOnly } from '../latest'
 import { closePage } from '../sending'
-import { rowsIn } from '../stored'
 import {
   LIMITS,
   limitsFor,
@@ -19,6 +17,7 @@ import {
   type RankedRow,
   type StatTab,
 } from './ranking'
+import { pastSemesters } from './semesters'
 import {
   ALL_SEMESTERS,
   getStarttime,
@@ -31,12 +30,12 @@ import {
 } from './window'
 
 const GUARD_TIME = 3000
-const SEMESTERS_DELAY = 1000
 const NONE = -1
 const NO_ROUND = '未设置报名时间'
 
 /** The state and the loading of a `StatScreen`. */
 export const statCommon = defineComponent({
+  mixins: [pastSemesters],
   props: {
     tabBars: { type: Array as PropType<StatTab[]>, required: true },
     /** The tab to start on. */
@@ -49,7 +48,6 @@ export const statCommon = defineComponent({
       optIndex: 0,
       stageIndex: 0,
       timeitem: THIS_SEMESTER as string | Semester,
-      semesterData: [] as Semester[],
       limititem: LIMITS[0],
       figures: NO_FIGURES,
       /** The range, sub-tab and stage that `figures` belong to. */
@@ -87,7 +85,6 @@ export const statCommon = defineComponent({
 
   mounted() {
     void this.getData(true)
-    this.$later(() => void this.semesterIndex(), SEMESTERS_DELAY)
   },
 
   methods: {
@@ -151,15 +148,6 @@ export const statCommon = defineComponent({
       else closePage(this)
     },
 
-    async semesterIndex() {
-      if (!this.isLogin) return
-      const reply = await api.semesterIndex<Paged<Semester>>({
-        school_id: this.vuex_user.userInfo?.school_id,
-        flag: 'semester',
-      })
-      if (succeeded(reply) && reply.data) this.semesterData = rowsIn(reply.data.rows)
-    },
-
     checkIndex() {
       this.inited = false
       this.figures = NO_FIGURES
@@ -182,12 +170,14 @@ export const statCommon = defineComponent({
     },
 
     async clickSemesters() {
-      if (!this.semesterData.length) {
+      const { semesterData } = this
+      if (!semesterData) return this.awaitSemesters()
+      if (!semesterData.length) {
         this.setRange(THIS_SEMESTER)
         return toast('没有以往学期时间')
       }
-      const picked = await choose(['返回本学期', ...this.semesterData.map(semesterName)])
-      if (picked !== undefined) this.setRange(this.semesterData[picked - 1] ?? THIS_SEMESTER)
+      const picked = await choose(['返回本学期', ...semesterData.map(semesterName)])
+      if (picked !== undefined) this.setRange(semesterData[picked - 1] ?? THIS_SEMESTER)
     },
 
     async clickLimit() {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
+import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { $uStore } from '@/store'
@@ -123,4 +124,18 @@ test('an empty first stage gives way to the second, once', async () => {
   )
   const { load } = await open(async () => ({ status: 200, data: '' }), [STAGE_KEY])
   expect(load.mock.calls.map(([params]) => params)).toMatchObject([{ grade_id: '1' }, { grade_id: '2' }])
+})
+
+test('past semesters are only called missing once they have arrived', async () => {
+  const toast = vi.spyOn(feedback, 'toast')
+  const told = () => toast.mock.lastCall?.[0].title
+  const { page } = await open(async () => counted(1))
+  const slow = deferred<Reply>()
+  vi.spyOn(api, 'semesterIndex').mockReturnValueOnce(slow.promise)
+  await page.clickSemesters()
+  expect(told()).toBe('正在加载中...')
+  slow.resolve({ status: 200, data: { rows: [] } })
+  await vi.advanceTimersByTimeAsync(0)
+  await page.clickSemesters()
+  expect(told()).toBe('没有以往学期时间')
 })
