@@ -2,7 +2,9 @@
  * Decides when to load the contact book and the conversations: once for each socket connection, which then reports
  * every change. In a large school they have 6 MB.
  */
+import { ref } from 'vue'
 import { currentMember, succeeded } from '@/lib/http'
+import { empty } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { state } from '@/store'
 import { isExpired } from '@/store/member'
@@ -28,6 +30,15 @@ let next: Timer | undefined
 let retryTime = FIRST_RETRY_TIME
 const bursts = new WeakMap<App, Timer>()
 
+/** False if the last request has ended, and the next one isn't due yet. */
+const isExpected = ref(true)
+
+/** Whether the contact book is there, for the `record` of a `qor-page` that shows nothing without it. */
+export function bookState(): '' | 'loading' | 'failed' {
+  if (!empty(state.vuex_contact)) return ''
+  return isExpected.value ? 'loading' : 'failed'
+}
+
 /** Marks the lists as outdated: changes may have been missed, although the connection is the same. */
 export function outdateLists(): void {
   latest = never
@@ -41,6 +52,7 @@ function fetchLists(app: App): void {
   latest = own
   void app.getMsgList({}, (reply) => {
     if (latest !== own) return
+    isExpected.value = false
     if (succeeded(reply)) retryTime = FIRST_RETRY_TIME
     else retryLater(app)
   })
@@ -89,6 +101,7 @@ function waitingTime(app: App, renew: boolean): number | undefined {
 export function followLists(app: App, renew: boolean): void {
   const wait = waitingTime(app, renew)
   if (wait === undefined) return
+  isExpected.value = true
   const fetch = () => {
     // `followLists` is called again at the end of the sign-in.
     if (app.logining) return

@@ -12,6 +12,7 @@ import { pages } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { startService } from '../../service/index.ts'
 import { PASSWORD } from '../../service/seed/index.ts'
+import { bookState } from './list-fetches'
 import { openApp } from './testing'
 
 let running: Awaited<ReturnType<typeof startService>>
@@ -382,6 +383,18 @@ test('greeting and probe share one fetch of the lists, which a failure or a new 
   vi.advanceTimersByTime(70_000)
   expect(getMsgList).toHaveBeenCalledTimes(5)
   vi.useRealTimers()
+})
+
+test('a contact book that is missing counts as failed until it is requested again', () => {
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  opened.app.loginSocket()
+  const states = [bookState()]
+  getMsgList.mock.lastCall?.[1]({})
+  states.push(bookState())
+  opened.app.loginSocket()
+  states.push(bookState())
+  $uStore('vuex_contact', { timestamp: 1 })
+  expect([...states, bookState()]).toEqual(['loading', 'failed', 'loading', ''])
 })
 
 test('a launch and each break fetch the lists once, however often the app signs in again', () => {

@@ -5,7 +5,6 @@ import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
-import { openTask } from './cards.ts'
 
 const LIST = '/pages_index/homework/homework'
 
@@ -36,7 +35,7 @@ editorJourneys([
 
 journey('a comment that was prepared for one student is there for that student alone', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', LIST)
-  await openTask(phone, '随堂默写')
+  await tapInCard(phone, '随堂默写', '已提交')
   const works = phone.page
     .locator('.qor-card')
     .filter({ has: phone.page.getByRole('button', { name: '点评' }) })

@@ -18,7 +18,6 @@ import { PATIENCE, type Phone } from '../phone.ts'
 import { acceptShares, leaveApp, shareIntoApp } from '../plugin.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog, card, filesAreUploaded } from '../steps.ts'
-import { openTask } from './cards.ts'
 
 const LIST = '/pages_index/homework/homework'
 const TASK = '背诵打卡'
@@ -530,7 +529,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   own.create_time += DAY
   await page.context().grantPermissions(['notifications', 'microphone'])
   await comeBackAs(phone, 'teacher', LIST)
-  await openTask(phone, task.title)
+  await tapIn(card(phone, task.title), '已提交')
   await card(phone, name).waitFor()
   await tapIn(card(phone, name), '点评')
   await tapInPanel(phone, '不及格')
@@ -617,7 +616,7 @@ journey(
   async ({ phone, school, anotherPhone }) => {
     const comment = '标点写得不错，注意生字的笔顺。'
     await comeBackAs(phone, 'teacher', LIST)
-    await openTask(phone, '古诗抄写')
+    await tapIn(card(phone, '古诗抄写'), '已提交')
     await phone.sees(/\d截止/)
     await phone.tap('更多')
     await phone.tap('整体评价')
@@ -675,7 +674,7 @@ journey(
 journey('a reminder leads the student to the task', async ({ phone, anotherPhone }) => {
   const student = await anotherPhone()
   await comeBackAs(phone, 'teacher', LIST)
-  await openTask(phone, '古诗抄写', '未提交')
+  await tapIn(card(phone, '古诗抄写'), '未提交')
   await phone.tap('一键提醒')
   await phone.sees(/已提醒\d+名学生/)
   await phone.page.getByRole('tab', { name: /^批改/ }).click()
@@ -686,9 +685,12 @@ journey('a reminder leads the student to the task', async ({ phone, anotherPhone
   await phone.seesNo('朵小红花')
   await phone.sees('错误较多')
 
+  const sendContacts = await holdRequests(student.page, '/Chat/getMsgList')
   await comeBackAs(student, 'student', '/pages_mine/message')
   await student.sees('作业提醒')
   await student.tap('作业提醒')
+  await student.sees('加载中...')
+  sendContacts()
   await card(student, '古诗抄写').getByText('去提交').waitFor()
 })
 
