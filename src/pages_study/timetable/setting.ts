@@ -102,7 +102,7 @@ function withOwner(form: Form, classes: ClassChoice[], grades: Named[]): Form | 
     return chosen ? { ...form, gradeid: chosen.gradeid } : '请完善班级信息'
   }
   if (empty(form.gradeid)) return '年级未选'
-  const grade = grades.find(({ value }) => sameId(value, form.gradeid)) ?? grades[0]
+  const grade = grades.find(({ value }) => sameId(value, form.gradeid))
   return grade ? { ...withoutClass, gradeid: grade.value, total: WEEK } : '请完善年级信息'
 }
 

@@ -102,6 +102,7 @@ test.each([
   [{ gradeid: 8 }, '班级未选'],
   [{ classid: 15 }, '请完善班级信息'],
   [{ type: 2, classid: 14 }, '年级未选'],
+  [{ type: 2, gradeid: 9 }, '请完善年级信息'],
   [{ classid: 14, starttime: '' }, '开始时间不能为空'],
   [{ classid: 14, nums: 8, timelist: initList([], 8) }, '课程时间不能为空'],
   [{ classid: 14, nums: 2, timelist: ['8:00-8:45', '10:30-9:45'] }, '第2节的结束时间要晚于开始时间'],
@@ -113,8 +114,7 @@ test('what is sent for a class and for a grade', () => {
   const [noon, midnight] = [new Date(2026, 8, 2, 12).getTime(), new Date(2026, 8, 2).getTime() / 1000]
   const form = { ...newForm(), classid: '14', gradeid: 9, total: 14, starttime: noon }
   expect(recordOf(form, classes, grades)).toMatchObject({ gradeid: 8, total: 14, starttime: midnight })
-  const ofGrade = recordOf({ ...form, type: 2, starttime: noon / 1000 }, classes, grades)
+  const ofGrade = recordOf({ ...form, type: 2, gradeid: '8', starttime: noon / 1000 }, classes, grades)
   expect(ofGrade).toMatchObject({ gradeid: 8, total: 7, starttime: midnight })
   expect(ofGrade).not.toHaveProperty('classid')
-  expect(recordOf({ ...form, type: 2 }, classes, [])).toBe('请完善年级信息')
 })
