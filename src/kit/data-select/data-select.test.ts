@@ -194,6 +194,10 @@ describe('select', () => {
     expect(lone.news()).toEqual([['change', 'a']])
     const locked = open({ localdata: [{ value: 1, text: 'a', disable: true }], oneselect: true })
     expect(locked.news()).toEqual([])
+    // An old record may name a class that the teacher no longer has.
+    const old = open({ localdata: ['a'], oneselect: true, modelValue: 'x' })
+    expect([old.news(), old.box.textContent]).toEqual([[], '请选择'])
+    expect(open({ localdata: ['a'], oneselect: true, modelValue: 0 }).news()).toEqual([['change', 'a']])
     expect(open({ defaultItem: 9 }).news()).toEqual([['change', 'd']])
     // The chosen option may not be loaded yet.
     expect(open({ defaultItem: 2, modelValue: 'x' }).news()).toEqual([])
