@@ -180,6 +180,7 @@ describe('publishing', () => {
     [{ starttime: at(6, 9) }, {}, '结束时间不得小于开始时间!'],
     [{ answerflag: 2, answertime: at(5, 9) }, {}, '答案显示时间不得小于开始时间!'],
     [{}, { classids: [] }, '未选择班级'],
+    [{}, { classids: [], areClassesMissing: true }, '请等待初始化'],
     [{}, { answerlist: [{ path: 'blob:a', progress: -1 }] }, '内容还未上传完成!'],
   ])('refuses %o %o', (fields, more, text) =>
     expect(recordOf(form(fields), { ...extras, ...more })).toBe(text),

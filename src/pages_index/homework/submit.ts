@@ -93,6 +93,8 @@ export interface Extras {
   annexlist: AttachItem[]
   answerlist: AttachItem[]
   classids: Loose[]
+  /** Whether the classes to choose from aren't loaded yet. */
+  areClassesMissing?: boolean
   gradeid: Loose
   subject: string
   hasTimetable: boolean
@@ -114,7 +116,8 @@ export function recordOf(form: TaskForm, extras: Extras) {
   if (!form.id && form.endtime && form.endtime < serviceClock.now()) return '结束时间小于当前时间'
   if (times.starttime > times.endtime) return '结束时间不得小于开始时间!'
   if (times.answertime && times.starttime > times.answertime) return '答案显示时间不得小于开始时间!'
-  if (!isCollective && !extras.classids.length) return '未选择班级'
+  if (!isCollective && !extras.classids.length)
+    return extras.areClassesMissing ? '请等待初始化' : '未选择班级'
   if ([...extras.annexlist, ...extras.answerlist].some(({ url }) => !url)) return '内容还未上传完成!'
   return {
     ...form,
