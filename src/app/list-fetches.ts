@@ -33,9 +33,13 @@ const bursts = new WeakMap<App, Timer>()
 /** False if the last request has ended, and the next one isn't due yet. */
 const isExpected = ref(true)
 
-/** Whether the contact book is there, for the `record` of a `qor-page` that shows nothing without it. */
+/**
+ * Whether the contact book is there, for the `record` of a `qor-page` that shows nothing without it. Guests have none to
+ * wait for.
+ */
 export function bookState(): '' | 'loading' | 'failed' {
-  if (!empty(state.vuex_contact)) return ''
+  const { uniquecode, guest } = state.vuex_user.userInfo ?? {}
+  if (!uniquecode || Number(guest) || !empty(state.vuex_contact)) return ''
   return isExpected.value ? 'loading' : 'failed'
 }
 

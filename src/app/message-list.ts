@@ -1,4 +1,4 @@
-import { shallowReactive, toRaw } from 'vue'
+import { toRaw } from 'vue'
 import { dueConfig, sendConfig, takeConfig } from '@/common/kept-config'
 import { CONTACT_TAB } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
@@ -67,7 +67,7 @@ interface NoticeData extends Open {
 const stored = toRaw(state)
 
 /** Messages that arrive while a list is being loaded, which may not include them yet. */
-const arrivals = shallowReactive(new Set<ChatMessage[]>())
+const arrivals = new Set<ChatMessage[]>()
 
 /** The signed-in member's code; '' for guests, who have no conversations. */
 function memberCode(): string {
