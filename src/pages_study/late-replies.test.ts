@@ -128,15 +128,21 @@ test('periods that the network lost on the way stay selected, to be saved with t
   ])
 })
 
-test('a publisher is asked before a colleague’s latest lesson is replaced', async () => {
-  const [answerView, answer] = [hold('timetableView'), hold('timetableitemAdd')]
-  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+/** Opens the publisher's panel for an empty period. */
+async function openPeriod() {
   const page = open(Timetable)
   const timetable = { id: 1, memid: 41, total: 7, nums: 7 }
   Object.assign(page, { records: [timetable], dataId: 1 })
   await settle()
   page.clickItem([0, 1])
   page.clickAddItem()
+  return { page, timetable }
+}
+
+test('a publisher is asked before a colleague’s latest lesson is replaced', async () => {
+  const [answerView, answer] = [hold('timetableView'), hold('timetableitemAdd')]
+  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  const { page, timetable } = await openPeriod()
   // The notice arrives while the panel covers the timetable.
   const items = [{ numth: 1, numtext: '3,52||||||' }]
   page.records = [{ ...timetable, items }]
@@ -152,4 +158,19 @@ test('a publisher is asked before a colleague’s latest lesson is replaced', as
   await answer(0, { id: 1 })
   expect(modal).toHaveBeenCalledTimes(1)
   expect(page.popFlag).toBe('')
+})
+
+test('a publisher isn’t asked about an own lesson whose reply got lost', async () => {
+  const answerView = hold('timetableView')
+  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  const send = vi.spyOn(api, 'timetableitemAdd').mockResolvedValue({ isLost: true })
+  const { page, timetable } = await openPeriod()
+  void page.save({ subjectid: '1', memid: '41' })
+  await answerView(0, timetable)
+  const stored = { ...timetable, items: [{ numth: 1, numtext: '1,41||||||' }] }
+  await answerView(1, stored)
+  void page.save({ subjectid: '3', memid: '52' })
+  await answerView(2, stored)
+  expect(modal).not.toHaveBeenCalled()
+  expect(send).toHaveBeenCalledTimes(2)
 })
