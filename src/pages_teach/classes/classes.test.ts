@@ -241,4 +241,15 @@ describe('the registration', () => {
     await isShown
     expect(form.formData.name).toBe(expected)
   })
+
+  it('sends a new child without the code of the one that was changed before a reload', async () => {
+    const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
+    const { page } = mountPage({ ...(Registration as Component), render: () => null })
+    const form = page as InstanceType<typeof Registration>
+    vi.spyOn(form, 'validateForm').mockResolvedValue({})
+    Object.assign(form, { classinfo: { id: 1 } })
+    Object.assign(form.formData, { name: '陆小满', uniquecode: 'stu1010000000030' })
+    await form.submit()
+    expect(send.mock.lastCall?.[0]).toMatchObject({ name: '陆小满', uniquecode: '' })
+  })
 })
