@@ -1,9 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { Component } from 'vue'
+import { mountPage } from '@/common/page.fixture'
+import '@/lib'
 import { $uStore } from '@/store'
 import { signInTeacher } from '../school.fixture'
 import { memArr, subjectArr } from './choices'
 import { getDataArr, getDataitem, gridOf, savedItems } from './record'
 import { getTimeText, initList, newForm, openingTime, recordOf } from './setting'
+import Setting from './setting.vue'
+import Timetable from './timetable.vue'
 
 beforeEach(signInTeacher)
 
@@ -117,4 +122,28 @@ test('what is sent for a class and for a grade', () => {
   const ofGrade = recordOf({ ...form, type: 2, gradeid: '8', starttime: noon / 1000 }, classes, grades)
   expect(ofGrade).toMatchObject({ gradeid: 8, total: 7, starttime: midnight })
   expect(ofGrade).not.toHaveProperty('classid')
+})
+
+test('what another timetable had is only kept if it is offered', () => {
+  const open = <Page>(screen: new () => Page) =>
+    mountPage({ extends: screen, render: () => null } as Component).page as Page
+  $uStore('vuex_contact', { classes: [{ id: 14, username: '七年级1班', grade_id: 8 }] })
+
+  const timetable = open(Timetable)
+  Object.assign(timetable, { records: [{ id: 1, gradeid: 8, memid: 52 }], subjectid: '3' })
+  expect(timetable.subject).toBe('')
+  timetable.subject = '1'
+  expect([timetable.subject, timetable.subjectid]).toEqual(['1', '1'])
+
+  const setting = open(Setting)
+  const ownersOf = (classid: number, gradeid: number) => {
+    const form = setting.startingForm({ classid, gradeid })
+    return [form.classid, form.gradeid]
+  }
+  expect(ownersOf(15, 9)).toEqual([15, 9])
+  setting.act = 'copy'
+  expect([ownersOf(15, 9), ownersOf(14, 8)]).toEqual([
+    ['', ''],
+    [14, 8],
+  ])
 })
