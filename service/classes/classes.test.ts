@@ -426,3 +426,17 @@ test('a class sees its own countdowns, its grade’s and the school’s', async 
     5, 3, 2, 1,
   ])
 })
+
+test('a countdown keeps a class that its author no longer has', async () => {
+  const { classes, uniquecode } = demo.member('teacher')
+  const day = demo.school.classTools.countdays.find(
+    ({ memcode, classids }) => memcode === uniquecode && classids,
+  )!
+  const save = async (classids: unknown) =>
+    (await demo.as('teacher').post('/Electronic.Countday/update', { ...day, title: '家长开放日', classids }))
+      .msg
+  classes.splice(0, classes.length, ...classes.filter(({ class_id }) => class_id === TAUGHT))
+  expect([await save(HEADED), await save(`${HEADED},${TAUGHT}`)]).toEqual(['修改成功', '修改成功'])
+  expect(day).toMatchObject({ title: '家长开放日', classids: `${HEADED},${TAUGHT}` })
+  expect(await save(EMPTY)).toBe('只能发布到自己的班级')
+})

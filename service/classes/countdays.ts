@@ -54,7 +54,8 @@ export const countdays: Family = {
   },
 
   'POST /Electronic.Countday/update': (call) => {
-    const day = Object.assign(ownDay(call, call.params.id), fieldsOf(call))
+    const day = ownDay(call, call.params.id)
+    Object.assign(day, fieldsOf(call, day))
     return new Done('修改成功', day.id)
   },
 
@@ -82,13 +83,13 @@ function ownDay({ member, school }: Call, id: unknown): CountDay {
   return mine(foundInMySchool(school.classTools.countdays, id, member, NOT_FOUND), 'memcode', member)
 }
 
-function fieldsOf(call: Call) {
+function fieldsOf(call: Call, stored?: CountDay) {
   const { params } = call
   const timeunit = whole(params.timeunit, 1) ? 1 : 0
   const title = text(params.title).trim() || refuse('标题不能为空')
   const end = moment(params.endtime) || refuse('日期不能为空')
   return {
-    ...scopeOf(call),
+    ...scopeOf(call, stored),
     title,
     timeunit,
     endtime: timeunit ? startOfDay(end) : end,
@@ -98,8 +99,11 @@ function fieldsOf(call: Call) {
   }
 }
 
-/** Whom a day is for. The form also sends choices for other scopes, which are ignored. */
-function scopeOf({ params, member, school }: Call) {
+/**
+ * Whom a day is for. The form also sends choices for other scopes, which are ignored. A stored day can keep classes that
+ * its author no longer has.
+ */
+function scopeOf({ params, member, school }: Call, stored?: CountDay) {
   const scope = { type: whole(params.type), classids: '', gradeids: '' }
   if (scope.type === SCOPES.school) return mayAddressSchool(member) ? scope : refuse('无权发布全校倒计日')
   if (scope.type === SCOPES.grade) {
@@ -109,6 +113,8 @@ function scopeOf({ params, member, school }: Call) {
   }
   const ids = list(params.classids)
   if (!ids.length) refuse('请选择班级')
-  if (!ids.every((id) => belongsTo(school, classById(school, id), member))) refuse('只能发布到自己的班级')
+  const isAllowed = (id: string) =>
+    list(stored?.classids).includes(id) || belongsTo(school, classById(school, id), member)
+  if (!ids.every(isAllowed)) refuse('只能发布到自己的班级')
   return { ...scope, type: SCOPES.classes, classids: ids.join() }
 }
