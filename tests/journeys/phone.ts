@@ -69,7 +69,7 @@ export class Phone {
     for (;;) {
       const control = await this.find(name)
       try {
-        return await control.click({ timeout: TAP_TIME })
+        return await tapOn(control, TAP_TIME)
       } catch (error) {
         // It may have been found on a page that was just being left, so it looks again.
         if (!(error instanceof errors.TimeoutError) || Date.now() > deadline) throw error
@@ -183,6 +183,15 @@ export class Phone {
     this.diary.push(trouble)
     this.troubles.push(trouble)
   }
+}
+
+/**
+ * Taps a control that may be in a long list. Rows still move a little after scrolling, so a click that scrolls by itself
+ * can begin on the button and end beside it.
+ */
+export async function tapOn(control: Locator, timeout = PATIENCE) {
+  await control.scrollIntoViewIfNeeded({ timeout })
+  await control.click({ timeout })
 }
 
 /** Leaves out the pages below the open one, which stay in the document. */

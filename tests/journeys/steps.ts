@@ -1,14 +1,14 @@
 // Steps with cards, tabs, dialogs and editors that all journeys use.
-import type { Phone } from './phone.ts'
+import { tapOn, type Phone } from './phone.ts'
 
 export const card = ({ page }: Phone, hasText: string) =>
   page.locator('.qor-card', { hasText }).filter({ visible: true })
 
 export const tapInCard = (phone: Phone, text: string, name: string) =>
-  card(phone, text).getByRole('button', { name }).click()
+  tapOn(card(phone, text).getByRole('button', { name }))
 
 export async function chooseInMenu(phone: Phone, text: string, entry: string) {
-  await card(phone, text).getByRole('button', { name: '更多' }).first().click()
+  await tapOn(card(phone, text).getByRole('button', { name: '更多' }).first())
   await phone.tap(entry)
 }
 

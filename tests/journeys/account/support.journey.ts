@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { filesAreUploaded, picture } from '../steps.ts'
 
 const SCREENSHOT = picture('截图.svg')
@@ -25,7 +25,7 @@ async function attachSlowly(phone: Phone) {
 }
 
 async function openPictures(phone: Phone, text: string) {
-  await card(phone, text).getByRole('button', { name: '(查看详情)' }).click()
+  await tapOn(card(phone, text).getByRole('button', { name: '(查看详情)' }))
   await card(phone, text).locator('img[src*="/uploads/"]').waitFor()
 }
 
@@ -45,7 +45,7 @@ journey('a problem is reported with a screenshot, changed and withdrawn', async 
   await attachSlowly(phone)
   await page.getByRole('button', { name: '提交', exact: true }).dblclick({ delay: 100 })
   await phone.sees(/反馈成功|请不要频繁操作/)
-  await card(phone, '课表打不开').getByRole('button', { name: '修改' }).click()
+  await tapOn(card(phone, '课表打不开').getByRole('button', { name: '修改' }))
   expect(school.school.support.bugs.filter(({ note }) => note.startsWith('课表'))).toMatchObject([
     { os: '0', softtype: '0' },
   ])
@@ -55,7 +55,7 @@ journey('a problem is reported with a screenshot, changed and withdrawn', async 
   await phone.tap('修改')
   await phone.sees('修改成功')
   await openPictures(phone, '周五的课表是空的')
-  await card(phone, '周五的课表是空的').getByRole('button', { name: '撤销' }).click()
+  await tapOn(card(phone, '周五的课表是空的').getByRole('button', { name: '撤销' }))
   await phone.tap('确定')
   await phone.sees('已经删除')
   await phone.seesNo('周五的课表是空的')

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog } from '../steps.ts'
 
@@ -57,7 +57,7 @@ journey(
     await admin.sees('选中人员')
     await admin.tap('确定')
     await admin.seesNo('韩亦辰')
-    await card(admin, '程小满').getByRole('button', { name: '等待面试' }).click()
+    await tapOn(card(admin, '程小满').getByRole('button', { name: '等待面试' }))
     await admin.page.getByRole('dialog').getByText('通过面试').click()
     await card(admin, '程小满').getByText('审批信息：').waitFor()
 
@@ -116,7 +116,7 @@ journey('who has passed is not turned down from a list that was read before', as
   const [application] = school.school.enroll.applications
   const second = await anotherPhone()
   const decide = async (auditor: Phone, status: string) => {
-    await card(auditor, application.name).getByRole('button', { name: '等待面试' }).click()
+    await tapOn(card(auditor, application.name).getByRole('button', { name: '等待面试' }))
     await auditor.tap(status)
   }
   for (const auditor of [phone, second]) {

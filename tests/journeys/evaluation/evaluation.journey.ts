@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { select } from '../office/steps.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 import { card, chooseInMenu, filesAreUploaded, isOnTab, tapInCard, write } from '../steps.ts'
 
@@ -61,7 +61,7 @@ journey(
     await teacher.seesNo('添加章节')
     await card(teacher, chapter).waitFor()
 
-    await card(teacher, '朗读与品析').click()
+    await tapOn(card(teacher, '朗读与品析'))
     await select(teacher, '全部', '课前')
     await teacher.seesNo('看图说话')
     // Waits until the list is gone: a tap on "课前" would still hit its option.
@@ -83,10 +83,10 @@ journey(
     await openItem(bureau, '课堂教学')
     await bureau.sees('林晓琳')
     await bureau.tap('林晓琳')
-    await card(bureau, chapter).click()
+    await tapOn(card(bureau, chapter))
     await bureau.sees('课堂实录')
     await bureau.back()
-    await card(bureau, '朗读与品析').click()
+    await tapOn(card(bureau, '朗读与品析'))
     await bureau.sees('看图说话')
     await bureau.seesNo('预习提纲')
     await bureau.back()
@@ -153,7 +153,7 @@ journey(
     await phone.tap('上学期')
     await phone.tap('确定')
     await phone.sees('·上学期')
-    await card(phone, '大课间跑操记录').click()
+    await tapOn(card(phone, '大课间跑操记录'))
     await phone.sees('全校参与，每天三十分钟。')
     await phone.tap('修改')
     await phone.tap('下学期')
@@ -164,7 +164,7 @@ journey(
     await phone.tap('·全学期')
     await phone.tap('确定')
     await phone.sees('·全学期')
-    await card(phone, '大课间跑操记录').click()
+    await tapOn(card(phone, '大课间跑操记录'))
     await phone.tap('删除')
     await phone.tap('确定')
     await phone.sees('学生体质健康测试情况')
@@ -296,13 +296,13 @@ journey('a teacher changes evidence: a lesson loses its file, a draft waits', as
 
   await phone.tap('上级工作')
   await phone.tap('德育工作')
-  await card(phone, '劳动实践').click()
+  await tapOn(card(phone, '劳动实践'))
   await phone.tap('修改')
   await phone.type('请输入标题', '苗圃劳动周')
   await phone.back()
   await phone.sees('未提交,是否退出?')
   await phone.tap('确定')
-  await card(phone, '劳动实践').click()
+  await tapOn(card(phone, '劳动实践'))
   await phone.tap('提交')
   await card(phone, '苗圃劳动周').waitFor()
   await phone.back()

@@ -3,7 +3,7 @@ import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
-import { PATIENCE, type Phone } from '../phone.ts'
+import { PATIENCE, tapOn, type Phone } from '../phone.ts'
 import { card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
@@ -40,7 +40,7 @@ journey('a comment that was prepared for one student is there for that student a
     .locator('.qor-card')
     .filter({ has: phone.page.getByRole('button', { name: '点评' }) })
   const review = async (place: number) => {
-    await works.nth(place).getByRole('button', { name: '点评' }).click()
+    await tapOn(works.nth(place).getByRole('button', { name: '点评' }))
     await phone.sees('教师评语')
   }
   await review(0)

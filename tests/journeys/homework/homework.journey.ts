@@ -14,7 +14,7 @@ import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
-import { PATIENCE, type Phone } from '../phone.ts'
+import { PATIENCE, tapOn, type Phone } from '../phone.ts'
 import { acceptShares, leaveApp, shareIntoApp } from '../plugin.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog, card, filesAreUploaded } from '../steps.ts'
@@ -33,7 +33,7 @@ const photos = [
   ),
 }))
 
-const tapIn = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
+const tapIn = (place: Locator, name: string) => tapOn(place.getByRole('button', { name }).first())
 const tapInPanel = ({ page }: Phone, name: string) =>
   page.getByRole('dialog').getByText(name, { exact: true }).filter({ visible: true }).last().click()
 const sheetIsReady = ({ page }: Phone) => page.locator('.sheet[aria-busy=false]').waitFor()

@@ -1,5 +1,5 @@
 import type { Scene } from '../journey.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
 import { answerDialog } from '../steps.ts'
 
@@ -22,7 +22,7 @@ export const card = ({ page }: Phone, reason: string) =>
   page.locator('.qor-card:visible', { hasText: `请假原因:${reason}` })
 
 export const tapIn = (phone: Phone, reason: string, name: string) =>
-  card(phone, reason).getByRole('button', { name }).click()
+  tapOn(card(phone, reason).getByRole('button', { name }))
 
 /** Taps a button on a card, and confirms the question. */
 export async function act(phone: Phone, reason: string, name: string, question: string) {

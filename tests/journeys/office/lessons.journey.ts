@@ -3,11 +3,12 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { answerDialog, card, chooseInMenu, isOnTab, write } from '../steps.ts'
 import { select } from './steps.ts'
+import { tapOn } from '../phone.ts'
 
 journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_teach/today/index')
   await phone.tap('春晓')
-  await card(phone, '点击图片播放朗读').locator('img').click()
+  await tapOn(card(phone, '点击图片播放朗读').locator('img'))
   await phone.tap('播放')
   await phone.sees(/00:0[1-4]\/00:04/)
   await phone.back()

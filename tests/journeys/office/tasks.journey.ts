@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply, requestFails } from '../network.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { card, chooseInMenu, write } from '../steps.ts'
 import { pickNow } from './steps.ts'
 
@@ -71,7 +71,7 @@ journey(
     await leader.sees('已提交')
     await leader.tap('(点击检查)')
     await leader.sees('两个年级都已写好。')
-    await card(leader, '任务评价').getByRole('radio').nth(3).click()
+    await tapOn(card(leader, '任务评价').getByRole('radio').nth(3))
     await office.tap('(点击上传)')
     await submit(office, '三个年级都已写好。')
     await leader.tap('完成')
@@ -122,7 +122,7 @@ journey('stars wait until the files from further down are read', async ({ phone,
   await phone.page.getByText('(点击检查)').nth(1).click()
   await phone.sees('各科计划见附件。')
   await phone.sees('复习计划.docx')
-  await card(phone, '任务评价').getByRole('radio').nth(4).click()
+  await tapOn(card(phone, '任务评价').getByRole('radio').nth(4))
   const below = school.school.office.tasks.find(({ note }) => note === '八年级各科计划已汇总。')!
   below.upattach = below.upattach.replace('复习计划', '新计划')
   await phone.tap('完成')

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
-import type { Phone } from '../phone.ts'
+import { tapOn, type Phone } from '../phone.ts'
 import { answerDialog, filesAreUploaded, isOnTab, picture } from '../steps.ts'
 
 const LIST = '/pages_work/repair/repair'
@@ -12,7 +12,7 @@ const photos = [picture('插座1.svg'), picture('插座2.svg', 'skyblue')]
 
 const card = ({ page }: Phone, place = PLACE) => page.locator('.qor-card', { hasText: `报修地点:${place}` })
 const tapInCard = (phone: Phone, name: string, place = PLACE) =>
-  card(phone, place).getByRole('button', { name }).click()
+  tapOn(card(phone, place).getByRole('button', { name }))
 
 async function fillReport(phone: Phone) {
   await phone.tap('我要报修')
