@@ -1,4 +1,8 @@
-/** Where unsent text and a running sports test are stored. The App needs only this part, when somebody signs out. */
+/**
+ * Where unsent text, unsaved marks and a running sports test are stored. The App needs only this part, when somebody
+ * signs out.
+ */
+import { files } from '@/runtime/files'
 import { storage } from '@/runtime/storage'
 
 const ITEM = 'typed'
@@ -10,6 +14,9 @@ export const typedItem = (member: string, ...names: string[]): string => [ITEM, 
 export const typedItems = (member = ''): string[] =>
   storage.keys().filter((item) => item.startsWith(member ? `${ITEM}/${member}/` : `${ITEM}/`))
 
+/** For what is too large for the storage of texts. */
+export const typedFolder = (member: string): string => `_doc/${ITEM}/${member}`
+
 /** Changes when somebody signs out on purpose, so that pages that are still closing don't store their text again. */
 export const signOutCount = () => signOuts
 
@@ -18,8 +25,10 @@ export function stopStoringTyped(): void {
   signOuts++
 }
 
-/** Removes a member's unsent text, after signing out on purpose or deleting the account. */
+/** Removes a member's unsent work, after signing out on purpose or deleting the account. */
 export function forgetTyped(member: string): void {
   stopStoringTyped()
-  if (member) typedItems(member).forEach(storage.remove)
+  if (!member) return
+  typedItems(member).forEach(storage.remove)
+  if (files.exists(typedFolder(member))) void files.remove(typedFolder(member)).catch(() => undefined)
 }

@@ -7,11 +7,12 @@ import { upload } from '@/lib/uniapi'
 import { events } from '@/runtime/events'
 import { files } from '@/runtime/files'
 import { state } from '@/store'
+import { forgetMarks, keepMarks } from './kept-marks'
 import type { Carrier, MarksQueue } from './marks-queue'
 import { readWorks } from './works'
 
 /** Sends marks to the service, but only as long as the same member is signed in. */
-export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
+export function serviceCarrier(): Omit<Carrier, 'merge' | 'onSaved'> {
   const checker = currentMember()
   const needChecker = () => {
     if (currentMember() !== checker) throw new Error('The teacher has signed out')
@@ -38,6 +39,10 @@ export function serviceCarrier(): Pick<Carrier, 'stored' | 'upload' | 'send'> {
       needChecker()
       return api.homeworkStudentCheck({ id, checker, checkes })
     },
+    async keep(entry) {
+      if (currentMember() === checker) await keepMarks(entry)
+    },
+    forget: forgetMarks,
   }
 }
 

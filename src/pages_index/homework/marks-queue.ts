@@ -19,6 +19,9 @@ export interface Carrier {
   /** Uploads a file, and returns its address. */
   upload(file: Blob, fields: { filename: string; deg?: number }): Promise<string>
   send(entry: Entry, checkes: string | null): Promise<Reply<unknown>>
+  /** Copies a student's unsaved marks to the phone's storage, until `forget`. Never rejects. */
+  keep(entry: Entry): Promise<unknown>
+  forget(entry: Entry): void
   /** Called when all of a student's changes were saved. */
   onSaved(entry: Entry): void
 }
@@ -44,6 +47,7 @@ export class MarksQueue {
   /** Uploads a student's changed pictures and saves the marks. Includes those that failed before. */
   imageAddQueue(entry: Entry): void {
     this.unsent.add(entry)
+    void this.carrier.keep(entry)
     void this.retry()
   }
 
@@ -64,6 +68,8 @@ export class MarksQueue {
     request: (checkes: string | null) => Promise<Reply<Data>>,
   ): Promise<Reply<Data>> {
     const turn = this.lastRequest.then(async () => {
+      // If the reply gets lost, the addresses of the uploaded strokes will tell whether they were saved.
+      if (this.unsent.has(entry)) await this.carrier.keep(entry)
       const checkes = marksText(setcheckes(entry))
       const reply = await request(checkes)
       if (succeeded(reply)) entry.checkes = checkes
@@ -111,6 +117,7 @@ export class MarksQueue {
     }
     if (!isSettled(entry)) return
     this.unsent.delete(entry)
+    this.carrier.forget(entry)
     entry.success = Math.max(entry.success, MARKING.recorded)
     if (isNews) this.carrier.onSaved(entry)
   }

@@ -27,6 +27,8 @@ function setUp() {
     }),
     upload: vi.fn<Carrier['upload']>(async (file) => `/${file instanceof File && file.name}`),
     send: vi.fn<Carrier['send']>(async () => ({ status: 200 })),
+    keep: vi.fn<Carrier['keep']>(async () => {}),
+    forget: vi.fn(),
     onSaved: vi.fn(),
   }
   return { carrier, queue: new MarksQueue(carrier), entry }

@@ -41,6 +41,8 @@ export type Entry = Work & {
   error: string
   /** Set if the work was graded or returned since the page was opened. */
   pop?: 1
+  /** Where the unsaved marks are copied to. */
+  file?: string
 }
 
 export const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
@@ -92,13 +94,18 @@ export function takeStored(entry: Entry, checkes: Entry['checkes']): void {
   entry.checkes = checkes
 }
 
+/** The pictures whose strokes aren't saved yet. */
+export function unsavedIn({ checkes, imageData }: Entry): Picture[] {
+  const recorded = marksOf(checkes).map(({ check }) => check)
+  return imageData.filter(
+    ({ data, path, check }) => Array.isArray(data) || path || (check && !recorded.includes(check)),
+  )
+}
+
 /** Takes over what somebody else has changed. Unsaved strokes are kept, if their pictures still exist. */
 export function renew(entry: Entry, stored: Work): void {
   takeStored(entry, stored.checkes)
-  const recorded = marksOf(stored.checkes).map(({ check }) => check)
-  const unsaved = entry.imageData.filter(
-    ({ data, path, check }) => Array.isArray(data) || path || (check && !recorded.includes(check)),
-  )
+  const unsaved = unsavedIn(entry)
   const imageData = entryOf(stored).imageData.map(
     (picture) => unsaved.find(({ url }) => url === picture.url) ?? picture,
   )
