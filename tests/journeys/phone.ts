@@ -190,7 +190,8 @@ export class Phone {
  * can begin on the button and end beside it.
  */
 export async function tapOn(control: Locator, timeout = PATIENCE) {
-  await control.scrollIntoViewIfNeeded({ timeout })
+  // If the element is just being replaced, only the click waits for the new one.
+  await control.scrollIntoViewIfNeeded({ timeout }).catch(() => undefined)
   await control.click({ timeout })
 }
 
