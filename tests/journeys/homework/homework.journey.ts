@@ -416,10 +416,10 @@ journey(
     // The first school stage has no tasks, so the statistics open with the second.
     const semestersAreThere = phone.page.waitForResponse(/Semester\/index/)
     await phone.tap('任务统计')
+    await semestersAreThere
     await phone.tap('小学')
     await phone.tap('初中')
     await card(phone, '任务发布排行榜').getByText(named(school.school, 'teacher').name).waitFor()
-    await (await semestersAreThere).finished()
     await phone.tap('本学期')
     await phone.tap('所有学期')
     await phone.sees('返回本学期')
