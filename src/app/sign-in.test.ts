@@ -447,12 +447,13 @@ test('no secret is anywhere in plain storage, whichever way one signed in', asyn
   }
 })
 
-test('a draft and the messages picked for forwarding leave with their member; a visitor keeps typing', async () => {
+test('a draft, messages to forward and files to send leave with their member; a visitor keeps typing', async () => {
   $uStore('vuex_draft', { title: '来访' })
   opened.app._initLogin()
   expect(state.vuex_draft).toEqual({ title: '来访' })
   await signedIn()
   $uStore('vuex_copy', [{ content: '私事' }])
+  $uStore('vuex_device.sendList', { link: [{ name: '相册', url: 'https://example.com' }] })
   opened.app.resetUser('username')
-  expect([state.vuex_draft, state.vuex_copy]).toEqual([{}, []])
+  expect([state.vuex_draft, state.vuex_copy, state.vuex_device.sendList]).toEqual([{}, [], {}])
 })

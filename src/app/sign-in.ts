@@ -318,6 +318,7 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       if (this.isLogin) {
         $uStore('vuex_draft', {})
         $uStore('vuex_copy', [])
+        $uStore('vuex_device.sendList', {})
       }
       $uStore('vuex_user', signedOut(state.vuex_user, keep))
       $uStore('vuex_chat', { mine: {}, to: {}, local: { pwd: '1', tixing: '1' } })
