@@ -6,6 +6,7 @@ import { journey } from './journey.ts'
 import { comeBackAs } from './member.ts'
 import { loseReply, requestFails } from './network.ts'
 import type { Phone } from './phone.ts'
+import { answerDialog } from './steps.ts'
 
 type School = SchoolService['school']
 
@@ -23,6 +24,8 @@ export interface FormRow {
   address: Address
   /** Types `TYPED` into one field, and fills in the required ones. */
   fill(phone: Phone): Promise<void>
+  /** What the app asks before it goes back, if the form holds something that can't be restored. */
+  asks?: string
   /** Submits the form. By default it taps "提交". */
   send?(phone: Phone): Promise<void>
   /** The operation that creates the record, and the list to which the demo school adds it. */
@@ -64,13 +67,14 @@ const countOf = (records: object[]) =>
   records.filter((record) => JSON.stringify(record).includes(TYPED)).length
 
 export function formJourneys(rows: FormRow[]) {
-  for (const { name, account, other, fill, send, files, success = '已经提交成功', ...row } of rows) {
+  for (const { name, account, other, fill, asks, send, files, success = '已经提交成功', ...row } of rows) {
     journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone, school }) => {
       const address = addressOf(row.address, school)
       await comeBackAs(phone, account, address)
       await fill(phone)
       await holdsText(phone)
       await phone.back()
+      if (asks) await answerDialog(phone, asks)
       await phone.page.getByRole('tab', { name: '主页' }).waitFor()
       await phone.open(address)
       await holdsText(phone)

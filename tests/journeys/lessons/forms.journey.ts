@@ -23,6 +23,7 @@ formJourneys([
     other: 'colleague',
     address: FORM,
     fill,
+    asks: '视频未上传',
     send: (phone) => phone.tap('发布视频'),
     files: { path: '/Course.Lesson/add', records: (school) => school.lessons.lessons },
     success: '已提交审核',
