@@ -1,6 +1,6 @@
 // Favourites and follows of the signed-in member, updated in the rows of a list.
 import { api } from '@/lib/api'
-import { currentMember } from '@/lib/http'
+import { currentMember, isMissing } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -36,6 +36,9 @@ export function markFollow(list: Lesson[], { lectureid, focusid }: Follow): void
   for (const entry of list) if (sameId(entry.lectureid, lectureid)) entry.focusid = focusid
 }
 
+/** Favourites whose removal got no reply. If the next try is refused, they are already gone. */
+const unanswered = new Set<Loose | undefined>()
+
 /** Adds or removes the favourite. Returns its new state, or undefined if nothing changed. */
 export async function toggleFavourite(lesson: Lesson): Promise<Favourite | undefined> {
   const memcode = currentMember()
@@ -48,6 +51,9 @@ export async function toggleFavourite(lesson: Lesson): Promise<Favourite | undef
       ? api.lessonCollectAdd<Loose>({ lesson_id: lessonid, memcode })
       : api.lessonCollectDelete<Loose>({ ids: lesson.collectid, memcode }),
   )
+  const wasUnanswered = unanswered.delete(lesson.collectid)
+  if (!isAdding && reply?.isLost) unanswered.add(lesson.collectid)
+  else if (wasUnanswered && reply && isMissing(reply)) return { lessonid, collectid: 0 }
   toast(reply?.msg)
   return hasData(reply) ? { lessonid, collectid: isAdding ? reply.data : 0 } : undefined
 }
