@@ -70,7 +70,16 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('确定')
   await phone.tap('提交')
   await phone.sees('确认提交')
+  // On a bad line, the list doesn't arrive. The next try must not bring the one from before.
+  phone.expectTrouble(/Countday/)
+  const list = '**/*Countday/index*'
+  await phone.page.route(list, (route) => route.abort())
   await phone.page.getByRole('button', { name: '确定' }).last().click()
+  await phone.sees('重试')
+  await phone.page.unroute(list)
+  const renewed = phone.page.waitForRequest(/Countday\/index.*refresh=1/)
+  await phone.tap('重试')
+  await renewed
   await phone.tap('已结束')
   await phone.sees('诗歌朗诵')
 
