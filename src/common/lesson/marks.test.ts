@@ -9,8 +9,11 @@ test('a favourite whose removal got no reply is gone if the next try is refused,
   $uStore('vuex_user.userInfo', { uniquecode: 'stu1' })
   const refusal = { status: 400, msg: '收藏不存在' }
   const toggle = () => toggleFavourite({ id: 1, memcode: 'usr1', collectid: 7 })
-  remove.mockResolvedValueOnce(refusal).mockResolvedValueOnce({ isLost: true }).mockResolvedValue(refusal)
-  expect(await toggle()).toBeUndefined()
-  expect(await toggle()).toBeUndefined()
-  expect(await toggle()).toEqual({ lessonid: 1, collectid: 0 })
+  // Neither a failure of the service in between nor a double tap may forget the lost reply.
+  for (const reply of [refusal, { isLost: true }, { status: 500 }]) {
+    remove.mockResolvedValueOnce(reply)
+    expect(await toggle()).toBeUndefined()
+  }
+  remove.mockResolvedValue(refusal)
+  expect(await Promise.all([toggle(), toggle()])).toEqual([{ lessonid: 1, collectid: 0 }, undefined])
 })

@@ -51,9 +51,8 @@ export async function toggleFavourite(lesson: Lesson): Promise<Favourite | undef
       ? api.lessonCollectAdd<Loose>({ lesson_id: lessonid, memcode })
       : api.lessonCollectDelete<Loose>({ ids: lesson.collectid, memcode }),
   )
-  const wasUnanswered = unanswered.delete(lesson.collectid)
   if (!isAdding && reply?.isLost) unanswered.add(lesson.collectid)
-  else if (wasUnanswered && reply && isMissing(reply)) return { lessonid, collectid: 0 }
+  else if (reply && isMissing(reply) && unanswered.delete(lesson.collectid)) return { lessonid, collectid: 0 }
   toast(reply?.msg)
   return hasData(reply) ? { lessonid, collectid: isAdding ? reply.data : 0 } : undefined
 }
