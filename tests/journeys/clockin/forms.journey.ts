@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { CAMPUS } from '../../../service/clockin/places.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
@@ -98,3 +99,25 @@ journey(
     await phone.seesNo('内容已有更新，可恢复未提交的修改')
   },
 )
+
+journey('an excluded date that a colleague has added stays when the next one is added', async (scene) => {
+  const { phone, school } = scene
+  const rule = school.school.clockin.rules[1]
+  await comeBackAs(phone, 'admin', '/pages_work/clock/ruleList')
+  await chooseInMenu(phone, rule.name, '修改')
+  await answerDialog(phone, '确认修改')
+  await phone.type('请输入规则名称', '教师考勤')
+  rule.nodate += ',2035-01-04'
+  phone.expectTrouble(/Clockin\/update/)
+  await phone.page.route(/Clockin\/update/, (route) => route.abort(), { times: 1 })
+  await phone.tap('确定')
+  await answerDialog(phone, '确认发布')
+  await phone.tap(rule.nodate)
+  await phone.tap('添加')
+  await answerDialog(phone, '选择日期')
+  await phone.tap('确定')
+  await answerDialog(phone, '确认发布')
+  await phone.sees('修改成功')
+  expect(rule.nodate).toContain('2035-01-04')
+  expect(rule.nodate.split(',')).toHaveLength(3)
+})
