@@ -68,6 +68,10 @@ async function drawFence(admin: Phone) {
   await admin.page.mouse.move(x + 330, y + 270, { steps: 12 })
   await admin.page.mouse.up()
   await admin.sees('调整成功')
+  // What was drawn is there again if the phone ends the app.
+  await admin.page.reload()
+  await admin.sees('打卡点位：')
+  await mapOf(admin).waitFor()
   await admin.tap('提交')
   await answerDialog(admin, '确认选择')
   await admin.sees('多边形电子围栏')
