@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { DAY, entryId } from '../../../service/core/index.ts'
 import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
-import { loseReply } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { act, another, card, field, fillLeave, openAs, submit, turnWheels } from './steps.ts'
@@ -209,4 +209,23 @@ journey('who approves and who reads a leave can be chosen through a reload', asy
   await leader.tap('+ 审批人')
   await choose(leader, '校长室沈静怡')
   await card(leader, reason).getByText('校长室沈静怡').waitFor()
+})
+
+journey('times that are still being saved are not taken for another leave', async ({ phone, school }) => {
+  const [party, sprain] = ['回家给奶奶过生日', '体育课扭伤脚踝，家长来接']
+  const leaveOf = (reason: string) => school.school.leave.leaves.find((leave) => leave.reason === reason)!
+  const { start_time } = leaveOf(sprain)
+  await openAs(phone, 'teacher', 'approval')
+  await phone.tap('已审批')
+  await act(phone, party, '调整', '确认调整时间')
+  await turnWheels(phone, '不计时长', '2时')
+  const release = await holdRequests(phone.page, '/Electronic.Leave/index')
+  await phone.tap('确定')
+  await phone.tap('关闭')
+  await act(phone, sprain, '调整', '确认调整时间')
+  await phone.sees('请等待提交结束')
+  release()
+  await phone.sees('已经调整')
+  expect(leaveOf(party).durationno).toMatch(/2/)
+  expect(leaveOf(sprain)).toMatchObject({ start_time, durationno: '' })
 })
