@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { leaveApp, returnToApp } from '../plugin.ts'
 import { card, chooseInMenu, filesAreUploaded, picture, write } from '../steps.ts'
@@ -74,6 +75,25 @@ journey('back saves the log, also what was added after a refused save', async ({
   await showNextWeek(phone)
   await phone.sees('(第01周)')
   await phone.page.getByPlaceholder('默认如2027年1周').waitFor()
+})
+
+journey('a restored plan is stored before another day is shown', async ({ phone, school }) => {
+  phone.expectTrouble(/Job\/add/)
+  await comeBackAs(phone, 'teacher', LOG)
+  await phone.sees('完成第二单元教学，默写过关率九成。')
+  await phone.page.route(/Job\/add/, (route) => route.abort())
+  await write(phone, PLAN, 1)
+  await phone.page.reload()
+  await phone.sees('已恢复上次未提交的内容')
+  await phone.page.unroute(/Job\/add/)
+  await calendarIsFree(phone)
+  const release = await holdRequests(phone.page, '/Electronic.Job/getMemJob')
+  await phone.tap('提交')
+  await phone.page.locator('.title-row').getByText('日', { exact: true }).click()
+  await phone.sees('正在保存，请稍等')
+  release()
+  await phone.sees('今日工作计划')
+  expect(school.school.office.jobs.filter(({ content }) => content.includes(PLAN))).toHaveLength(1)
 })
 
 journey('a log that stayed open over the weekend begins the new week', async ({ phone, school }) => {
