@@ -27,6 +27,21 @@ it('shows both texts before one replaces the other, from where they differ', asy
   })
 })
 
+it("keeps others' changes if the user leaves the page while they are read", async () => {
+  const { page, close } = mountPage({ data: () => ({ formData: { title: '会议', content: '周三' } }) })
+  const form = page as typeof page & { formData: { title: string; content: string } }
+  keepUnsent(form, ['formData'], { about: [8], stored: true })
+  dispatchEvent(new Event('keydown'))
+  form.formData.title = '教研会议'
+  await form.$nextTick()
+  const read = async () => {
+    close()
+    return { status: 200, data: { formData: { title: '会议', content: '周四' } } }
+  }
+  expect(await takeNewest(form, { read })).toBeUndefined()
+  expect(form.formData).toEqual({ title: '教研会议', content: '周四' })
+})
+
 const READ = { id: 1, content: '水管漏水', views: 2 }
 const decision = (data?: typeof READ) => ({
   newest: async () => ({ status: 200, data }),

@@ -108,6 +108,8 @@ export async function takeNewest(
   form: object,
   { read, names = {}, texts = {}, mayAsk = true }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
+  // Whoever has sent a form may leave it before the reply.
+  const unsent = unsentOf(form)
   const { data: newest, ...reply } = await read()
   if (!succeeded(reply)) return reply
   if (!newest) return undefined
@@ -133,7 +135,7 @@ export async function takeNewest(
     })
     return chosen === undefined ? undefined : (['own', 'stored'] as const)[chosen]
   }
-  const isReady = (await unsentOf(form)?.update(newest, ask)) ?? true
+  const isReady = (await (unsentOf(form) ?? unsent)?.update(newest, ask)) ?? true
   return isReady ? undefined : 'unwanted'
 }
 
