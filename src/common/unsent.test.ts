@@ -83,16 +83,18 @@ it.each([
 })
 
 it.each([
-  ['outlasts a reload, an expired session and a notification', false],
-  ['is given up by going back', true],
-])('a choice in a stored record %s', async (_, isLeft) => {
+  ['outlasts a reload, an expired session and a notification', false, false],
+  ['is given up by going back', true, false],
+  ['outlasts going back while it is being sent', true, true],
+])('a choice in a stored record %s', async (_, isLeft, isSending) => {
   const { form, close } = openForm(7, { whileOpen: true })
   await type(form, '明天上午体检')
   vi.advanceTimersByTime(SAVE_DELAY)
   expect(storage.get(ITEM)).toBeDefined()
   form.$page.isLeft = isLeft
+  form.isSending = isSending
   close()
-  expect(storage.get(ITEM) === undefined).toBe(isLeft)
+  expect(storage.get(ITEM) === undefined).toBe(isLeft && !isSending)
 })
 
 describe('what comes back', () => {

@@ -34,7 +34,7 @@ import type { Loose } from '@/store'
 import { merged } from './merge'
 import { signOutCount, typedItem, typedItems } from './typed-items'
 
-type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch'>
+type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch' | 'isSending'>
 
 /** A request that went out and got no reply. */
 interface Lost {
@@ -172,7 +172,7 @@ class Unsent {
     this.opened = new Map(this.start)
     this.kept = addKept(part, {
       page: pageOf(part),
-      onPanelClosed: () => void (options.whileOpen && this.giveUp()),
+      onPanelClosed: () => this.onLeft(),
     })
     // If the page has reloaded its record while the user is typing, go on as before. A panel was closed in between.
     const isSame = former?.item === item && !this.kept.panel
@@ -249,9 +249,14 @@ class Unsent {
     if (this.timer !== undefined) this.save()
   }
 
+  /** What is being sent isn't discarded, as the request may fail. */
+  private onLeft(): void {
+    if (this.options.whileOpen && !this.part.isSending) this.giveUp()
+  }
+
   /** Stops watching the form. `hasLeft` means that the user went back from the page. */
   end(hasLeft = false): void {
-    if (hasLeft && this.options.whileOpen) this.giveUp()
+    if (hasLeft) this.onLeft()
     this.flush()
     this.unwatch()
   }
