@@ -160,17 +160,19 @@ it('says what came back also after the page has read its record again', async ()
 })
 
 it.each([
-  ['stays when another field was saved', 'title', true],
-  ['goes when something else was sent in its place', 'content', false],
-] as const)('an offered text %s', async (_, field, isKept) => {
+  ['stays when another field was saved', 'title', false, true],
+  ['goes when something else was sent in its place', 'content', false, false],
+  ['goes with the page if it was a choice', 'title', true, false],
+] as const)('an offered text %s', async (_, field, whileOpen, isKept) => {
   const first = openForm(7, { answers: 1 })
   await type(first.form, '明天上午体检')
   first.close()
-  const second = openForm(7, { answers: 2 })
+  const second = openForm(7, { answers: 2, whileOpen })
   dispatchEvent(new Event('keydown'))
   second.form.formData[field] = '改期'
   await nextTick()
   await sending(second.form, async () => ({ status: 200 }))
+  second.form.$page.isLeft = true
   second.close()
   expect(openForm(7, { answers: 2 }).notice() !== undefined).toBe(isKept)
 })

@@ -249,9 +249,10 @@ class Unsent {
     if (this.timer !== undefined) this.save()
   }
 
-  /** What is being sent isn't discarded, as the request may fail. */
+  /** What is being sent isn't discarded, as the request may fail. After a success, no changes are left. */
   private onLeft(): void {
-    if (this.options.whileOpen && !this.part.isSending) this.giveUp()
+    const isBeingSent = this.part.isSending && this.changes.size > 0
+    if (this.options.whileOpen && !isBeingSent) this.giveUp()
   }
 
   /** Stops watching the form. `hasLeft` means that the user went back from the page. */
