@@ -139,6 +139,20 @@ test('the other devices of a member, by their kind', () => {
   expect(state.vuex_device.login).toEqual({})
 })
 
+test('a device that the service has signed out asks whether its session has ended', () => {
+  const asks = (data: object) => {
+    neighbours.getNoticeList.mockClear()
+    brings({ type: 'logout', data })
+    return neighbours.getNoticeList.mock.calls.length
+  }
+  const others = { p: 'pad' }
+  expect([asks({ me: 'phone' }), asks(others)]).toEqual([0, 1])
+  $uStore('vuex_user', { ...state.vuex_user, token: 'T', expired: 'T' })
+  expect(asks(others)).toBe(0)
+  $uStore('vuex_user', { ...state.vuex_user, expired: '', userInfo: {} })
+  expect(asks(others)).toBe(0)
+})
+
 test('a member on a new connection missed what came since the former one, but not whoever signs in next', async () => {
   const signIn = (clientid: string) => {
     $uStore('vuex_device.clientid', clientid)

@@ -108,12 +108,15 @@ const reactions: Record<string, (app: App, frame: Frame) => void> = {
     if (former && former !== clientid) events.emit('notices-missed')
   },
 
-  logout(_, { data }) {
+  logout(app, { data }) {
     if (empty(data)) return
     const isOut = !Object.hasOwn(data, state.vuex_device.clientid)
     $uStore('vuex_device.login', isOut ? {} : otherDevices(data))
     if (!isOut) return
     outdateLists()
+    // The service may have ended the session, as after a new password on another device. A request finds out, and lets
+    // the member sign in again. Otherwise the app would look signed in, but receive no messages.
+    if (app.isLogin && !isExpired(state.vuex_user)) void app.getNoticeList({}, true)
     events.emit('logout-init')
   },
 
