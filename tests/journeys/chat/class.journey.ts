@@ -4,6 +4,7 @@ import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 import { confirmed, enterClass, filterClass, homeClass, nameOf, openMenu, PHOTO, say } from './steps.ts'
 
 journey(
@@ -144,6 +145,8 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
   await phone.tap('语音输入')
   await phone.tap('点击 说话')
   await phone.sees(/00:00:0[1-9]/)
+  await phone.back()
+  await answerDialog(phone, '录音未发送', '取消')
   await phone.tap('点击 结束')
   const kinds = () => school.school.chat.messages.slice(before).map(({ msg }) => msg)
   await vi.waitFor(() => expect(kinds()).toEqual([2, 5]), PATIENCE)
