@@ -58,8 +58,21 @@ journey('a first sign-in', async ({ phone }) => {
 journey('who signs out is still signed out after a reload, and finds the own name', async ({ phone }) => {
   await phone.open(SIGN_IN)
   await phone.tap('我已阅读并同意')
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const isSent = phone.page.waitForRequest(/pwdLogin/)
+  await phone.page.route('**/pwdLogin*', (route) => released.then(() => route.continue()), { times: 1 })
+  await signIn(phone, 'teacher')
+  await isSent
+  await phone.back()
+  await isHome(phone)
+  await phone.open(SIGN_IN)
   await signIn(phone, 'office')
   await isHome(phone)
+  // The late reply to the first attempt must not replace the member.
+  const lateReply = phone.page.waitForResponse(/pwdLogin/)
+  release()
+  await lateReply
   await phone.open('/pages_mine/selfMessage')
   await phone.tap('退出当前账号')
   await phone.tap('确定')
