@@ -158,7 +158,7 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
 })
 
 journey(
-  'a photo that got stuck and an unsent text are still there after a reload, and go out once',
+  'a photo and a document that got stuck and an unsent text are still there after a reload, and go out once',
   async ({ phone, school }) => {
     await enterClass(phone, school, 'parent')
     const before = school.school.chat.messages.length
@@ -169,12 +169,17 @@ journey(
     await phone.pickFile('相册中选择', PHOTO)
     const again = phone.page.getByRole('button', { name: '发送失败，点击重发' })
     await again.waitFor()
+    await phone.tap('更多功能')
+    await phone.pickFile('文件', { name: '假条(1).txt', mimeType: 'text/plain', buffer: Buffer.from('病假') })
+    await again.nth(1).waitFor()
     await phone.page.reload()
-    await again.waitFor()
+    await again.nth(1).waitFor()
     await phone.page.unroute('**/Base/upload*')
+    await again.first().click()
+    await confirmed(phone)
     await again.click()
     await confirmed(phone)
-    expect(school.school.chat.messages.slice(before)).toMatchObject([{ msg: 2 }])
+    expect(school.school.chat.messages.slice(before)).toMatchObject([{ msg: 2 }, { msg: 6 }])
 
     await phone.tap('更多功能')
     await phone.tap('留言')
@@ -196,6 +201,7 @@ journey(
     expect(await again.count()).toBe(0)
     expect(school.school.chat.messages.slice(before)).toMatchObject([
       { msg: 2 },
+      { msg: 6, content: expect.stringContaining('[假条(1).txt][txt][6]') },
       { msg: 9, content: 'email[放学等我]' },
     ])
   },

@@ -1,7 +1,7 @@
 /**
- * Pictures and recordings that aren't uploaded yet. The address of a chosen file is lost when the app is closed, so
- * they are copied to the phone's storage. Videos and documents are too large for that. The copies are deleted after a
- * day.
+ * Pictures, recordings and documents that aren't uploaded yet. The address of a chosen file is lost when the app is
+ * closed, so they are copied to the phone's storage. Videos and large documents need too much of it. The copies are
+ * deleted after a day.
  */
 import { getFileName } from '@/lib/file'
 import { getServerUnixTime } from '@/lib/time'
@@ -14,6 +14,8 @@ type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & { pat
 const ITEM = 'unsentfile'
 /** In seconds. */
 const LIFETIME = 86_400
+/** In bytes. */
+const LARGEST_DOCUMENT = 10_000_000
 
 export const isAwaited = ({ timestamp }: { timestamp: number }) => getServerUnixTime() - timestamp < LIFETIME
 
@@ -27,12 +29,19 @@ function forget(name: string): void {
   void files.remove(folderOf(kept.uuid)).catch(() => undefined)
 }
 
+function isSmall(item: ChatItem): boolean {
+  const medium = mediumOf(item)
+  // A document's content ends with its size.
+  const [size = Infinity] = /\d+(?=\]$)/.exec(item.content) ?? []
+  return medium === 'image' || medium === 'voice' || (medium === 'file' && Number(size) <= LARGEST_DOCUMENT)
+}
+
 export const dropFile = (item: ChatItem) => forget(itemOf(item))
 
 export async function keepFile(item: ChatItem): Promise<void> {
   const { uuid, content, msg, timestamp, path = '' } = item
   const [, , , name] = getFileName(path) || []
-  if (!name || !/image|voice/.test(mediumOf(item) ?? '') || storage.get(itemOf(item))) return
+  if (!name || !isSmall(item) || storage.get(itemOf(item))) return
   const copy = await files.copy(path, `${folderOf(uuid)}/${name}`).catch(() => undefined)
   if (!copy) return
   const kept: KeptFile = {
