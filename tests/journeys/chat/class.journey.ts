@@ -138,6 +138,9 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
   const before = school.school.chat.messages.length
   await phone.tap('更多功能')
   await phone.tap('打卡')
+  // Phones may end the app while the camera is open.
+  await phone.page.waitForURL(/message\/location/)
+  await phone.page.reload()
   await phone.tap('点击拍照打卡')
   await phone.pickFile('图书馆', PHOTO)
   await phone.sees('江苏省南京市玄武区图书馆')

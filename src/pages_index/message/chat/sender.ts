@@ -95,10 +95,12 @@ export class Sender {
   }
 
   async location(): Promise<void> {
-    const { thread } = this.chat
-    if ((await $native.judgePermission('camera')).code !== 1) return
-    const locationData = (path: string) => path && this.media(thread, [attachment('image', path)])
-    go(LOCATION_PAGE, { events: { locationData } })
+    if ((await $native.judgePermission('camera')).code === 1) go(LOCATION_PAGE)
+  }
+
+  /** Sends the photo taken on that page. */
+  photo(path: string): void {
+    this.media(this.chat.thread, [attachment('image', path)])
   }
 
   /** Sends a file shared from another app. */
