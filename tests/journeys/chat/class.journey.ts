@@ -139,7 +139,7 @@ journey('a clock-in photo and a voice message go to the class', async ({ phone, 
   await phone.tap('更多功能')
   await phone.tap('打卡')
   // Phones may end the app while the camera is open.
-  await phone.page.waitForURL(/message\/location/)
+  await phone.sees('点击拍照打卡')
   await phone.page.reload()
   await phone.tap('点击拍照打卡')
   await phone.pickFile('图书馆', PHOTO)
@@ -165,6 +165,8 @@ journey(
   async ({ phone, school }) => {
     await enterClass(phone, school, 'parent')
     const before = school.school.chat.messages.length
+    // Two files of the same second may come back in either order.
+    const sent = () => school.school.chat.messages.slice(before).sort((a, b) => a.msg - b.msg)
     phone.expectTrouble(/Base\/upload/)
     await phone.page.route('**/Base/upload*', (route) => route.abort())
     await phone.tap('更多功能')
@@ -175,6 +177,9 @@ journey(
     await phone.tap('更多功能')
     await phone.pickFile('文件', { name: '假条(1).txt', mimeType: 'text/plain', buffer: Buffer.from('病假') })
     await again.nth(1).waitFor()
+    const areKept = () =>
+      Object.keys(localStorage).filter((name) => name.startsWith('unsentfile/')).length === 2
+    await phone.page.waitForFunction(areKept)
     await phone.page.reload()
     await again.nth(1).waitFor()
     await phone.page.unroute('**/Base/upload*')
@@ -182,7 +187,7 @@ journey(
     await confirmed(phone)
     await again.click()
     await confirmed(phone)
-    expect(school.school.chat.messages.slice(before)).toMatchObject([{ msg: 2 }, { msg: 6 }])
+    expect(sent()).toMatchObject([{ msg: 2 }, { msg: 6 }])
 
     await phone.tap('更多功能')
     await phone.tap('留言')
@@ -202,7 +207,7 @@ journey(
     await phone.sees('周五下午召开家长会')
     await holds('')
     expect(await again.count()).toBe(0)
-    expect(school.school.chat.messages.slice(before)).toMatchObject([
+    expect(sent()).toMatchObject([
       { msg: 2 },
       { msg: 6, content: expect.stringContaining('[假条(1).txt][txt][6]') },
       { msg: 9, content: 'email[放学等我]' },

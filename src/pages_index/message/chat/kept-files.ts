@@ -56,7 +56,7 @@ export async function keepFile(item: ChatItem): Promise<void> {
   if (!item.content.includes(path)) dropFile(item)
 }
 
-/** The files that a member couldn't send to a conversation, with addresses that are valid now. */
+/** The files that a member couldn't send to a conversation, oldest first, with addresses that are valid now. */
 export async function keptFiles(member: string, conversation: string): Promise<KeptFile[]> {
   const isReady = await files.ready().then(
     () => true,
@@ -64,7 +64,7 @@ export async function keptFiles(member: string, conversation: string): Promise<K
   )
   if (!isReady) return []
   const items = storage.keys().filter((name) => name.startsWith(`${ITEM}/`))
-  return items.flatMap((name) => {
+  const found = items.flatMap((name) => {
     const kept = storage.get(name) as KeptFile
     const path = files.localUrl(kept.path)
     if (!path || !isAwaited(kept)) forget(name)
@@ -72,4 +72,5 @@ export async function keptFiles(member: string, conversation: string): Promise<K
       return { ...kept, path, content: kept.content.replace(kept.path, () => path) }
     return []
   })
+  return found.sort((a, b) => a.timestamp - b.timestamp)
 }
