@@ -146,6 +146,8 @@ journey('a teacher enters one student after another', async ({ phone, school }) 
   await phone.tap('更改')
   await vi.waitUntil(() => studentsOf(school.school, HEADED).some(({ name }) => name === '何知远'))
 
+  // A change that wasn't sent mustn't end up with the next student.
+  await phone.type('请输入监护人电话', '13912340002')
   await phone.type('请输入学生姓名', '温以宁')
   await phone.type('请输入学生身份证', '110105194912310038')
   await phone.type('请输入监护人姓名', '温良')
@@ -352,6 +354,8 @@ journey(
     await progress.waitFor({ state: 'detached' })
     await phone.tap('姓名')
     await phone.tap(sister.name)
+    await phone.sees('未提交,是否切换?')
+    await phone.tap('确定')
     await phone.sees('学生：未申请加入班级')
   },
 )
