@@ -242,6 +242,24 @@ describe('the registration', () => {
     expect(form.formData.name).toBe(expected)
   })
 
+  it.each([
+    ['陆子墨', 30],
+    ['陆小满', ''],
+  ])(
+    'takes a new ID number for that of a child without one only under the same name: %s',
+    async (name, id) => {
+      const found = { id: 30, uniquecode: 'stu1010000000030', name: '陆子墨', idcard: '' }
+      const lookup = vi.spyOn(api, 'stuInfo').mockResolvedValueOnce({ status: 200, data: found })
+      const { page } = mountPage({ ...(Registration as Component), render: () => null })
+      const form = page as InstanceType<typeof Registration>
+      await form.getStuinfo(found.uniquecode)
+      Object.assign(form.formData, { name, idcard: '11010519491231002X' })
+      lookup.mockResolvedValueOnce({ status: 200, data: { id: '', uniquecode: '', status: -1 } })
+      await form.getStuinfo('11010519491231002X')
+      expect(form.formData).toMatchObject({ name, id, idcard: '11010519491231002X' })
+    },
+  )
+
   it('sends a new child without the code of the one that was changed before a reload', async () => {
     const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
     const { page } = mountPage({ ...(Registration as Component), render: () => null })
