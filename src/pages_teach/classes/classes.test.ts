@@ -1,11 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
-import type { Component } from 'vue'
+import { nextTick, type Component } from 'vue'
 import { childrenOf } from '@/app/user-contact'
 import { deferred, mountPage } from '@/common/page.fixture'
 import { faultOf } from '@/kit/forms/rules'
 import '@/lib'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
+import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
@@ -259,6 +260,39 @@ describe('the registration', () => {
       expect(form.formData).toMatchObject({ name, id, idcard: '11010519491231002X' })
     },
   )
+
+  it('sends the next student only once the last one’s photo and guardians are off the form', async () => {
+    const last = {
+      id: 30,
+      name: '陆子墨',
+      idcard: '110105194912310038',
+      second_name: '夏婉清',
+      background: '/a.jpg',
+    }
+    const lookup = vi.spyOn(api, 'stuInfo').mockResolvedValueOnce({ status: 200, data: last })
+    const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
+    send.mockClear()
+    const { page } = mountPage({ ...(Registration as Component), render: () => null })
+    const form = page as InstanceType<typeof Registration>
+    vi.spyOn(form, 'validateForm').mockResolvedValue({})
+    Object.assign(form, { classinfo: { id: 1 } })
+    $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode: 'usr1' }, role: 'teach' })
+    await form.getStuinfo(last.idcard)
+    Object.assign(form.formData, { name: '温以宁', idcard: '11010519491231002X' })
+    await nextTick()
+    form.formData.name1 = '温良'
+    lookup.mockResolvedValueOnce({})
+    await form.submit()
+    expect(send).not.toHaveBeenCalled()
+    lookup.mockResolvedValueOnce({ status: 200, data: { id: '' } })
+    await form.submit()
+    expect(send.mock.lastCall?.[0]).toMatchObject({
+      name: '温以宁',
+      name1: '温良',
+      name2: '',
+      background: '',
+    })
+  })
 
   it('sends a new child without the code of the one that was changed before a reload', async () => {
     const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
