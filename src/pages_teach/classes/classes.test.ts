@@ -13,7 +13,7 @@ import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles, removalText } from './mems'
-import { emptyForm, getYearmonth, keyFault, tipOf, withoutGuardiansOf, withStudent } from './stureg'
+import { emptyForm, getYearmonth, keyFault, tipOf, withoutDataOf, withStudent } from './stureg'
 import Registration from './stureg.vue'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
@@ -223,11 +223,14 @@ describe('the registration', () => {
     expect([found.name1, found.background, tipOf(found)]).toEqual(['何立', '', '学生：在校'])
   })
 
-  it('takes the last student’s guardians off the form, not those typed since', () => {
-    const last = { ...emptyForm(), name1: '何立', mobile1: '13912340001', name2: '周宁' }
-    const next = withoutGuardiansOf(last, { ...last, name: '温以宁', name1: '温良' })
-    expect(next).toMatchObject({ name: '温以宁', name1: '温良', mobile1: '', name2: '' })
+  it('takes the last student’s guardians and photo off the form, not those added since', () => {
+    const last = { ...emptyForm(), id: 30, name1: '何立', mobile1: '13912340001', background: '/a.jpg' }
+    const next = withoutDataOf(last, { ...last, name: '温以宁', name1: '温良' })
+    expect(next).toMatchObject({ name: '温以宁', name1: '温良', mobile1: '', background: '' })
+    const sibling = withoutDataOf(last, { ...last, background: '/b.jpg' }, true)
+    expect(withStudent(sibling, { id: '' })).toMatchObject({ mobile1: last.mobile1, background: '/b.jpg' })
   })
+
   it.each([
     ['陆小满', '陆小满'],
     ['', '陆子墨'],

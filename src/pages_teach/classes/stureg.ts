@@ -96,10 +96,11 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
 
 export const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
 
-/** The form for another student. The previous student's guardians are removed, others that were typed are kept. */
-export function withoutGuardiansOf(last: Registration, form: Registration): Registration {
-  const left = GUARDIAN_FIELDS.filter((field) => form[field] === last[field])
-  return { ...form, ...Object.fromEntries(left.map((field) => [field, ''])) }
+/** The form for another student, without what belongs to the last one: what was typed or taken since is kept. */
+export function withoutDataOf(last: Registration, form: Registration, isSibling = false): Registration {
+  const fields = isSibling ? (['background'] as const) : ([...GUARDIAN_FIELDS, 'background'] as const)
+  const left = fields.filter((field) => form[field] === last[field])
+  return { ...form, id: '', uniquecode: '', ...Object.fromEntries(left.map((field) => [field, ''])) }
 }
 
 /** Converts texts such as "2024年9月", "202409" and "2024" to the form "2024-09". */
