@@ -286,7 +286,10 @@ describe('the registration', () => {
     form.formData.name1 = '温良'
     lookup.mockResolvedValueOnce({})
     await form.submit()
+    lookup.mockResolvedValueOnce({ status: 400, msg: '姓名与身份证号不匹配' })
+    await form.submit()
     expect(send).not.toHaveBeenCalled()
+    expect(form.formData).toMatchObject({ name: '温以宁', name1: '温良', name2: '' })
     lookup.mockResolvedValueOnce({ status: 200, data: { id: '' } })
     await form.submit()
     expect(send.mock.lastCall?.[0]).toMatchObject({
