@@ -4,7 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
 import { PATIENCE, tapOn, type Phone } from '../phone.ts'
-import { card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
+import { answerDialog, card, filesAreUploaded, picture, tapInCard } from '../steps.ts'
 
 const LIST = '/pages_index/homework/homework'
 
@@ -58,7 +58,12 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await comeBackAs(phone, 'student', LIST)
   await tapInCard(phone, '古诗抄写', '去提交')
   await phone.type('写备注或说明', TYPED)
+  const release = await holdRequests(phone.page, '/Base/upload')
   await phone.pickFile('上传', [picture('古诗.svg')])
+  await phone.page.locator('.picker .cover').waitFor()
+  await phone.back()
+  await answerDialog(phone, '文件还未上传', '取消')
+  release()
   await filesAreUploaded(phone)
   const isThere = async () => {
     await phone.page.reload()
