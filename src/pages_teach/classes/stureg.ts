@@ -96,11 +96,17 @@ export function withStudent(form: Registration, found: StudentInfo): Registratio
 
 export const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
 
+/** What a form may still contain of the last student: the photo and the guardians. */
+export const LEFT_FIELDS = [...GUARDIAN_FIELDS, 'background'] as const
+
 /** The form for another student, without what belongs to the last one: what was typed or taken since is kept. */
 export function withoutDataOf(last: Registration, form: Registration, isSibling = false): Registration {
-  const fields = isSibling ? (['background'] as const) : ([...GUARDIAN_FIELDS, 'background'] as const)
-  const left = fields.filter((field) => form[field] === last[field])
-  return { ...form, id: '', uniquecode: '', ...Object.fromEntries(left.map((field) => [field, ''])) }
+  const { status, classmemstatus } = emptyForm()
+  const left = (isSibling ? (['background'] as const) : LEFT_FIELDS).filter(
+    (field) => form[field] === last[field],
+  )
+  const emptied = Object.fromEntries(left.map((field) => [field, '']))
+  return { ...form, id: '', uniquecode: '', status, classmemstatus, ...emptied }
 }
 
 /** Converts texts such as "2024年9月", "202409" and "2024" to the form "2024-09". */
