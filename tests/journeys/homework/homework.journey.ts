@@ -536,7 +536,13 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await tapInPanel(phone, '录音')
   await phone.tap('开始录音')
   await phone.sees('00:00:02')
+  const releaseVoice = await holdRequests(page, '/Base/upload')
   await phone.tap('保存')
+  await phone.sees('上传中...')
+  await page.getByRole('dialog').nth(1).waitFor({ state: 'detached' })
+  await phone.tap('关闭')
+  await phone.sees('请等待上传完成')
+  releaseVoice()
   await page.getByRole('button', { name: '删除录音' }).waitFor()
   await phone.seesNo('上传中...')
 
