@@ -68,6 +68,18 @@ it.each([
   expect(board.toast?.title).toBe('没有修改')
 })
 
+it('locks the form while it is being saved, until that is refused', async () => {
+  const { page } = mountPage({ render: () => h('div', [h('form')]) })
+  const form: HTMLFormElement = page.$el.querySelector('form')
+  const reply = deferred<Reply>()
+  const saved = saveRecord(page, () => reply.promise, {})
+  await saveRecord(page, accepted, {})
+  expect(form.inert).toBe(true)
+  reply.resolve({ status: 400 })
+  await saved
+  expect(form.inert).toBe(false)
+})
+
 it.each<[Reply, object, string | undefined]>([
   [{ status: 200, msg: '已删除' }, {}, '已删除'],
   [{ status: 200, msg: '已删除' }, { notice: '撤消预约' }, '撤消预约'],

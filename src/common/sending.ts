@@ -193,15 +193,24 @@ interface SaveOptions<Data> extends ActOptions<Data> {
   more?: () => unknown[]
 }
 
+/** What is typed after the request has gone out would be lost when the page closes. Returns how to go on typing. */
+function lockForms({ $el }: Pick<ComponentPublicInstance, '$el'>): () => void {
+  const forms: HTMLFormElement[] = $el instanceof Element ? [...$el.querySelectorAll('form')] : []
+  const lock = (inert: boolean) => forms.forEach((form) => Object.assign(form, { inert }))
+  lock(true)
+  return () => lock(false)
+}
+
 /** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveRecord<Data>(
-  page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
+  page: Page & Pick<ComponentPublicInstance, '$' | '$el' | 'eventChannel'>,
   request: () => Promise<Reply<Data> | undefined>,
   { event, payload = (reply) => reply, more = () => [], ...options }: SaveOptions<Data>,
 ): Promise<void> {
   const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
+  const unlock = page.isSending ? undefined : lockForms(page)
   const reply = await act(page, request, { stays: false, ...options, noticeTime })
-  if (!reply) return
+  if (!reply) return unlock?.()
   if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
   if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
   else closePage(page)
