@@ -1,5 +1,9 @@
+import type { Route } from 'playwright-core'
+import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
+import { journey } from '../journey.ts'
+import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { card, write } from '../steps.ts'
 import { pickNow, select } from './steps.ts'
@@ -133,3 +137,21 @@ editorJourneys([
     button: '保存更改',
   },
 ])
+
+journey('a chapter stays chosen when those of the other volume arrive late', async ({ phone, school }) => {
+  const { plans } = school.school.office
+  const before = plans.length
+  await comeBackAs(phone, 'teacher', '/pages_teach/plan/add')
+  const late: Route[] = []
+  await phone.page.route('**/Course.Plan/add*', (route) => void late.push(route), { times: 1 })
+  await select(phone, '请选择版本', '统编版')
+  await phone.tap('下册')
+  await select(phone, '请选择版本', '统编版')
+  await select(phone, '请选择章节', '木兰诗')
+  const reply = phone.page.waitForResponse(/Course.Plan\/add/)
+  await late[0].continue()
+  await reply
+  await phone.tap('提交')
+  await phone.sees('青禾实验学校')
+  expect(plans).toHaveLength(before + 1)
+})
