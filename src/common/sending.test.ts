@@ -68,15 +68,18 @@ it.each([
   expect(board.toast?.title).toBe('没有修改')
 })
 
-it('locks the form while it is being saved, until that is refused', async () => {
+it.each<[string, () => Promise<Reply>]>([
+  ['is refused', async () => ({ status: 400 })],
+  ['breaks', () => Promise.reject(new Error('broken'))],
+])('locks the form while it is being saved, until that %s', async (_, answer) => {
   const { page } = mountPage({ render: () => h('div', [h('form')]) })
   const form: HTMLFormElement = page.$el.querySelector('form')
-  const reply = deferred<Reply>()
-  const saved = saveRecord(page, () => reply.promise, {})
+  const sent = deferred<void>()
+  const saved = saveRecord(page, () => sent.promise.then(answer), {})
   await saveRecord(page, accepted, {})
   expect(form.inert).toBe(true)
-  reply.resolve({ status: 400 })
-  await saved
+  sent.resolve()
+  await saved.catch(() => undefined)
   expect(form.inert).toBe(false)
 })
 

@@ -29,6 +29,7 @@ import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import { usedControl } from '@/runtime/focus'
 import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
 import { state } from '@/store'
@@ -197,6 +198,8 @@ interface SaveOptions<Data> extends ActOptions<Data> {
 function lockForms({ $el }: Pick<ComponentPublicInstance, '$el'>): () => void {
   const forms: HTMLFormElement[] = $el instanceof Element ? [...$el.querySelectorAll('form')] : []
   const lock = (inert: boolean) => forms.forEach((form) => Object.assign(form, { inert }))
+  // Safari doesn't focus a tapped button: the focus would move from the locked field to any control nearby.
+  usedControl()?.focus({ preventScroll: true })
   lock(true)
   return () => lock(false)
 }
@@ -209,8 +212,10 @@ export async function saveRecord<Data>(
 ): Promise<void> {
   const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
   const unlock = page.isSending ? undefined : lockForms(page)
-  const reply = await act(page, request, { stays: false, ...options, noticeTime })
-  if (!reply) return unlock?.()
+  const reply = await act(page, request, { stays: false, ...options, noticeTime }).finally(() => {
+    if (!page.isSending) unlock?.()
+  })
+  if (!reply) return
   if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
   if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
   else closePage(page)
