@@ -31,3 +31,25 @@ export function requestFails({ page }: Phone, path: string) {
 export async function askAgain({ page }: Phone, response: Response) {
   return (await page.request.fetch(response.request())).json()
 }
+
+/** Whether a reply contains nothing: an empty list, or a record that nobody has stored yet. */
+function isNothing(data: unknown): boolean {
+  if (typeof data !== 'object' || data === null) return data === ''
+  return 'rows' in data ? isNothing(data.rows) : Object.values(data).every(isNothing)
+}
+
+/** Refuses every read that finds nothing, as some schools' services do; the demo school sends an empty list. */
+export async function refuseEmptyLists({ page }: Phone) {
+  await page.route('**/api/**', async (route) => {
+    if (route.request().method() !== 'GET') return route.fallback()
+    try {
+      const response = await route.fetch()
+      const { status, data } = await response.json()
+      const isEmpty = status === 200 && isNothing(data)
+      await route.fulfill(isEmpty ? { json: { status: 400, msg: '没有数据' } } : { response })
+    } catch {
+      // The page was closed meanwhile.
+      await route.abort().catch(() => undefined)
+    }
+  })
+}
