@@ -4,7 +4,6 @@ import { succeeded, type Reply } from '@/lib/http'
 import { empty } from '@/lib/utils'
 import { state, type Loose } from '@/store'
 import type { RichText } from './attachments'
-import { confirm } from './dialogs'
 import { sameId } from './list'
 import { takeSharedFile } from './shared-file'
 
@@ -39,16 +38,6 @@ export function isAuthor({
 }): boolean {
   const member = state.vuex_user.userInfo
   return mem_id === undefined ? sameId(mid ?? memcode, member?.uniquecode) : sameId(mem_id, member?.mem_id)
-}
-
-/**
- * Asks before somebody else's record is edited: most services refuse such a change, but only after it was written.
- * Records without an author are edited without a question.
- */
-export async function mayChange(record: Parameters<typeof isAuthor>[0]): Promise<boolean> {
-  const hasAuthor = [record.memcode, record.mid, record.mem_id].some((author) => !empty(author))
-  if (!hasAuthor || isAuthor(record)) return true
-  return confirm('不是您发布的', '通常只有发布人能修改，您的修改可能无法保存', { confirmText: '仍要修改' })
 }
 
 type Sharing = Parameters<typeof takeSharedFile<never>>

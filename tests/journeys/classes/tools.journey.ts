@@ -5,6 +5,7 @@ import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import { PATIENCE } from '../phone.ts'
 import { openTerminal, scan } from '../scanning.ts'
+import { answerDialog } from '../steps.ts'
 import { photo } from './photo.ts'
 
 journey('a picture and a link reach a terminal once', async ({ phone }) => {
@@ -41,6 +42,22 @@ journey('a picture and a link reach a terminal once', async ({ phone }) => {
   await phone.tap('文件投送')
   await phone.sees('对方不在线')
 })
+
+journey(
+  'a colleague’s countdown is edited after the same question as one’s own',
+  async ({ phone, school }) => {
+    const { classids } = school.school.classTools.countdays.find(({ title }) => title === '家长会')!
+    await comeBackAs(phone, 'colleague', `/pages_tool/countday/countday?id=${classids}`)
+    await phone.drag('家长会', { x: -150 })
+    await phone.tap('修改')
+    await answerDialog(phone, '确认修改')
+    await phone.type('备注说明,可不填', '改在报告厅')
+    await phone.tap('修改')
+    await answerDialog(phone, '确认修改')
+    await phone.sees('只能')
+    expect(await phone.page.getByPlaceholder('备注说明,可不填').inputValue()).toBe('改在报告厅')
+  },
+)
 
 journey('countdowns are published and pinned; passwords and semesters are set', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_tool/countday/countday')

@@ -29,12 +29,21 @@ journey('a poem is tested, and edited tab by tab', async ({ phone }) => {
   await phone.sees('啼：鸣叫。')
 })
 
-journey('a topic of somebody else stays, and the reason is told', async ({ phone }) => {
-  await comeBackAs(phone, 'colleague', '/pages_teach/today/index')
-  await chooseInMenu(phone, '春晓', '撤销')
-  await phone.sees('只能操作自己的专题')
-  await card(phone, '春晓').waitFor()
-})
+journey(
+  'a topic of somebody else stays, the reason is told, and what was written is kept',
+  async ({ phone }) => {
+    const refusal = '只能操作自己的专题'
+    await comeBackAs(phone, 'colleague', '/pages_teach/today/index')
+    await chooseInMenu(phone, '春晓', '撤销')
+    await phone.sees(refusal)
+    await phone.seesNo(refusal)
+    await chooseInMenu(phone, '春晓', '修改')
+    await write(phone, '全班齐读三遍')
+    await phone.tap('修改')
+    await phone.sees(refusal)
+    await phone.sees('全班齐读三遍')
+  },
+)
 
 journey(
   'a teacher prepares a chapter and syncs a resource; a parent reads it',
