@@ -93,6 +93,26 @@ journey(
   },
 )
 
+journey(
+  'a resource published without a chapter is found on the class’s day',
+  async ({ phone, anotherPhone }) => {
+    await comeBackAs(phone, 'teacher', '/pages_teach/plan/index')
+    await phone.tap('直接发布')
+    await phone.type('请输入描述', '带卷尺')
+    await write(phone, '量一量课桌的长和宽。')
+    await phone.tap('课前')
+    await phone.tap('提交')
+    await phone.page.getByPlaceholder('请输入描述').waitFor({ state: 'detached' })
+
+    const parent = await anotherPhone()
+    await comeBackAs(parent, 'parent', '/pages/index/index')
+    await parent.sees('七年级1班')
+    await parent.tap('翻转课堂')
+    await parent.tap('带卷尺')
+    await parent.sees('量一量课桌的长和宽。')
+  },
+)
+
 journey('a text whose kind was unticked is not left out unasked', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_teach/prepare/add')
   await phone.type('请输入描述', '生字表')
