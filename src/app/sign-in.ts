@@ -187,6 +187,8 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
 
   onLaunch() {
     http.setConfig({ signIn: () => this._renewSession() })
+    // On a bad network, the sign-in takes long, and people want to chat before its reply.
+    if (this.isLogin) $uStore('vuex_chat.mine', identityOf(state.vuex_user.userInfo ?? {}))
   },
 
   events: {
@@ -220,7 +222,6 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     // Browsers lose the password on a reload, but the token is still valid.
     _stayIn() {
       const { userInfo = {} } = state.vuex_user
-      $uStore('vuex_chat.mine', identityOf(userInfo))
       if (lacksDictionaries()) this.getSchool().catch(() => undefined)
       const isStaff = userInfo.uniquecode?.startsWith('usr')
       if (isStaff) void this.clockinIndex()

@@ -1,8 +1,8 @@
-import { idOf, isParent, isStaff, rows } from '@/app/contact-book'
+import { idOf, isParent, isStaff } from '@/app/contact-book'
 import { sameId } from '@/common/list'
 import { hasPosition } from '@/common/rights'
 import { empty, toText } from '@/lib/utils'
-import type { ContactGroup, ContactMember, UserInfo } from '@/store'
+import type { ContactGroup, UserInfo } from '@/store'
 import { isClassChat } from '../conversation'
 
 /** Positions that may post notices to the whole staff. */
@@ -31,13 +31,10 @@ export function rolesIn(user: UserInfo, to: { id: string; type: string }, group:
 }
 
 /** A member's name in a conversation. In a class, guardians are named after their child: "陆嘉树(陆子墨爸爸)". */
-export function speakerName(name: string, user: UserInfo, id: string, stumem: ContactMember[] = []): string {
-  if (!isClassChat(id) || !isParent(user.uniquecode)) return name
+export function speakerName(name: string, user: UserInfo, { fromid, teleList }: ContactGroup = {}): string {
+  if (!isClassChat(fromid) || !isParent(user.uniquecode)) return name
   const isGuardian = (parent: unknown) => sameId(parent, user.mem_id)
-  const child = stumem.find(
-    ({ firstparent, secondparent, classes }) =>
-      [firstparent, secondparent].some(isGuardian) && rows(classes).some(({ fromid }) => fromid === id),
-  )
+  const child = teleList?.find((member) => [member.firstparent, member.secondparent].some(isGuardian))
   if (!child) return name
   const relation = isGuardian(child.firstparent) ? child.first_relation : child.second_relation
   const suffix = `(${toText(child.username)}${toText(relation)})`

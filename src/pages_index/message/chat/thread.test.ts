@@ -335,15 +335,9 @@ test('a guardian reads and signs for the child', () => {
 
 test('a guardian speaks under the child of that class; a leader posts notices to the staff', () => {
   const father = { uniquecode: 'par1', mem_id: 9 }
-  const child = (username: string, fromid: string) => ({
-    username,
-    firstparent: 9,
-    first_relation: '爸爸',
-    classes: [{ fromid }],
-  })
-  expect(speakerName('陆', father, 'cls2', [child('哥哥', 'cls1'), child('妹妹', 'cls2')])).toBe(
-    '陆(妹妹爸爸)',
-  )
+  const teleList = [{ username: '妹妹', firstparent: '9', first_relation: '爸爸' }]
+  const names = ['cls2', 'dep2'].map((fromid) => speakerName('陆', father, { fromid, teleList }))
+  expect(names).toEqual(['陆(妹妹爸爸)', '陆'])
   expect(rolesIn(father, CLASS)).toMatchObject({ getNoteFlag: true, headerFlag: false, subheaderFlag: false })
   const locks = (role_id: string) =>
     rolesIn({ uniquecode: 'usr1', schoolcode: 's1', role_id }, { id: 's1-teach', type: 'group' }).locksNotice

@@ -79,19 +79,9 @@ export class Thread {
   }
 
   get mine(): ChatIdentity {
+    const { mine } = state.vuex_chat
     const user = state.vuex_user.userInfo ?? {}
-    // After a reload, the member's identity is loaded later than the page.
-    const mine = {
-      id: ownCode(),
-      username: user.name,
-      avatar: user.avatar,
-      mine: true,
-      ...state.vuex_chat.mine,
-    }
-    return {
-      ...mine,
-      username: speakerName(toText(mine.username), user, this.to.id, state.vuex_contact.stumem),
-    }
+    return { ...mine, username: speakerName(toText(mine.username), user, findGroup(this.to.id)) }
   }
 
   source(): HistorySource {
