@@ -37,7 +37,8 @@ function listPage() {
     },
   })
   const methods = {
-    complete: (given?: Note[], total?: number) => loader.complete(given && { rows: given, total }),
+    complete: (given: Note[], total?: number) => loader.complete({ rows: given, total }),
+    fail: (reason?: string, isAnswered?: boolean) => loader.fail(reason, isAnswered),
     pageSize: () => SIZE,
     trackRequest: () => loader.trackRequest(),
   }
@@ -77,8 +78,31 @@ describe('listReply', () => {
     await list.reply(0, { status: 400, msg: '过期' })
     expect(list.loader.state.running).toBe('reload')
     await list.reply(1, { status: 400, msg: '没有权限' })
-    expect(list.loader.state.failed).toBe('reload')
-    expect(feedback.toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '没有权限' }))
+    expect(list.loader.state).toMatchObject({ failed: 'reload', reason: '没有权限' })
+  })
+
+  it('keeps the rows when a refresh fails, but not when the service refuses it as there are none', async () => {
+    const list = listPage()
+    await list.reply(0, notes([1]))
+    list.loader.refresh()
+    await list.reply(1, { status: 500, msg: '服务器繁忙' })
+    expect(list.ids()).toEqual([1])
+    expect(feedback.toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '服务器繁忙' }))
+    list.loader.retry()
+    await list.reply(2, { status: 400, msg: '没有数据' })
+    expect([list.ids(), list.loader.state.reason]).toEqual([[], '没有数据'])
+    list.loader.retry()
+    await list.reply(3, notes([2]))
+    expect(list.ids()).toEqual([2])
+  })
+
+  it('ends where the service refuses a further page', async () => {
+    const list = listPage()
+    await list.reply(0, notes([1, 2]))
+    list.loader.more()
+    await list.reply(1, { status: 400, msg: '没有数据' })
+    expect(list.ids()).toEqual([1, 2])
+    expect(list.loader.state).toMatchObject({ failed: undefined, hasMore: false })
   })
 
   it('ends empty on a success without data', async () => {

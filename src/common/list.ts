@@ -10,11 +10,11 @@
  * needs two requests passes each through it.
  */
 import type { ComponentPublicInstance } from 'vue'
-import { currentMember, type Reply } from '@/lib/http'
+import { currentMember, isMissing, succeeded, type Reply } from '@/lib/http'
 import { listOf } from '@/lib/shared'
+import { toast } from '@/lib/uniapi'
 import { isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { reportFailure } from './failure'
 import { rowsIn } from './stored'
 
 type Page = Pick<ComponentPublicInstance, '$refs'>
@@ -30,8 +30,8 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
   const member = currentMember()
   const reply = await request
   if (!list || !listOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
-  if (reportFailure(reply)) {
-    list.complete()
+  if (!succeeded(reply)) {
+    if (!list.fail(reply.msg, isMissing(reply))) toast(reply.msg)
     return undefined
   }
   if (!reply.data) list.complete([])

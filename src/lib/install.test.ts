@@ -95,14 +95,19 @@ describe('the end of a load', () => {
   ])('%s', (_, limit, rows, total, expected) => expect(ends(limit, rows, total)).toBe(expected))
 
   test('only a call without anything is a failure: a service may leave out an empty list', () => {
-    const complete = vi.fn()
-    const list = { render: () => null, methods: { complete, pageSize: () => 10 } }
+    const [complete, fail] = [vi.fn(), vi.fn()]
+    const list = { render: () => null, methods: { complete, fail, pageSize: () => 10 } }
     const page = mount({ render: () => h(list, { ref: 'paging' }) })
     page.completeData()
+    expect(fail).toHaveBeenCalledOnce()
     page.completeData([])
     page.completeData(null)
     page.completeData(undefined, 0)
-    expect(complete.mock.calls).toEqual([[], [[], undefined], [[], undefined], [[], undefined]])
+    expect(complete.mock.calls).toEqual([
+      [[], undefined],
+      [[], undefined],
+      [[], undefined],
+    ])
   })
 
   test('a page without a list is left alone', () =>

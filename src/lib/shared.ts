@@ -14,8 +14,13 @@ export interface SizeLimits {
 
 /** The methods of a page's `qor-paging` (reference `paging`). */
 export interface PagedList {
-  /** Ends a load with a page of rows. Without a total, it is the last page. Without rows, the load has failed. */
-  complete(rows?: unknown[], total?: number): void
+  /** Ends a load with a page of rows. Without a total, it is the last page. */
+  complete(rows: unknown[], total?: number): void
+  /**
+   * Ends a load that has failed. `isAnswered`: the service has refused it, so that it has no rows. Returns whether the
+   * list shows the reason.
+   */
+  fail(reason?: string, isAnswered?: boolean): boolean
   /** Loads from page 1. */
   reload(): void
   /** Loads the same pages again. */
@@ -135,7 +140,7 @@ export const shared = {
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
     const list = listOf(this)
     if (!list) return
-    if (rows === undefined && total === undefined) return list.complete()
+    if (rows === undefined && total === undefined) return void list.fail()
     const page = rows ?? []
     const size = limit || list.pageSize()
     const all = Number(total) || 0

@@ -23,7 +23,9 @@ function noteList(count: number) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
       const total = found.length === SIZE ? stored.length : undefined
       const succeeds = await new Promise<boolean>((end, crash) => questions.push({ page, end, crash }))
-      if (isCurrent()) loader.complete(succeeds ? { rows: found, total } : undefined)
+      if (!isCurrent()) return
+      if (succeeds) loader.complete({ rows: found, total })
+      else loader.fail()
     },
   })
   return {

@@ -26,6 +26,8 @@ export class Loader<Row extends object> {
   readonly state = reactive({
     running: undefined as Load | undefined,
     failed: undefined as Load | undefined,
+    /** What the service said about the failure. */
+    reason: '',
     hasMore: false,
     /** Whether a load has succeeded, so that having no rows means that the list is empty. */
     isAnswered: false,
@@ -90,14 +92,26 @@ export class Loader<Row extends object> {
     else if (failed) this.reload(true)
   }
 
-  /** Ends the latest request. Without an answer, it has failed, and the old rows stay. */
-  complete(answer?: Answer<Row>): void {
+  /** Ends the latest request. Rows that were passed without a request replace the list. */
+  complete(answer: Answer<Row>): void {
     const { pending } = this
     this.pending = undefined
-    if (!answer) return pending && this.fail()
-    // Rows that were passed without a request replace the list.
     if (pending) pending(answer)
     else this.begin(answer)
+  }
+
+  /**
+   * Ends the latest request, which has failed. The old rows stay, unless the service has answered that there are none.
+   * Returns whether the list shows the reason, as it has no rows.
+   */
+  fail(reason = '', isAnswered = false): boolean {
+    if (!this.pending) return false
+    const { running } = this.state
+    if (isAnswered) this.complete({ rows: [] })
+    this.pending = undefined
+    if (!isAnswered || !this.count)
+      Object.assign(this.state, { running: undefined, failed: isAnswered ? 'reload' : running, reason })
+    return !this.count
   }
 
   /** Returns a function that tells whether the current request is still the latest. */
@@ -177,12 +191,7 @@ export class Loader<Row extends object> {
       .query(page, isCurrent)
       .catch((error: unknown) => console.error('The query of a list failed', error))
       // If the query ends without a result, it has failed.
-      .then(() => isCurrent() && this.complete())
-  }
-
-  private fail(): void {
-    const { running } = this.state
-    Object.assign(this.state, { running: undefined, failed: running })
+      .then(() => isCurrent() && this.fail())
   }
 
   private end(rows: Row[], page: number, total = 0): void {
