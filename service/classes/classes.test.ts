@@ -312,6 +312,63 @@ describe('registration', () => {
   })
 })
 
+describe('the guardians of a pupil', () => {
+  const FREE = ['13912340011', '13912340012']
+  const pupil = () => demo.member('student')
+  const known = () => guardianFields(demo.school, pupil())
+  const place = () => pupil().classes.find(({ class_id }) => class_id === HEADED)!
+  const change = (account: string, fields: object) =>
+    demo.as(account).post(`${MEMBER}/modGuarder`, { id: place().id, ...known(), ...fields })
+
+  test('keep the child when their number is corrected', async () => {
+    const father = demo.member('parent')
+    const before = known()
+    for (const account of ['parent', 'teacher'])
+      expect((await change(account, { first_mobile: FREE[0] })).msg).toBe(
+        `手机号需${father.name}本人更改：我的->头像->更换手机号`,
+      )
+    const refused = { second_name: '陆奶奶', second_mobile: FREE[1], first_mobile: FREE[0] }
+    expect((await change('parent', refused)).status).toBe(400)
+    expect(known()).toEqual(before)
+
+    // Nobody has signed in to a new account yet, so its number may still be a mistake.
+    const grandmother = { second_name: '陆奶奶', second_relation: '奶奶' }
+    expect((await change('parent', { ...grandmother, second_mobile: FREE[0] })).msg).toContain('忘记密码')
+    const { secondparent } = pupil()
+    expect((await change('colleague', { second_mobile: FREE[1] })).status).toBe(200)
+    expect(pupil().secondparent).toBe(secondparent)
+    expect((await demo.signIn(FREE[1], { pwd: PARENT_PASSWORD })).data.mem_id).toBe(secondparent)
+    expect((await demo.signIn(FREE[0])).msg).toBe('账号不存在')
+  })
+
+  test('leave the account of a stranger whose number was typed by mistake', async () => {
+    const [stranger] = guardiansOf(demo.school, studentsOf(demo.school, TAUGHT))
+    const { name, mobile } = stranger
+    await change('teacher', { second_name: '陆奶奶', second_mobile: mobile })
+    await change('teacher', { second_name: '陆奶奶', second_mobile: FREE[0] })
+    expect(stranger).toMatchObject({ name, mobile })
+    expect(known()).toMatchObject({ second_name: '陆奶奶', second_mobile: FREE[0] })
+  })
+
+  test('have a number each', async () => {
+    const before = known()
+    expect((await change('parent', { second_mobile: before.first_mobile })).msg).toBe(
+      '两位监护人的手机号不能相同',
+    )
+    expect(known()).toEqual(before)
+  })
+
+  test('are changed by teachers of the classes that the pupil has joined, not of those applied for', async () => {
+    const { headercode } = demo.school.classes.find(({ id }) => id === EMPTY)!
+    const id = 90001
+    const { uniquecode, name } = pupil()
+    demo.school.registrations.push({ id, uniquecode, name, class_id: EMPTY, role: 9, note: '', status: -1 })
+    const fields = { id, first_relation: '叔叔' }
+    expect((await change(headercode, fields)).msg).toBe('无权修改该学生的监护人')
+    expect((await change('colleague', fields)).status).toBe(200)
+  })
+})
+
 describe('a pupil who is in two classes now', () => {
   const entry = () => {
     const { name } = demo.member('student')
@@ -371,6 +428,25 @@ describe('import', () => {
     await send('upload', 1)
     expect((await send('upload', 1)).msg).toBe('完成上传')
     expect(studentsOf(demo.school, EMPTY)).toHaveLength(2)
+  })
+
+  test('adds guardians to those who have none, and reports others', async () => {
+    const row = ['何知远', IDCARD, '', '何立', '父亲', '13912340001']
+    const send = async (...cells: string[]) => (await importer(workbookOf([COLUMNS, cells])))('upload', 1)
+    await send(...row.slice(0, 2))
+    expect(await send(...row)).toMatchObject({ status: 200, msg: { name: '何知远' } })
+    const [{ uniquecode }] = studentsOf(demo.school, EMPTY)
+    expect(guardianFields(demo.school, demo.member(uniquecode))).toMatchObject({
+      first_name: '何立',
+      first_mobile: '13912340001',
+    })
+    expect((await send(...row.with(3, '何力').with(4, '爸爸'))).msg).toBe('完成上传')
+    expect((await send(...row.with(5, '13912340002'))).msg).toMatchObject({ error: '监护人未更改' })
+
+    const { name } = demo.member('student')
+    const { idcard } = fileOf(demo.school, demo.member('student'))
+    expect((await send(name, idcard, ...row.slice(2))).msg).toMatchObject({ error: '监护人未更改' })
+    expect(studentsOf(demo.school, EMPTY)).toContain(demo.member('student'))
   })
 
   test('names the reason for a damaged file', async () => {

@@ -1,5 +1,5 @@
-import { Done, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
-import type { Call, Family, School, SchoolClass } from '../core/index.ts'
+import { Done, guardiansOf, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
+import type { Call, Family, Member, School, SchoolClass } from '../core/index.ts'
 import { changing, classById, JOINED, managed, placeOf, savePlace, STUDENT } from './roster.ts'
 import { addStudent, isIdcard, readGuardian, setGuardians, studentWith } from './students.ts'
 import { readWorkbook } from './workbook.ts'
@@ -55,8 +55,12 @@ const studentOf = (school: School, { idcard, studentno }: Line) =>
 
 function isImported(school: School, schoolClass: SchoolClass, line: Line): boolean {
   const student = studentOf(school, line)
-  return student?.name === line.name && placeOf(school, schoolClass, student)?.status === JOINED
+  if (student?.name !== line.name || placeOf(school, schoolClass, student)?.status !== JOINED) return false
+  return !(line.guardian || line.mobile) || hasGuardian(school, student, line)
 }
+
+const hasGuardian = (school: School, student: Member, { mobile }: Pick<Line, 'mobile'>) =>
+  guardiansOf(school, [student]).some((guardian) => guardian.mobile === mobile)
 
 /** Imports a row, and returns the student's member id. */
 function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
@@ -68,12 +72,15 @@ function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
   const guardian = readGuardian(line.guardian, line.relation, line.mobile)
   const known = studentOf(school, line)
   if (known && known.name !== name) refuse('证件号已属于其他学生')
-  return changing(call, schoolClass, () => {
+  const student = changing(call, schoolClass, () => {
     const person =
       known ?? addStudent(school, name, schoolClass.school_id, { idcard, studentno, yearmonth: '' })
-    if (!known) setGuardians(school, person, guardian)
+    if (!guardiansOf(school, [person]).length) setGuardians(call, person, guardian)
     const place = placeOf(school, schoolClass, person)
     savePlace(school, { note: '', ...place, person, schoolClass, role: STUDENT, status: JOINED })
-    return person.mem_id
+    return person
   })
+  // An old list must not undo what the family has changed since.
+  if (guardian && !hasGuardian(school, student, guardian)) refuse('监护人未更改')
+  return student.mem_id
 }

@@ -30,10 +30,11 @@ import {
   STUDENT,
   teacherRole,
   teaches,
+  teachesStudent,
   WAITING,
 } from './roster.ts'
 import type { Place } from './roster.ts'
-import { guardianFields, readGuardian, setGuardians, storedPhoto } from './students.ts'
+import { guardianFields, readGuardians, setGuardians, signInHint, storedPhoto } from './students.ts'
 
 const LISTS = new Map<unknown, (place: Place) => boolean>([
   ['teach', ({ role, status }) => role !== STUDENT && status === JOINED],
@@ -94,12 +95,14 @@ export const members: Family = {
     const { id, person, role, schoolClass } = placeById(school, params.id)
     if (role !== STUDENT) refuse('只有学生有监护人')
     // Students can't change their own guardians, who request leaves for them and let them out of the gate.
-    if (!teaches(school, schoolClass, member) && !childrenOf(school, member).includes(person))
+    if (!teachesStudent(school, person, member) && !childrenOf(school, member).includes(person))
       refuse('无权修改该学生的监护人')
-    const first = readGuardian(params.first_name, params.first_relation, params.first_mobile)
-    const second = readGuardian(params.second_name, params.second_relation, params.second_mobile)
-    changing(call, schoolClass, () => setGuardians(school, person, first, second))
-    return new Done('设置成功', id)
+    const [first, second] = readGuardians(
+      [params.first_name, params.first_relation, params.first_mobile],
+      [params.second_name, params.second_relation, params.second_mobile],
+    )
+    changing(call, schoolClass, () => setGuardians(call, person, first, second))
+    return new Done(`设置成功${signInHint(call, person)}`, id)
   },
 
   'POST /Unit.ClassMember/batchAdd': (call) => {

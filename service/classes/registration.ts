@@ -1,4 +1,4 @@
-import { classesOf, Done, guardiansOf, memberById, memberOf, refuse, text, whole } from '../core/index.ts'
+import { Done, guardiansOf, memberById, memberOf, refuse, text, whole } from '../core/index.ts'
 import type { Family, Fields, Member, OpenCall, School, SchoolClass } from '../core/index.ts'
 import { publicView } from './records.ts'
 import {
@@ -12,6 +12,7 @@ import {
   savePlace,
   STUDENT,
   teaches,
+  teachesStudent,
   WAITING,
 } from './roster.ts'
 import {
@@ -19,8 +20,9 @@ import {
   fileOf,
   guardianFields,
   isIdcard,
-  readGuardian,
+  readGuardians,
   setGuardians,
+  signInHint,
   storedPhoto,
   studentWith,
 } from './students.ts'
@@ -62,7 +64,8 @@ export const registration: Family = {
       const view = studentView(call, student, schoolClass)
       const isIn = view.classmemstatus === JOINED
       const unsaved = isTrusted(call, student) ? [] : differences(call, student, schoolClass)
-      if (!unsaved.length) return new Done(isIn ? '保存成功' : '注册成功，等待班级审核', view)
+      const hint = signInHint(call, student)
+      if (!unsaved.length) return new Done((isIn ? '保存成功' : '注册成功，等待班级审核') + hint, view)
       const rest = `${unsaved.join('、')}未更改，请监护人登录后更改`
       return isIn ? refuse(rest) : new Done(`注册成功，等待班级审核。${rest}`, view)
     },
@@ -72,10 +75,7 @@ export const registration: Family = {
 /** Whether the caller is the student, a guardian, or one of the student's teachers. */
 function isTrusted({ school, member }: OpenCall, student: Member): boolean {
   if (!member || member.guest) return false
-  return (
-    isSelfOrChild(school, member, student) ||
-    classesOf(school, student).some((schoolClass) => teaches(school, schoolClass, member))
-  )
+  return isSelfOrChild(school, member, student) || teachesStudent(school, student, member)
 }
 
 function studentView({ school }: OpenCall, student: Member, schoolClass: SchoolClass) {
@@ -122,10 +122,8 @@ function differences({ params, school }: OpenCall, student: Member, schoolClass:
   ]
 }
 
-const typedGuardians = (params: Fields) => [
-  readGuardian(params.name1, params.relation1, params.mobile1),
-  readGuardian(params.name2, params.relation2, params.mobile2),
-]
+const typedGuardians = ({ name1, relation1, mobile1, name2, relation2, mobile2 }: Fields) =>
+  readGuardians([name1, relation1, mobile1], [name2, relation2, mobile2])
 
 function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
   const { params, school, member } = call
@@ -141,7 +139,7 @@ function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
     // Anybody who knows name and ID number can apply for a class, but not replace the child's guardians.
     const mobiles = guardiansOf(school, [known]).map(({ mobile }) => mobile)
     const isChanged = [first, second].some((guardian) => guardian && !mobiles.includes(guardian.mobile))
-    if (isChanged && mobiles.length) refuse('该学生已有监护人，请登录后更改')
+    if (isChanged && mobiles.length) refuse('该学生已有监护人。监护人请登录后更改，新监护人请由其添加')
     // A teacher of the class accepts the child with this form, and can change the guardians from then on.
     const letsIn = member && isManager(schoolClass, member) && teaches(school, schoolClass, member)
     if (mobiles.length && !letsIn) return known
@@ -150,8 +148,8 @@ function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
   const isOwn = known !== undefined && known === member
   if (isOwn && namesOthers(school, known, [first, second])) refuse('学生不能更改监护人，请家长或老师更改')
   const student = known ?? addStudent(school, name, schoolClass.school_id, { ...file, studentno: '' })
+  if (!isOwn) setGuardians(call, student, first, second)
   school.classTools.students.set(student.uniquecode, { ...fileOf(school, student), ...file })
   Object.assign(student, { name, background: storedPhoto(school, params.background) || student.background })
-  if (!isOwn) setGuardians(school, student, first, second)
   return student
 }

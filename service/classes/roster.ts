@@ -68,6 +68,10 @@ export function belongsTo(school: School, schoolClass: SchoolClass, member: Memb
 export const teaches = (school: School, schoolClass: SchoolClass, member: Member) =>
   isStaff(member) && !isFromOutside(member, schoolClass) && belongsTo(school, schoolClass, member)
 
+/** Whether a member teaches a class that the student has joined. An application for a class isn't enough. */
+export const teachesStudent = (school: School, student: Member, member: Member) =>
+  classesOf(school, student).some((schoolClass) => teaches(school, schoolClass, member))
+
 /** The role of a teacher in a class. Head teachers manage it. */
 export function teacherRole(schoolClass: SchoolClass, person: Member, isHead: boolean): Place['role'] {
   if (isHead && isFromOutside(person, schoolClass)) refuse('非本校教职工不能担任班主任')

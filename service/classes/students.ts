@@ -1,6 +1,16 @@
 // Students' files and guardians, for the registration, the import and the member list.
-import { digest, guardiansOf, memberById, memberOf, refuse, Register, text, unitOf } from '../core/index.ts'
-import type { Member, School } from '../core/index.ts'
+import {
+  digest,
+  guardiansOf,
+  isPassword,
+  memberById,
+  memberOf,
+  refuse,
+  Register,
+  text,
+  unitOf,
+} from '../core/index.ts'
+import type { Member, OpenCall, School } from '../core/index.ts'
 import type { Guardian, StudentFile } from './tables.ts'
 
 /** The initial password of parents' accounts that were created by a registration. */
@@ -50,15 +60,22 @@ export function addStudent(school: School, name: string, applied_id: number, fil
   return student
 }
 
+type GuardianInput = [name: unknown, relation: unknown, mobile: unknown]
+
 /** Reads a guardian from the form; undefined if both name and number are empty. */
-export function readGuardian(
-  ...fields: [name: unknown, relation: unknown, mobile: unknown]
-): Guardian | undefined {
+export function readGuardian(...fields: GuardianInput): Guardian | undefined {
   const [name, relation, mobile] = fields.map((field) => text(field).trim())
   if (!name && !mobile) return undefined
   if (!name) refuse('监护人姓名不能为空')
   if (!MOBILE.test(mobile)) refuse('手机号格式不正确')
   return { name, relation, mobile }
+}
+
+export function readGuardians(...inputs: [first: GuardianInput, second: GuardianInput]) {
+  const [first, second] = inputs.map((fields) => readGuardian(...fields))
+  // A number is an account: with the same one, the second guardian would replace the first.
+  if (first && first.mobile === second?.mobile) refuse('两位监护人的手机号不能相同')
+  return [first, second]
 }
 
 /** Adds people to the school, unless they already belong to one. */
@@ -67,17 +84,40 @@ export function takeIn(school: School, people: Member[], { school_id }: Pick<Mem
   for (const person of people) if (!person.school_id) Object.assign(person, { school_id, schoolcode })
 }
 
+const parentWith = (school: School, mobile: string) =>
+  school.members.find((member) => member.uniquecode.startsWith('par') && member.mobile === mobile)
+
+/** As long as a student belongs to no school, whoever registered them may have named anybody as a guardian. */
+const mayChange = (student: Member, account: Member) => student.school_id > 0 || !account.school_id
+
+/**
+ * The account whose number the form corrects: that of the guardian in the same place, if it has the typed name. The
+ * name that was typed before doesn't count, as a mistyped number may have led to a stranger.
+ */
+function correctedAccount(
+  { school, member }: OpenCall,
+  student: Member,
+  id: number,
+  guardian?: Guardian,
+): Member | undefined {
+  const account = memberById(school, id)
+  if (!guardian || account?.name !== guardian.name || parentWith(school, guardian.mobile)) return undefined
+  const isOwner = account === member
+  if (!isOwner && !mayChange(student, account)) return undefined
+  // Their phones sign in with the number, and would be signed out.
+  if (isOwner || !isPassword(school.passwords, account, PARENT_PASSWORD))
+    refuse(`手机号需${account.name}本人更改：我的->头像->更换手机号`)
+  return account
+}
+
 /**
  * The account of a guardian. An existing one keeps its password, and only the student's own guardians can be renamed.
  */
 function accountOf(school: School, student: Member, { name, relation, mobile }: Guardian): number {
-  const known = school.members.find(
-    (member) => member.uniquecode.startsWith('par') && member.mobile === mobile,
-  )
+  const known = parentWith(school, mobile)
   if (known) {
     const isGuardian = [student.firstparent, student.secondparent].includes(known.mem_id)
-    // As long as the student belongs to no school, whoever registered them may have named anybody as a guardian.
-    if (isGuardian && (student.school_id || !known.school_id)) known.name = name
+    if (isGuardian && mayChange(student, known)) known.name = name
     return known.mem_id
   }
   const gender = FEMALE_RELATION.test(relation) ? 2 : 1
@@ -87,7 +127,13 @@ function accountOf(school: School, student: Member, { name, relation, mobile }: 
   return parent.mem_id
 }
 
-export function setGuardians(school: School, student: Member, first?: Guardian, second?: Guardian) {
+/** Refuses before it stores anything. */
+export function setGuardians(call: OpenCall, student: Member, first?: Guardian, second?: Guardian) {
+  const { school } = call
+  const firstAccount = correctedAccount(call, student, student.firstparent, first)
+  const secondAccount = correctedAccount(call, student, student.secondparent, second)
+  if (first && firstAccount) firstAccount.mobile = first.mobile
+  if (second && secondAccount) secondAccount.mobile = second.mobile
   Object.assign(student, {
     firstparent: first ? accountOf(school, student, first) : 0,
     first_relation: first?.relation ?? '',
@@ -97,6 +143,13 @@ export function setGuardians(school: School, student: Member, first?: Guardian, 
   const { students } = school.classTools
   students.set(student.uniquecode, { ...fileOf(school, student), guardians: [first, second] })
   if (student.school_id) takeIn(school, guardiansOf(school, [student]), student)
+}
+
+/** Tells whoever has named the guardians how new ones get in, as nobody knows their initial password. */
+export function signInHint({ school, member }: OpenCall, student: Member): string {
+  const isNew = (guardian: Member) =>
+    guardian !== member && isPassword(school.passwords, guardian, PARENT_PASSWORD)
+  return member && guardiansOf(school, [student]).some(isNew) ? '。监护人首次登录请点“忘记密码”' : ''
 }
 
 /** The guardians' fields. Until a class accepts the student, they are as typed: a number must not reveal its owner. */
