@@ -1,3 +1,4 @@
+import { leaveClasses } from '../classes/roster.ts'
 import { Done, GRADES, list, refuse, SUBJECTS, text, whole } from '../core/index.ts'
 import type { Call, Fields, Member, School } from '../core/index.ts'
 
@@ -65,8 +66,10 @@ export function changeProfile(school: School, member: Member, params: Fields): D
 }
 
 /** Deletes an account and signs it out everywhere. Its external sign-ins can then be bound to another account. */
-export function deleteAccount({ school, live, member, params }: Call) {
+export function deleteAccount(call: Call) {
+  const { school, live, member, params } = call
   if (text(params.mem_ids) !== String(member.mem_id)) refuse('只能注销自己的账号')
+  leaveClasses(call, member)
   school.members = school.members.filter((other) => other !== member)
   live.signOut(member)
   school.passwords.delete(member.uniquecode)

@@ -93,6 +93,29 @@ test('a batch adds, changes and removes teachers, and the head teacher follows',
   })
 })
 
+test('whoever deletes the account leaves the classes to others', async () => {
+  const remove = async (account: string) => {
+    const { mem_id } = demo.member(account)
+    expect((await demo.as(account).post('/Unit.Member/delete', { mem_ids: mem_id })).status).toBe(200)
+  }
+  await remove('teacher')
+  const { mem_id, uniquecode } = demo.member('admin')
+  const headed = demo.school.classes.find(({ id }) => id === HEADED)!
+  expect(headed).toMatchObject({ header: 0, headers: [], masterid: mem_id, mastercode: uniquecode })
+  const successor = { teachid: demo.member('leader').mem_id, note: '语文', role: 5 }
+  await demo.as('admin').post(`${MEMBER}/batchAdd`, { class_id: HEADED, datas: JSON.stringify([successor]) })
+  expect(headed.header).toBe(successor.teachid)
+
+  const { stunum } = headed
+  const { name } = demo.member('student')
+  const { idcard } = fileOf(demo.school, demo.member('student'))
+  await remove('student')
+  expect(headed.stunum).toBe(stunum - 1)
+  const again = { classcode: classCode(HEADED), name, idcard, name1: '陆嘉树', mobile1: '13912340001' }
+  const register = async () => (await demo.as('leader').post(`${MEMBER}/reg`, again)).data.id
+  expect(await register()).toBe(await register())
+})
+
 test('a loss report takes whole numbers up to the size of the class', async () => {
   const size = studentsOf(demo.school, HEADED).length
   const report = (outs: unknown) =>

@@ -142,6 +142,23 @@ export function removePlace(school: School, { id, person }: Place) {
   if (request) removeRow(school.registrations, request)
 }
 
+/** Removes a member whose account is deleted from all classes. Those they managed pass to the head of the school. */
+export function leaveClasses(call: Call, member: Member) {
+  const { school } = call
+  const heir = staffOf(school, member.school_id, HEAD_OF_SCHOOL).find((head) => head !== member)
+  for (const schoolClass of allClasses(school)) {
+    const places = placesIn(school, schoolClass).filter(({ person }) => person === member)
+    const isMine = isMaster(schoolClass, member)
+    if (!places.length && !isMine) continue
+    changing(call, schoolClass, () => {
+      for (const place of places) removePlace(school, place)
+      if (isMine)
+        Object.assign(schoolClass, { masterid: heir?.mem_id ?? 0, mastercode: heir?.uniquecode ?? '' })
+    })
+  }
+  school.classTools.students.delete(member.uniquecode)
+}
+
 /** Changes a class, then updates everything that depends on its members, and notifies everybody concerned. */
 export function changing<Result>(
   call: Call | OpenCall,
