@@ -41,6 +41,29 @@ describe('a forgotten password', () => {
   })
 })
 
+describe('a teacher whose own child is at the school', () => {
+  const PARENTS = { softname: 'Dorrimel' }
+
+  it('is signed in by the password, or by the edition if both accounts have the same', async () => {
+    const [teacher, parent] = [demo.member('teacher'), demo.member('parent')]
+    const { mobile } = Object.assign(parent, { mobile: teacher.mobile })
+    expect((await demo.signIn(mobile)).data.mem_id).toBe(teacher.mem_id)
+    expect((await demo.signIn(mobile, PARENTS)).data.mem_id).toBe(parent.mem_id)
+    expect((await demo.signIn(mobile, { pwd: 'wrong' })).msg).toBe('密码不正确')
+
+    await post('smsResetpwd', { ...(await codeFor(mobile, PARENTS)), ...PASSWORDS, ...PARENTS })
+    expect((await demo.signIn(mobile, PARENTS)).data.mem_id).toBe(teacher.mem_id)
+    expect((await demo.signIn(mobile, PASSWORDS)).data.mem_id).toBe(parent.mem_id)
+  })
+
+  it('moves the account for parents to the number of the other one', async () => {
+    const { mobile } = demo.member('teacher')
+    const { mem_id } = demo.member('parent')
+    await post('updateMobile', { ...(await codeFor(mobile, { mem_id }, 'parent')), mem_id }, 'parent')
+    expect(demo.member('parent').mobile).toBe(mobile)
+  })
+})
+
 describe("a member's own record", () => {
   it('moves to a free number only', async () => {
     const { mem_id } = demo.member('teacher')
@@ -103,6 +126,12 @@ describe('registration', () => {
     const next = await register(FREE)
     expect(next.mem_id).toBeGreaterThan(mem_id)
     expect((await post('bindWeixin', { code: 'own' }, next.uniquecode)).status).toBe(200)
+  })
+
+  it('takes the number of a parent', async () => {
+    const { mobile } = demo.member('parent')
+    expect((await demo.as().get('/Unit.Member/getMobileUser', { mobile })).data).toEqual({ mobile })
+    expect((await register(mobile)).uniquecode).toMatch(/^usr/)
   })
 
   it('refuses a pending application, and takes a deleted one anew', async () => {

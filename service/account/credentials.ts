@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { digest, Done, refuse, Register, SCHOOL_ID, text } from '../core/index.ts'
 import type { Family, Fields, Member, School } from '../core/index.ts'
 import { sendCode, spendCode } from './codes.ts'
-import { checkGrades, checkOwner, checkSubjects } from './profile.ts'
+import { checkGrades, checkOwner, checkSubjects, isForParents, isParent } from './profile.ts'
 import { APPLICATION } from './seed.ts'
 import type { Application } from './seed.ts'
 
@@ -12,22 +12,27 @@ const SHORTEST_PASSWORD = 6
 export const credentials: Family = {
   // Anybody can call this, so the answer must not reveal who owns the number.
   'GET /Unit.Member/getMobileUser': {
-    anyone: ({ params, school }) => applicationOf(school, mobileOf(params)),
+    anyone: ({ params, school }) => {
+      const mobile = mobileOf(params)
+      // A parent's number is free for a teacher's account, but also gets a new password in the teachers' edition.
+      const other = usersOf(school, mobile).length ? { mobile } : undefined
+      return applicationOf(school, mobile, isForParents(params)) ?? other
+    },
   },
 
   'POST /Unit.Member/sendSms': {
     anyone: ({ params, school, member }) => {
       const mobile = mobileOf(params)
       if (params.flag === 'register') checkApplicant(school, mobile)
-      else if (member && params.mem_id) checkFree(school, mobile)
-      else ownerOf(school, mobile)
+      else if (member && params.mem_id) checkFree(school, mobile, isParent(member))
+      else ownerOf(school, params)
       return sendCode(school, mobile)
     },
   },
 
   'POST /Unit.Member/smsResetpwd': {
     anyone: ({ params, school, live }) => {
-      const owner = ownerOf(school, mobileOf(params))
+      const owner = ownerOf(school, params)
       const password = repeatedPassword(params)
       spendCode(school, params)
       school.passwords.set(owner.uniquecode, digest(password))
@@ -46,7 +51,7 @@ export const credentials: Family = {
   'POST /Unit.Member/updateMobile': ({ params, school, member }) => {
     checkOwner(member, params)
     const mobile = mobileOf(params)
-    checkFree(school, mobile)
+    checkFree(school, mobile, isParent(member))
     spendCode(school, params)
     member.mobile = mobile
     return new Done('手机号已更换')
@@ -79,22 +84,28 @@ function mobileOf({ mobile }: Fields): string {
 const usersOf = (school: School, mobile: string) =>
   school.members.filter((member) => member.mobile === mobile)
 
-function applicationOf(school: School, mobile: string): Application | undefined {
-  if (usersOf(school, mobile).length) return { mobile, status: APPLICATION.approved, delete_time: null }
+/** A number can have an account for a parent, and one for a teacher. */
+const isTaken = (school: School, mobile: string, byParent: boolean) =>
+  usersOf(school, mobile).some((member) => isParent(member) === byParent)
+
+function applicationOf(school: School, mobile: string, ofParent = false): Application | undefined {
+  if (isTaken(school, mobile, ofParent)) return { mobile, status: APPLICATION.approved, delete_time: null }
   // An approved application only counts as long as an account with its number exists.
   return school.account.applications.find(
     (row) => row.mobile === mobile && row.status !== APPLICATION.approved,
   )
 }
 
-function ownerOf(school: School, mobile: string): Member {
-  const [owner, another] = usersOf(school, mobile)
+function ownerOf(school: School, params: Fields): Member {
+  const users = usersOf(school, mobileOf(params))
+  const own = users.filter((member) => isParent(member) === isForParents(params))
+  const [owner, another] = own.length ? own : users
   if (another) refuse('多个账号使用该手机号，请联系学校管理员')
   return owner ?? refuse('手机号未注册')
 }
 
-function checkFree(school: School, mobile: string) {
-  if (usersOf(school, mobile).length) refuse('该手机号已被使用')
+function checkFree(school: School, mobile: string, forParent = false) {
+  if (isTaken(school, mobile, forParent)) refuse('该手机号已被使用')
 }
 
 function checkApplicant(school: School, mobile: string) {

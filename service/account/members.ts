@@ -24,16 +24,14 @@ import {
   whole,
 } from '../core/index.ts'
 import type { Family, Fields, Member, OpenCall, School } from '../core/index.ts'
-import { changeProfile, deleteAccount, signInNames, unbind } from './profile.ts'
+import { changeProfile, deleteAccount, isForParents, isParent, signInNames, unbind } from './profile.ts'
 
 export const unitMember: Family = {
   'GET /Unit.Member/pwdLogin': {
     anyone: (call) => {
       const { params, school } = call
       if (whole(params.guest) === 1) return signIn(call, guestOf(school))
-      const member = findAccount(school, text(params.nick), text(params.port))
-      if (!isPassword(school.passwords, member, text(params.pwd))) refuse('密码不正确')
-      return signIn(call, member)
+      return signIn(call, findAccount(school, params))
     },
   },
 
@@ -92,11 +90,18 @@ export const unitMember: Family = {
   'POST /Unit.Member/delete': deleteAccount,
 }
 
-function findAccount(school: School, name: string, port: string): Member {
-  const candidates = school.members.filter((member) => Boolean(member.level) === (port === 'bureau'))
-  const found = candidates.filter((member) => name !== '' && signInNames(member).includes(name))
-  if (found.length > 1) refuse('多个账号使用该手机号')
-  return found[0] ?? refuse('账号不存在')
+function findAccount(school: School, params: Fields): Member {
+  const [name, password] = [text(params.nick), text(params.pwd)]
+  const candidates = school.members.filter(
+    (member) => Boolean(member.level) === (params.port === 'bureau') && signInNames(member).includes(name),
+  )
+  if (!name || !candidates.length) refuse('账号不存在')
+  const fitting = candidates.filter((member) => isPassword(school.passwords, member, password))
+  if (!fitting.length) refuse('密码不正确')
+  // A teacher whose child is at the school may have the same password for both accounts.
+  const own = fitting.filter((member) => isParent(member) === isForParents(params))
+  const [member, another] = fitting.length > 1 ? own : fitting
+  return member && !another ? member : refuse('多个账号使用该手机号')
 }
 
 function guestOf(school: School): Member {

@@ -13,6 +13,12 @@ export function signInNames({ nick, uniquecode, mobile, initials }: Member): str
   return [nick, uniquecode, mobile, mobile && initials + mobile]
 }
 
+const PARENTS_EDITION = 'Dorrimel'
+
+/** Whether an account belongs to the parents' edition. A number can have one account there, and one in the others. */
+export const isParent = ({ uniquecode }: Member) => uniquecode.startsWith('par')
+export const isForParents = ({ softname }: Fields) => softname === PARENTS_EDITION
+
 function namesSomeOf(ids: string, entries: { value: number }[]): boolean {
   const chosen = list(ids)
   return chosen.length > 0 && chosen.every((id) => entries.some(({ value }) => String(value) === id))
