@@ -21,6 +21,7 @@ interface Reply {
 const PATIENCE = 20_000
 
 /**
+ * Starts a new demo school for each test of a file.
  *
  *     const demo = useService() // or useService('2026-03-02 08:00')
  *     const office = await demo.connect('office')

@@ -1,4 +1,4 @@
-import { defineComponent, nextTick } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { describe, expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
 import QorForms from '../forms/qor-forms.vue'
@@ -134,8 +134,15 @@ describe('row', () => {
   })
 })
 
-it('stands without a form, where a tap on the label opens the field', () => {
-  const row = show(QorFormsItem, { label: '标题', required: true }, { default: () => 'text' })
-  expect(row.host.textContent).toBe('*标题text')
-  row.close()
+it('opens the chooser when its label is tapped, but presses no other button', () => {
+  const [clear, open] = [vi.fn(), vi.fn()]
+  const buttons = () => [
+    h('button', { onClick: clear }),
+    h('button', { 'aria-haspopup': 'dialog', onClick: open }),
+  ]
+  const { host, close } = show(QorFormsItem, { label: '开始时间', required: true }, { default: buttons })
+  expect(host.textContent).toBe('*开始时间')
+  host.querySelector<HTMLElement>('.label')!.click()
+  expect([clear, open].map((tap) => tap.mock.calls.length)).toEqual([0, 1])
+  close()
 })
