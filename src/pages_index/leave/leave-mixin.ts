@@ -34,13 +34,14 @@ export const leaveMixin = defineComponent({
   methods: {
     openFile,
 
+    /** Returns the reply's data, if it was shown. */
     async loadRows(
       page: number,
       limit: number,
       filter: Row,
       isShown: (row: LeaveRow) => boolean = () => true,
-    ) {
-      if (!this.isLogin) return this.completeData([])
+    ): Promise<Paged<LeaveRecord> | undefined> {
+      if (!this.isLogin) return void this.completeData([])
       const { msgid, searchValue } = this
       const request = this.$fn.api.leaveIndex<Paged<LeaveRecord> & Linked>({
         page,
@@ -52,11 +53,12 @@ export const leaveMixin = defineComponent({
         ...(msgid && { msgid }),
       })
       const data = await listReply(this, request)
-      if (!data) return
+      if (!data) return undefined
       this.msgid = ''
       if (msgid) this.navIndex = linkedTab(data, '请假已经删除') ?? this.navIndex
       const rows = rowsIn(data.rows).map(getItemData)
       completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
+      return data
     },
 
     checkIndex() {
@@ -102,11 +104,12 @@ export const leaveMixin = defineComponent({
 
     /**
      * Removes a row from `tab`. If the user has changed tabs meanwhile, reloads the current one, as it may belong
-     * there.
+     * there. Returns false if a refresh has already removed the row.
      */
-    dropRow(row: LeaveRow, tab: number) {
-      if (tab === this.navIndex) removeRow(this.dataList, row.id)
-      else this.refreshList()
+    dropRow(row: LeaveRow, tab: number): boolean {
+      if (tab === this.navIndex) return removeRow(this.dataList, row.id)
+      this.refreshList()
+      return true
     },
 
     /** One action at a time. */

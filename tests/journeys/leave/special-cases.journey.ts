@@ -32,6 +32,21 @@ journey('a teacher goes on a business trip and hands over her lessons', async ({
   expect(school.school.leave.leaves.at(-1)).toMatchObject({ leaveclass: 3, duration: '1.0d' })
 })
 
+journey('the gate sees how many people wait, even if most are not loaded yet', async ({ phone, school }) => {
+  const { leaves } = school.school.leave
+  const waiting = leaves.find(({ reason }) => reason === '陪父亲到省城就医')!
+  const more = Array.from({ length: 30 }, (_, at) => ({ ...structuredClone(waiting), id: 101 + at }))
+  leaves.push(...more)
+  await comeBackAs(phone, 'gate', '/pages_index/leave/ccer')
+  await isOnTab(phone, '待处理 32')
+  await phone.type('请输入名字', '秦子谦')
+  await phone.page.keyboard.press('Enter')
+  await card(phone, waiting.reason).first().waitFor({ state: 'detached' })
+  await isOnTab(phone, '待处理 32')
+  await act(phone, '体育课扭伤脚踝，家长来接', '放行', '是否放行')
+  await isOnTab(phone, '待处理 31')
+})
+
 journey("a boarder's leave reaches the dormitory keeper, with all that the parent said", async (scene) => {
   const { phone: parent, school } = scene
   const { page } = parent
