@@ -53,6 +53,9 @@ async function getConnectAll(key = ''): Promise<BlueDevice[] | BlueDevice> {
   return devices.find(isMeant) ?? {}
 }
 
+const findDevice = (devices: BlueDevice[], keys: string[]) =>
+  devices.map(getDeviceitem).find((device) => getIndex2(device, keys))
+
 /** After a reload, browsers can only connect to a device that the user chooses again. */
 async function needsChooser(deviceId: string): Promise<boolean> {
   return !phone.isNative && !(await ble.devices()).some((found) => found.deviceId === deviceId)
@@ -87,13 +90,12 @@ export function createLinks(
     return () => tokens.get(deviceId) === token
   }
 
-  /** Uses a connection that the phone already has. Returns the device's id, if there is one. */
-  async function adopt(key: string): Promise<string | undefined> {
+  /** Uses an existing connection. Android also lists those of other apps, but their values don't arrive here. */
+  async function adopt(key: string): Promise<boolean> {
     const device = await getConnectAll(key).catch((): BlueDevice => ({}))
-    if (!device.deviceId) return undefined
-    want(device.deviceId)
+    if (!device.deviceId || !connectionOf(device.deviceId)?.connected) return false
     await onConnectChange({ ...device, connected: true })
-    return device.deviceId
+    return true
   }
 
   /** Connects a device. With `persistent`, it tries until it succeeds, times out or the user disconnects the device. */
@@ -126,7 +128,7 @@ export function createLinks(
     throw error(BLE_CODE.notConnected)
   }
 
-  async function search(keys: string | string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
+  async function search(keys: string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
     if (!(await maySearch())) throw error(BLE_CODE.cancelled)
     cancelSearch?.()
     feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
@@ -139,7 +141,7 @@ export function createLinks(
       }
       const cancel = (cancelSearch = () => end(() => reject(error(BLE_CODE.cancelled))))
       const onReport = (devices: BlueDevice[]) => {
-        const found = devices.map(getDeviceitem).find((device) => getIndex2(device, keys))
+        const found = findDevice(devices, keys)
         if (found?.deviceId) end(() => resolve(found))
       }
       scanner.start({ timeout, interval: 1 }, onReport, false).catch((text) => end(() => reject(text)))
@@ -151,10 +153,11 @@ export function createLinks(
     if (!key) throw 'name is empty'
     const { deviceId, name = '' } = knownBy(key) ?? {}
     if (deviceId && !(await needsChooser(deviceId))) return connect(deviceId, persistent, options)
-    const adopted = !persistent && (await adopt(key))
-    if (adopted) return adopted
-    // Search by name, too, since a browser that has forgotten a device may give it a new id.
-    const found = await search([key, name], options)
+    // By name, too, since a browser that has forgotten a device may give it a new id.
+    const keys = [key, name]
+    // A device that another app uses doesn't advertise, so a search wouldn't find it.
+    const held = findDevice(await ble.connectedDevices().catch(() => []), keys)
+    const found = held ?? (await search(keys, options))
     remember(found)
     await stop()
     return connect(found.deviceId, persistent, options)

@@ -76,6 +76,21 @@ test('a strap is bound and announced first, then its battery and its heart rate 
   expect(air.reads).toBe(3)
 })
 
+test.each([
+  ['new', []],
+  ['known', [{ deviceId: OLD, name: OLD, type: 'heartrate' }]],
+])('a %s strap in use by another app brings values here, too', async (_, known) => {
+  const { air, heard, manager, state, wait } = await startManager()
+  const rates = heard('bluetooth-heartrate-change')
+  air.held = [OLD]
+  await manager.initBluetooth()
+  state.vuex_blueDevices = known
+  expect(await manager.connectName(OLD)).toBe(OLD)
+  await wait(3000)
+  air.send(OLD, '2a37', '16 48')
+  expect([manager.getConnectStatus(OLD), rates]).toEqual([2, [72]])
+})
+
 test('a dropped strap is retried until it is back, and keeps its auto-connect', async () => {
   const { air, connect, heard, manager, state, wait } = await startManager()
   await connect(OLD)

@@ -48,6 +48,8 @@ function fakeDevices() {
     },
     openings: 0,
     away: new Set<string>(),
+    /** Devices connected to other apps: Android lists them, but they don't advertise. */
+    held: [] as string[],
     refusesWrites: false,
     reads: 0,
     writes: [] as { hex: string; at: number }[],
@@ -77,7 +79,7 @@ function fakeDevices() {
       },
       disconnect: async (id) => void drops.delete(id),
       getDevices: async () => [],
-      getConnectedDevices: async () => [],
+      getConnectedDevices: async () => air.held.map((id) => ({ deviceId: id, name: id })),
       getServices: async (id) => PROFILES[id[0]],
       read: async () => (air.reads++, viewOf('56')),
       readRssi: async () => -60,
