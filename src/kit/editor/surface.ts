@@ -1,4 +1,5 @@
 import Squire from 'squire-rte'
+import { toast } from '@/lib/uniapi'
 import { changes } from './changes'
 import { fromSurface, toSurface } from './content'
 import { CHECKED, formatsAt, VALUES, type Formats } from './formats'
@@ -14,26 +15,38 @@ interface SurfaceHooks {
   focus(): void
 }
 
+const reportPictures = () => toast('图片没有粘贴，请另行上传')
+
+/** Whether a pasted text contains pictures that are only on the computer it was copied on. */
+function hasLocalPictures(html = ''): boolean {
+  const { images } = new DOMParser().parseFromString(html, 'text/html')
+  return Array.from(images).some(({ src }) => !/^(https?|data):/.test(src))
+}
+
 const elementOf = (node: Node | null) => (node instanceof Element ? node : node?.parentElement)
 
 /** The editable text. Its `html` is the form in which texts are stored. */
 export class Surface {
   /** The formats where a link is to be inserted. The editor forgets those without text when it loses the focus. */
   private chosen: Formats = { on: new Set() }
+  /** Where pictures are inserted once they are uploaded. It moves with the text around it. */
+  private place?: Range
 
   private constructor(
     private readonly editor: Squire,
     private readonly root: HTMLElement,
+    private readonly toFragment: (html: string) => DocumentFragment,
   ) {}
 
   static open(root: HTMLElement, domain: () => string | null, hooks: SurfaceHooks): Surface {
+    const toFragment = (html: string) => document.importNode(toSurface(html, domain()), true)
     const editor = new Squire(root, {
       blockTag: 'P',
       addLinks: false,
       undo: UNDO,
-      sanitizeToDOMFragment: (html) => document.importNode(toSurface(html, domain()), true),
+      sanitizeToDOMFragment: toFragment,
     })
-    const surface = new Surface(editor, root)
+    const surface = new Surface(editor, root, toFragment)
     editor.addEventListener('input', () => {
       surface.untickNewItem()
       surface.dropTypedNumber()
@@ -41,6 +54,10 @@ export class Surface {
     })
     for (const name of ['pathChange', 'cursor', 'select']) editor.addEventListener(name, hooks.status)
     editor.addEventListener('focus', hooks.focus)
+    editor.addEventListener('pasteImage', reportPictures)
+    editor.addEventListener('willPaste', (event) => {
+      if (event instanceof CustomEvent && hasLocalPictures(event.detail.html)) reportPictures()
+    })
     return surface
   }
 
@@ -117,12 +134,27 @@ export class Surface {
     }
   }
 
+  /** Keeps the cursor's place for the pictures being uploaded, and lets the user type on. */
+  keepPlace(): void {
+    this.place = this.editor.getSelection().cloneRange()
+    this.place.collapse(false)
+    this.editor.focus()
+  }
+
+  /** Inserts a picture at the place kept for it. A cursor that is still there moves behind it; any other stays. */
   insertPicture(address: string, name = ''): void {
     const picture = document.createElement('img')
     picture.setAttribute('src', address)
     picture.alt = name
     picture.style.maxWidth = '100%'
-    this.insert(picture)
+    const cursor = this.editor.getSelection()
+    // The place is lost if the whole text was replaced meanwhile, as by undoing.
+    const place = this.place && this.place.startContainer !== this.root ? this.place : cursor
+    const isHere = cursor.compareBoundaryPoints(Range.END_TO_END, place) === 0
+    this.keepState()
+    place.insertNode(this.toFragment(picture.outerHTML))
+    place.collapse(false)
+    if (isHere) this.editor.setSelection(place.cloneRange())
   }
 
   removePicture(picture: HTMLElement): void {
@@ -155,11 +187,6 @@ export class Surface {
   showCursor(area: HTMLElement): void {
     const hidden = this.editor.getCursorPosition().bottom - area.getBoundingClientRect().bottom
     if (hidden > 0) area.scrollTop += hidden
-  }
-
-  private insert(element: HTMLElement): void {
-    this.editor.insertHTML(element.outerHTML)
-    this.editor.focus()
   }
 
   private select(node: Node): void {

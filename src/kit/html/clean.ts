@@ -7,6 +7,8 @@ const ATTRIBUTES =
   'align alt bgcolor border cellpadding cellspacing color colspan controls data-name dir face height href lang mode poster rowspan size src start style title type valign width'
 /** Styles that could make a part of the text cover the rest. */
 const LIFTING = ['position', 'z-index', 'transform', 'translate', 'scale']
+/** Replacements for values of `white-space` that forbid line breaks, as a phone would cut the text off. */
+const WRAPPED: Record<string, string | undefined> = { nowrap: 'normal', pre: 'pre-wrap' }
 
 // A separate instance, so that other code can't change its settings.
 const purifier = createPurifier(window)
@@ -28,6 +30,10 @@ export function cleanHtml(html: string): DocumentFragment {
     }) ?? new DocumentFragment()
   for (const { style } of content.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of LIFTING) style.removeProperty(property)
+    const wrapped = WRAPPED[style.whiteSpace]
+    if (wrapped) style.whiteSpace = wrapped
   }
+  // Their addresses were unsafe or led to files on the author's computer.
+  for (const frame of content.querySelectorAll('img:not([src]), img[src=""]')) frame.remove()
   return content
 }

@@ -108,6 +108,58 @@ galleryJourney('at a desk, one types on after a link or a colour', async ({ anot
   )
 })
 
+galleryJourney(
+  'a picture stands where it was inserted, whatever is typed meanwhile',
+  async ({ anotherPhone }) => {
+    const desk = await anotherPhone({ atDesk: true })
+    const { keyboard } = desk.page
+    let arrive = () => {}
+    const isLate = new Promise<void>((resolve) => (arrive = resolve))
+    await desk.page.route('**/Base/upload*', (route) => isLate.then(() => route.continue()))
+    await desk.open('/gallery?show=editor')
+    await textbox(desk, 0).click()
+    await keyboard.insertText('合影：')
+    await desk.tap('插入图片')
+    await desk.pickFile('相册中选择', PHOTO)
+    await textbox(desk, 0).and(desk.page.locator(':focus')).waitFor()
+    await keyboard.press('Enter')
+    await keyboard.insertText('周五')
+    arrive()
+    await stored(desk, 0, '/uploads/')
+    await keyboard.insertText('交')
+    expect(await stored(desk, 0, '周五交')).toMatch(/^<p>合影：<img [^>]+><\/p><p>周五交<\/p>$/)
+
+    // If nothing is typed meanwhile, the text goes on behind the picture.
+    await desk.tap('插入图片')
+    await desk.pickFile('相册中选择', PHOTO)
+    await stored(desk, 0, '周五交<img')
+    await keyboard.insertText('。')
+    expect(await stored(desk, 0, '。')).toMatch(/<p>周五交<img [^>]+>。<\/p>$/)
+  },
+)
+
+galleryJourney('pictures aren’t pasted, and the writer learns it', async ({ anotherPhone }) => {
+  const desk = await anotherPhone({ atDesk: true })
+  const paste = (type: string, content: string) =>
+    textbox(desk, 0).evaluate(
+      (text, [type, content]) => {
+        const clipboardData = new DataTransfer()
+        if (type === 'text/html') clipboardData.setData(type, content)
+        else clipboardData.items.add(new File([content], 'a', { type }))
+        text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      },
+      [type, content],
+    )
+  await desk.open('/gallery?show=editor')
+  await textbox(desk, 0).click()
+  await paste('text/html', '<p>春游<img src="file:///C:/a.png" width="300"></p>')
+  await desk.sees('图片没有粘贴，请另行上传')
+  expect(await stored(desk, 0, '春游')).toBe('<p>春游</p>')
+  await desk.seesNo('图片没有粘贴，请另行上传')
+  await paste('image/png', 'x')
+  await desk.sees('图片没有粘贴，请另行上传')
+})
+
 galleryJourney('numbers typed before lines become those of a list', async ({ anotherPhone }) => {
   const desk = await anotherPhone({ atDesk: true })
   await desk.open('/gallery?show=editor')

@@ -69,6 +69,21 @@ galleryJourney('rich text from anybody is shown and does no harm', async ({ phon
   expect(faults).toEqual(Object.fromEntries(Object.keys(attacks).map((name) => [name, []])))
 })
 
+galleryJourney(
+  'text that forbids line breaks fits the phone, and missing pictures leave no frames',
+  async ({ phone }) => {
+    await phone.open('/gallery?show=html')
+    const line = '请带好雨具和水杯。'.repeat(9)
+    const values = ['nowrap', 'pre']
+    const lines = values.map((value) => `<p><span style="white-space: ${value}">${line}</span></p>`)
+    await phone.type('Rich text', `<img src="file:///C:/a.png" width="300">${lines.join('')}<img src="">`)
+    await phone.sees(line)
+    const text = phone.page.locator('.hostile')
+    expect(await text.locator('img').count()).toBe(0)
+    expect(await text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+  },
+)
+
 galleryJourney('rich text keeps its media and tells of taps', async ({ phone }) => {
   phone.expectTrouble(/^\d{3}:|Failed to load|net::ERR/)
   await phone.open('/gallery?show=html')
