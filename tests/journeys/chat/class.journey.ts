@@ -3,7 +3,7 @@ import { postChat } from '../../../service/chat/messages.ts'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { PATIENCE } from '../phone.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { confirmed, enterClass, filterClass, homeClass, nameOf, openMenu, PHOTO, say } from './steps.ts'
 
@@ -242,5 +242,40 @@ journey(
     postChat(school.school, school.live, father, { mine, to: { id: fromid, type: 'group' } })
     release()
     await phone.sees('校车晚到十分钟')
+  },
+)
+
+journey(
+  'a recalled message disappears from everybody’s chat, and who reads further up isn’t moved',
+  async ({ phone, anotherPhone, school }) => {
+    const father = await anotherPhone()
+    await Promise.all([enterClass(phone, school, 'teacher'), enterClass(father, school, 'parent')])
+    await say(phone, '明天不用交作业')
+    await father.sees('明天不用交作业')
+    const { fromid } = homeClass(school)
+    const student = named(school.school, 'student')
+    const answers = Array.from({ length: 20 }, (_, index) => `回答${index + 1}`)
+    for (const content of answers) {
+      const mine = { id: student.uniquecode, content, uuid: content }
+      postChat(school.school, school.live, student, { mine, to: { id: fromid, type: 'group' } })
+    }
+    const seeMessage = async ({ page }: Phone) => {
+      await page.getByText('回答20').waitFor()
+      await page.getByRole('log').hover()
+      await vi.waitUntil(async () => {
+        await page.mouse.wheel(0, -200)
+        return page.getByText('明天不用交作业').isVisible()
+      }, PATIENCE)
+    }
+    await Promise.all([phone, father].map(seeMessage))
+    // Now the message is just above the view.
+    await father.page.getByText('回答2', { exact: true }).evaluate((row) => row.scrollIntoView())
+    const read = father.page.getByText('回答3', { exact: true })
+    const place = (await read.boundingBox())!.y
+    await openMenu(phone, '明天不用交作业')
+    await phone.tap('撤回')
+    await phone.sees('撤回成功')
+    await father.seesNo('明天不用交作业')
+    await vi.waitFor(async () => expect((await read.boundingBox())!.y).toBeCloseTo(place, -1), PATIENCE)
   },
 )

@@ -10,7 +10,7 @@ import { getFileinfo, getText, mediumOf, type ChatItem } from './item'
 export const MOST_COPIES = 20
 
 /** In seconds. How long a message can be recalled. */
-const REVOKE_TIME = { group: 86400, friend: 180 }
+export const REVOKE_TIME = { group: 86400, friend: 180 }
 
 const MENU = [
   { flag: 'revoke', title: '撤回' },

@@ -158,16 +158,19 @@ export class History {
     return this.contentArr.filter(({ cid }) => cid)
   }
 
-  /** Removes recalled rows: those missing in a part of the conversation, or in all of it, loaded without a filter. */
-  removeRevoked(rows: ChatItem[], part: ChatItem[], isWhole: boolean): void {
-    const stored = new Set(part.map(({ cid }) => cid))
-    const revoked = new Set(
-      rows.filter(({ cid }) => !stored.has(cid) && (isWhole || isLater(cid, part[0].cid))),
-    )
-    const unseen = this.newItems.filter((item) => !revoked.has(item))
+  /** All rows of the service, including those loaded in advance. */
+  get loaded(): ChatItem[] {
+    return this.itemsOf(this.nextres).concat(this.confirmed)
+  }
+
+  removeRevoked(revoked: Set<string>): void {
+    const isRevoked = ({ cid }: ChatItem) => revoked.has(cid)
+    const unseen = this.newItems.filter((item) => !isRevoked(item))
     this.newnum = Math.max(0, this.newnum - (this.newItems.length - unseen.length))
     this.newItems = unseen
-    this.remove((item) => revoked.has(item))
+    // It will be loaded again when it is needed.
+    if (this.itemsOf(this.nextres).some(isRevoked)) this.nextres = undefined
+    this.remove(isRevoked)
   }
 
   /** Called when the connection is lost: from now on, messages may be missed. */
@@ -191,7 +194,7 @@ export class History {
     const end = this.missedAfter ?? newestOf(before)
     const joinsUp = inited && (empty(chatmore) || (items.length > 0 && !isLater(items[0].cid, end)))
     Object.assign(this, { inited: true, hasFailed: false, isOutdated: false })
-    if (joinsUp) this.takeMissed(items, before, empty(chatmore))
+    if (joinsUp) this.takeMissed(items, empty(chatmore))
     else {
       this.newnum = whole(newnum)
       this.newItems = this.newnum ? items.filter(({ mine }) => !mine).slice(-this.newnum) : []
@@ -229,8 +232,8 @@ export class History {
     return undefined
   }
 
-  itemsOf(reply: HistoryReply): ChatItem[] {
-    return rows(reply.data).map((row) => historyItem(row, this.source.id))
+  itemsOf(reply?: HistoryReply): ChatItem[] {
+    return rows(reply?.data).map((row) => historyItem(row, this.source.id))
   }
 
   /** The rows that aren't shown yet. The member's own rows that were waiting for a confirmation are updated. */
@@ -264,7 +267,7 @@ export class History {
   }
 
   /** Adds missed rows. `isWhole` means that there are no older ones with this filter. */
-  takeMissed(items: ChatItem[], before: ChatItem[], isWhole: boolean): void {
+  takeMissed(items: ChatItem[], isWhole: boolean): void {
     // If messages were recalled, the page contains rows that are older than the list. They are loaded when the user
     // pulls it down.
     const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? ''
@@ -274,7 +277,6 @@ export class History {
     for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
       Object.assign(this.find(cid) ?? {}, { reader, readernum })
     }
-    if (this.moreindex === ALL) this.removeRevoked(before, items, isWhole)
     if (!missed.length) return
     this.hasUnseen ||= missed.some(({ mine }) => !mine)
     for (const item of missed) this.append(item)

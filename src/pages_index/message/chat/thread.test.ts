@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { openApp } from '@/app/testing'
 import { deferred } from '@/common/page.fixture'
 import { api } from '@/lib/api'
@@ -92,19 +92,75 @@ test('the kept list takes in what comes during a filter, and no reply that is no
   expect(cidsOf(thread)).toEqual([5, 6, 7])
 })
 
-test('after an outage the missed rows come in order, an own one once, and a revoked one goes', async () => {
-  const thread = await open(page([4, 5, 6]))
+test('after an outage the missed rows come in order, and an own one once', async () => {
+  const thread = await open(page([4, 6]))
   const { uuid } = thread.getCurcontent({ content: '在', msg: 1 }).item
   answer({ status: 200, data: [row(4), row(6), row(7), row(8, { mine: true, uuid })] })
-  await thread.history.load()
+  await thread.load()
   thread.receive(live(8, { mine: true, uuid }))
   expect(cidsOf(thread)).toEqual([4, 6, 7, 8])
 })
 
-test('a new message that is revoked no longer counts as new', async () => {
-  const thread = await open({ ...page([3, 4, 5, 6]), newnum: 2 }, page([4, 5]))
-  await thread.history.load()
-  expect([cidsOf(thread), thread.history.newnum]).toEqual([[4, 5], 1])
+describe('a recalled message', () => {
+  const HOUR = 3600
+  const PAGE = 3
+  /** The hours since the messages of the conversation were sent, by id. */
+  let ages: Map<number, number>
+  let request: ReturnType<typeof vi.spyOn>
+
+  beforeEach(() => {
+    ages = new Map([1, 2, 3, 4, 5, 6, 7, 8, 9].map((cid) => [cid, cid === 1 ? 30 : 10 - cid]))
+    request = vi.spyOn(api, 'getChatList').mockImplementation(async (params) => {
+      const { flag, startid } = paramsOf(params)
+      const found = [...ages].filter(([cid]) => cid < Number(startid ?? 99) && (flag === 'all' || cid !== 9))
+      const data = found.map(([cid, hours]) => row(cid, { timestamp: getServerUnixTime() - hours * HOUR }))
+      return { status: 200, data: data.slice(-PAGE), chatmore: data.length > PAGE, newnum: 2 } as never
+    })
+  })
+
+  test('goes from older pages, too, and from the one loaded in advance', async () => {
+    const thread = new Thread(opened.app, CLASS)
+    await thread.load()
+    await thread.history.pull()
+    for (const cid of [2, 5]) ages.delete(cid)
+    await thread.load()
+    expect(cidsOf(thread)).toEqual([4, 6, 7, 8, 9])
+    await thread.history.pull()
+    expect(cidsOf(thread)).toEqual([1, 3, 4, 6, 7, 8, 9])
+    // Nobody can recall the first one any more, so its page isn't needed.
+    request.mockClear()
+    await thread.load()
+    expect(request).toHaveBeenCalledTimes(3)
+  })
+
+  test('also goes if the comparison has failed before, a day after it could be recalled', async () => {
+    const thread = new Thread(opened.app, CLASS)
+    await thread.load()
+    ages.delete(8)
+    request.mockResolvedValueOnce({}).mockResolvedValueOnce({})
+    expect(await thread.load()).toBe(false)
+    vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 23 * HOUR * 1000)
+    await thread.load()
+    expect(cidsOf(thread)).toEqual([7, 9])
+  })
+
+  test('no longer counts as new', async () => {
+    const thread = new Thread(opened.app, CLASS)
+    await thread.load()
+    ages.delete(8)
+    await thread.load()
+    expect([cidsOf(thread), thread.history.newnum]).toEqual([[7, 9], 1])
+  })
+
+  test('goes under "未读", and one that was read stays', async () => {
+    $uStore('vuex_msglist', [{ id: 'cls1', notice: 1 }])
+    const thread = new Thread(opened.app, CLASS)
+    await thread.load()
+    thread.receive(live(9, { timestamp: getServerUnixTime() }))
+    ages.delete(7)
+    await thread.load()
+    expect([thread.history.moreindex, cidsOf(thread)]).toEqual([UNREAD, [6, 8, 9]])
+  })
 })
 
 test('a refused message that is sent again is one with its row, whether it arrives or not', async () => {
@@ -215,16 +271,6 @@ test.each([
   await chat.history.pull()
   await chat.reportRead()
   expect(report.mock.calls).toEqual([[{ mid: 'usr1', sid: 'cls1', cid: '9' }]])
-})
-
-test('under "未读" a revoked message goes, and one that was read stays', async () => {
-  $uStore('vuex_msglist', [{ id: 'cls1', notice: 1 }])
-  const thread = await open({ status: 200, data: [row(1, { msg: 8 }), row(2), row(3)] })
-  vi.spyOn(api, 'getChatList').mockImplementation(
-    async (params) => page(paramsOf(params).flag === 'all' ? [1, 2] : [1]) as never,
-  )
-  await thread.load()
-  expect(cidsOf(thread)).toEqual([1, 2])
 })
 
 test('what an outage kept away from a list of pictures counts as read once the whole history is shown', async () => {

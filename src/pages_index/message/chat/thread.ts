@@ -4,18 +4,20 @@ import type { App } from '@/app/app'
 import { describeMessage } from '@/app/chat-kinds'
 import { findGroup } from '@/app/chat-open'
 import type { ChatTarget } from '@/app/chat-target'
-import { isStudent } from '@/app/contact-book'
+import { isStudent, rows } from '@/app/contact-book'
 import { conversationId, whole, type ChatMessage } from '@/app/conversations'
 import { isLater, messageId } from '@/app/message-id'
 import { confirm } from '@/common/dialogs'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { split, trim, uuid } from '@/lib/str'
+import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
-import { isRecord, toText } from '@/lib/utils'
+import { empty, isRecord, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Open } from '@/store'
 import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
+import { REVOKE_TIME } from './copies'
 import { ALL, History, newestOf, pageSize, UNREAD, type HistorySource } from './history'
 import { isMail, isNotice, toItem, UPLOAD_FAILED, type ChatItem, type Content } from './item'
 import { interruptedItems, ownItem, pendingItems, type Outgoing } from './outbox'
@@ -34,6 +36,8 @@ export class Thread {
   startcid = ''
   unNotice: number
   offline = false
+  /** When recalled messages were last removed, in seconds. */
+  comparedAt = getServerUnixTime()
   /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
@@ -105,16 +109,36 @@ export class Thread {
     }
   }
 
-  /** Loads the newest page of each list. Returns false if one has failed. */
+  /** Loads the newest page of each list, and removes recalled messages. Returns false if one of that has failed. */
   async load(): Promise<boolean> {
-    const { history } = this
-    const before = history.confirmed
-    // Recalled messages can only be recognised in the list without a filter, so keep one.
-    if (history.inited && history.moreindex !== ALL) this.kept ??= this.newList(ALL)
-    await Promise.all(this.lists.map((list) => list.load()))
-    if (this.kept && !this.kept.hasFailed)
-      history.removeRevoked(before, this.kept.confirmed, !this.kept.moredata)
-    return !this.lists.some(({ hasFailed }) => hasFailed)
+    const [isCompared] = await Promise.all([this.removeRevoked(), ...this.lists.map((list) => list.load())])
+    return isCompared && !this.lists.some(({ hasFailed }) => hasFailed)
+  }
+
+  /**
+   * Removes messages that were recalled since the last time. The service doesn't say which, so those that are recent
+   * enough are looked for, page by page.
+   */
+  async removeRevoked(): Promise<boolean> {
+    const now = getServerUnixTime()
+    const since = this.comparedAt - REVOKE_TIME[this.to.type]
+    const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
+    const missing = new Set(recent.map(({ cid }) => cid))
+    const isBefore = (cid: string) => [...missing].some((other) => isLater(cid, other))
+    const { request } = this.source()
+    let span: { startid?: string; endid?: string } = {}
+    for (let page = 1, hasMore = missing.size > 0; hasMore; page++) {
+      const reply = await request({ flag: 'all', page, ...span })
+      const { chatmore } = reply
+      if (!succeeded(reply)) return false
+      const cids = rows(reply.data).map(({ cid }) => messageId(cid))
+      for (const cid of cids) missing.delete(cid)
+      hasMore = cids.length > 0 && !empty(chatmore) && isBefore(cids[0])
+      span = { startid: cids[0], endid: span.endid ?? cids.at(-1) }
+    }
+    for (const list of this.lists) list.removeRevoked(missing)
+    this.comparedAt = now
+    return true
   }
 
   breakOff(): void {
