@@ -47,6 +47,21 @@ journey('the gate sees how many people wait, even if most are not loaded yet', a
   await isOnTab(phone, '待处理 31')
 })
 
+journey('a comment loses no character while another leave arrives', async ({ phone, school }) => {
+  const { leaves } = school.school.leave
+  const idea = '请先把落下的功课补上，周一早上带着假条到班主任办公室销假。'.repeat(3)
+  await comeBackAs(phone, 'teacher', '/pages_index/leave/approval')
+  const field = phone.page.getByPlaceholder('请输入意见').last()
+  await field.click()
+  const typing = phone.page.keyboard.type(idea, { delay: 20 })
+  const waiting = leaves.find(({ reason }) => reason === '到口腔医院复诊')!
+  leaves.push({ ...structuredClone(waiting), id: 101, reason: '领取奖状' })
+  announce(school, [named(school.school, 'teacher')], { type: 'Leave', action: 'approve' })
+  await card(phone, '领取奖状').waitFor()
+  await typing
+  expect(await field.inputValue()).toBe(idea)
+})
+
 journey("a boarder's leave reaches the dormitory keeper, with all that the parent said", async (scene) => {
   const { phone: parent, school } = scene
   const { page } = parent
