@@ -8,24 +8,24 @@ export type BoxKind = 'vantor' | 'heartrate' | 'bike' | 'treadmill' | 'yasee'
 interface Box {
   label: string
   image: string
-  /** The toast if the scanned code belongs to another kind. */
-  wrongCode: string
+  /** The toast if a device of another kind was scanned or chosen. */
+  wrongKind: string
   hasGauge?: boolean
   isShown?: boolean
 }
 
 export const BOXES: Record<BoxKind, Box> = {
-  vantor: { label: '口罩', image: '/static/images/vantor.png', wrongCode: '不是Vantor口罩', hasGauge: true },
+  vantor: { label: '口罩', image: '/static/images/vantor.png', wrongKind: '不是Vantor口罩', hasGauge: true },
   heartrate: {
     label: '心率',
     image: '/static/images/heart.png',
-    wrongCode: '不是心率带',
+    wrongKind: '不是心率带',
     hasGauge: true,
     isShown: true,
   },
-  bike: { label: '自行车', image: '/static/images/bike.png', wrongCode: '不是磁控车' },
-  treadmill: { label: '跑步机', image: '/static/images/treadmill.png', wrongCode: '不是跑步机' },
-  yasee: { label: '检测仪', image: '/static/yasee/devices/D6.png', wrongCode: '不是检测仪', hasGauge: true },
+  bike: { label: '自行车', image: '/static/images/bike.png', wrongKind: '不是磁控车' },
+  treadmill: { label: '跑步机', image: '/static/images/treadmill.png', wrongKind: '不是跑步机' },
+  yasee: { label: '检测仪', image: '/static/yasee/devices/D6.png', wrongKind: '不是检测仪', hasGauge: true },
 }
 
 /** Kinds that can't be used at the same time, as nobody rides and runs at once. */

@@ -114,6 +114,15 @@ test('found straps are sorted from the first one on, however long the question f
   expect(page.blueDeviceList.map(({ name }) => name)).toEqual(['CL831-2', 'CL831-1'])
 })
 
+test.each(['WLT-1', 'kettle'])('a browser’s search ends if "%s" was chosen as the strap', async (name) => {
+  const { air, page, radio, said, wait } = await openPage()
+  await page.clickSearch('heartrate')
+  await wait(0)
+  air.advertise({ device: { deviceId: name, name } })
+  await wait(1)
+  expect([said(), radio.discovering, page.blueDeviceList]).toEqual(['不是心率带', false, []])
+})
+
 test('a refused search is tried again after one return to the page, not after every one', async () => {
   const { page } = await openPage()
   const start = vi.spyOn(page.$app, 'start').mockRejectedValue('定位开关未开启')
@@ -139,6 +148,8 @@ test('without location hardware Android searches through the plugin, for named l
       reports.forEach((device) => onReport(JSON.stringify([device]))),
     stopScanByJs: vi.fn(async () => undefined),
   }
+  const { device } = await import('@/runtime/device')
+  device.isNative = true
   vi.spyOn(await import('@/lib/uniapi'), 'getSystem').mockReturnValue(true as never)
   Object.assign(plugins, { qorBluetooth: () => plugin })
   await page.clickSearch('heartrate')

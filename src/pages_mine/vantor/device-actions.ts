@@ -90,7 +90,7 @@ export default defineComponent({
       if (empty(named)) return toast('无法识别设备')
       const device = this.$app.getDeviceitem(named)
       if (!device.name) return toast('不支持的二维码')
-      if (device.type !== kind) return toast(BOXES[kind].wrongCode)
+      if (device.type !== kind) return toast(BOXES[kind].wrongKind)
       if (kind === 'bike') this.$app.bind(device)
       else await this.connect(device, kind)
     },

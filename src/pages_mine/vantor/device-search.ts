@@ -2,12 +2,13 @@
 import { defineComponent } from 'vue'
 import { getDeviceitem } from '@/app/devices/identity'
 import { remember } from '@/app/devices/records'
-import { getSystem } from '@/lib/uniapi'
+import { getSystem, toast } from '@/lib/uniapi'
 import { parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
+import { device as phone } from '@/runtime/device'
 import { plugins, type ClassicBluetooth } from '@/runtime/plugins'
 import type { BlueDevice } from '@/store'
-import { withFound, type BoxKind } from './boxes'
+import { BOXES, getBlueDeviceList, withFound, type BoxKind } from './boxes'
 
 /** The values of Android's device types that support Bluetooth LE. */
 const LOW_ENERGY = [2, 3]
@@ -81,6 +82,11 @@ export default defineComponent({
     },
 
     addFound(device: BlueDevice) {
+      // In a browser, the device chosen by the user is the only one that the search finds.
+      if (!phone.isNative && this.devicetype && !getBlueDeviceList([device], this.devicetype).length) {
+        this.noDiscovery()
+        return toast(BOXES[this.devicetype].wrongKind)
+      }
       if (!device.type) return
       remember(device)
       this.formedAt ||= clock.now() + FORMING_TIME
