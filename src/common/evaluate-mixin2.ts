@@ -135,10 +135,11 @@ export default defineComponent({
       }
     },
 
-    /** Starts the clock from zero, with an empty chart. */
+    /** Starts the clock from zero, with an empty chart. If a device is still disconnected, the clock waits for it. */
     startEvaluate() {
       this.restartChartOption()
-      this.pauseFlag = this.stopFlag = this.endFlag = false
+      this.pauseFlag = this.endFlag = false
+      this.stopFlag = this.droppedDevices().length > 0
       this.time = 0
       this.runClock()
     },

@@ -4,6 +4,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { bringPlugin } from '../plugin.ts'
+import { answerDialog } from '../steps.ts'
 
 const STRAP = 'CL831-0042'
 const RECORDS = 'lifeData.vuex_evaluatedata'
@@ -218,7 +219,14 @@ journey(
     await chooser(phone).getByText(STRAP).click()
     await phone.sees('86%')
     await phone.back()
+    await page.evaluate(() => devices.setPulse(0))
     await phone.tap('开始训练')
+    await phone.tap('结束训练')
+    await phone.tap('确定')
+    await phone.sees('没有心率原始数据')
+    await page.evaluate(() => devices.setPulse(120))
+    await phone.tap('重新训练')
+    await answerDialog(phone, '重新评测吗？')
     await phone.sees(/^00:0[2-9]$/)
 
     // Without its search bar, the list below can't open, so there is no page to go back to.
