@@ -7,6 +7,7 @@ import { licenceNotices } from './scripts/notices.ts'
 import { oldEngines } from './scripts/old-engines.ts'
 import { simulatedDevices } from './service/devices/index.ts'
 import { schoolService } from './service/index.ts'
+import { noSettings } from './tests/settings.ts'
 
 /** The demo school follows the machine's zone, and tests name its hours. */
 const SCHOOL_ZONE = { TZ: 'Asia/Shanghai' }
@@ -62,7 +63,7 @@ export default defineConfig({
           name: 'app',
           environment: 'happy-dom',
           include: ['src/**/*.test.ts'],
-          env: SCHOOL_ZONE,
+          env: { ...noSettings(), ...SCHOOL_ZONE },
           setupFiles: ['tests/patience.ts'],
           restoreMocks: true,
         },

@@ -17,14 +17,13 @@ const files = readdirSync(FOLDER, { recursive: true })
 if (!files.length) stop(`No benchmark has "${words.join('" or "')}" in its path.`)
 
 ensurePackages()
-const { build, runnerImport } = await import('vite')
-const { output } = await build({ logLevel: 'warn' })
-// Vite's build has set this to "production", with which the development server would have no gallery.
-delete process.env.NODE_ENV
+const { runnerImport } = await import('vite')
+const load = async (path) =>
+  (await runnerImport(`./${FOLDER}/${path}`, { configFile: false, logLevel: 'error' })).module
+const output = await (await load('built.ts')).buildApp()
 
 for (const file of files) {
-  const { module } = await runnerImport(`./${FOLDER}/${file}`, { configFile: false, logLevel: 'error' })
-  for (const { what, value, unit, budget } of await module.default(output)) {
+  for (const { what, value, unit, budget } of await (await load(file)).default(output)) {
     const isOver = budget !== undefined && value > budget
     const number = value.toLocaleString('en', { maximumFractionDigits: value < 10 ? 2 : 0 })
     const note =

@@ -2,9 +2,6 @@
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()
-const { build } = await import('vite')
-await build({ logLevel: 'warn' })
-
 const { startVitest } = await import('vitest/node')
 await startVitest('test', [], {
   config: 'tests/journeys/vitest.config.ts',

@@ -51,7 +51,8 @@ function countsOf(name) {
 }
 
 console.log('Types, lint, format, unit tests and build side by side, then the journeys …')
-const build = step('build', 'scripts/build.mjs')
+// Not into `dist`, which is the school's own build.
+const build = step('build', 'node_modules/vite/bin/vite.js', 'build', '--outDir=node_modules/.cache/build')
 const checks = [
   // The type check needs the declarations of the kit's components, which the build writes.
   build.then(() => step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit')),

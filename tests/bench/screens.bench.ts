@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Browser } from 'playwright-core'
 import type { Rolldown } from 'vite'
@@ -6,7 +5,7 @@ import { pagesConfig, routeTable } from '../../src/config/routes.ts'
 import { screenFile } from '../../src/config/screen-files.ts'
 import { phonePage } from '../browser.ts'
 import { comeBackAs } from './app.ts'
-import { KILOBYTE, onBuiltApp } from './built.ts'
+import { builtFile, KILOBYTE, onBuiltApp } from './built.ts'
 import type { Figure } from './figure.ts'
 
 type Chunk = Rolldown.OutputChunk
@@ -21,7 +20,7 @@ const BUDGET = 100
 const LARGEST_SHOWN = 3
 const PRELOAD_TIMEOUT = 300_000
 
-const sizeOf = (file: string) => gzipSync(readFileSync(`dist/${file}`)).length / KILOBYTE
+const sizeOf = (file: string) => gzipSync(builtFile(file)).length / KILOBYTE
 
 class Bundle {
   constructor(private readonly chunks: Chunk[]) {}

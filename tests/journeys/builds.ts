@@ -4,11 +4,13 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { inject, vi } from 'vitest'
 import { PARENT_PASSWORD } from '../../service/classes/students.ts'
+import { noSettings } from '../settings.ts'
 
 const BUILD_TIMEOUT = 150_000
 
-/** Further builds besides the one in `dist`. Each is made once per run, when the first journey needs it. */
-const VARIANTS = {
+/** Each is built once per run, when the first journey needs it. */
+const EDITIONS = {
+  main: { env: { NODE_ENV: 'production' }, args: [] },
   parents: {
     env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel', VITE_PARENT_PASSWORD: PARENT_PASSWORD },
     args: [],
@@ -16,17 +18,15 @@ const VARIANTS = {
   gallery: { env: { NODE_ENV: 'development' }, args: ['--mode=development', '--minify=false'] },
 }
 
-type Variant = keyof typeof VARIANTS
-export type Edition = 'main' | Variant
+export type Edition = keyof typeof EDITIONS
 
 /** The folder with the build of an edition. */
 export async function buildOf(edition: Edition): Promise<string> {
-  if (edition === 'main') return 'dist'
   const folder = join(inject('builds'), edition)
   const errorLog = `${folder}.log`
   // `mkdirSync` only returns a path for the worker that creates the lock folder. The others wait for its build.
   if (mkdirSync(`${folder}.lock`, { recursive: true })) {
-    await build(VARIANTS[edition], folder).catch((error) => writeFileSync(errorLog, String(error)))
+    await build(EDITIONS[edition], folder).catch((error) => writeFileSync(errorLog, String(error)))
   }
   await vi.waitUntil(() => existsSync(folder) || existsSync(errorLog), BUILD_TIMEOUT)
   if (existsSync(errorLog)) throw new Error(readFileSync(errorLog, 'utf8'))
@@ -52,6 +52,6 @@ async function build({ env, args }: { env: Record<string, string>; args: string[
     '--bypass-lock',
     ...args,
   ]
-  await promisify(execFile)(process.execPath, command, { env: { ...process.env, ...env } })
+  await promisify(execFile)(process.execPath, command, { env: { ...process.env, ...noSettings(), ...env } })
   renameSync(unfinished, folder)
 }
