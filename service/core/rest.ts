@@ -78,7 +78,11 @@ function fail(response: ServerResponse, name: string, error: unknown) {
   reply(response, { status: 500, msg: '' }, 500)
 }
 
-const originOf = (request: IncomingMessage) => `http://${request.headers.host}`
+/** The service's address as the caller knows it, who may speak HTTPS with a tunnel or web server in front of it. */
+function originOf({ headers }: IncomingMessage): string {
+  const protocol = text(headers['x-forwarded-proto']).startsWith('https') ? 'https' : 'http'
+  return `${protocol}://${headers.host}`
+}
 
 /** Handles a request whose body was read, and returns the reply. */
 export async function run(

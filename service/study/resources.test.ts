@@ -49,6 +49,14 @@ test('reactions belong to the token’s owner and can be taken back', async () =
   expect((await react('addPraise')).data).toBe(3)
 })
 
+test('a document is converted behind a tunnel with an HTTPS address', async () => {
+  const { url } = demo.running
+  const params = new URLSearchParams({ url: url.replace('http', 'https') + SAMPLES.office })
+  const headers = { 'x-forwarded-proto': 'https' }
+  const reply = await (await fetch(`${url}/api/base/convert?${params}`, { headers })).json()
+  expect(reply).toMatchObject({ status: 200, data: `${SAMPLES.office}.pdf` })
+})
+
 test('only sound files of the service are converted; a fault can be reported', async () => {
   const convert = (url: string) => demo.as().get('/base/convert', { url })
   const { data } = await convert(demo.running.url + SAMPLES.office)
