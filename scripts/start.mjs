@@ -10,6 +10,8 @@ const SERVICE_PATHS = ['/api/', '/uploads/', '/template/', '/socket']
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
+const { checkServiceAddress } = await import('./service-address.mjs')
+checkServiceAddress('development')
 
 /** Starts the app together with the demo school. */
 async function serveApp(port) {
