@@ -57,6 +57,31 @@ journey('a refund whose answer got lost is neither refused nor made again', asyn
   expect(bill.refund_remark).toBe(TYPED)
 })
 
+journey(
+  'cash is only marked for the amount shown, and not if the bill is paid meanwhile',
+  async ({ phone, school }) => {
+    const { pay } = school.school
+    const { collection_id } = pay.collections.find(({ type }) => type === 3)!
+    const bill = pay.bills.find((one) => one.collection_id === collection_id && one.order_status === 1001)!
+    const address = `id=${bill.id}&collection_id=${collection_id}&classid=${bill.classid}`
+    const mark = async (amount: string) => {
+      await phone.tap('确认标记')
+      await answerDialog(phone, amount)
+    }
+    await comeBackAs(phone, 'teacher', `/pages_tool/pay/other?${address}`)
+    await phone.type('请输入具体支付方式及说明', TYPED)
+    // The family has changed its order since the form was opened.
+    Object.assign(bill, { goods: { 校服: 3 }, pay_amount: 24_000 })
+    phone.expectTrouble(/Pay\/otherPay/)
+    await phone.page.route(/Pay\/otherPay/, (route) => route.abort(), { times: 1 })
+    await mark('￥240.00')
+    await phone.sees(/网络/)
+    Object.assign(bill, { order_status: 1004, paycode: named(school.school, 'parent').uniquecode })
+    await mark('￥240.00')
+    await phone.sees('该账单已支付')
+  },
+)
+
 journey('amounts that were typed and not confirmed belong to their own collection', async ({ phone }) => {
   const amount = () => phone.page.getByLabel(`${CHILD}的金额`).filter({ visible: true })
   const openAmounts = async () => {
