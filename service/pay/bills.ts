@@ -153,6 +153,8 @@ export const bills: Family = {
     if (collection.type === TYPE.items && !Object.keys(bill.goods).length) refuse('请等待家长选择项目！')
     const mark = {
       beforeMark: { ...bill },
+      // A refunded donation says nothing about what was given in cash.
+      pay_amount: collection.type === TYPE.free ? 0 : bill.pay_amount,
       order_status: ORDER.paid,
       refund_status: REFUND.none,
       refund_time: 0,

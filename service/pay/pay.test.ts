@@ -223,6 +223,10 @@ test('a free amount is above 0', async () => {
     expect((await bill('parent', 'pay', { id, pay_amount, remark: '捐' })).status).toBe(400)
   await confirm(await cashierFor(id, { pay_amount: 29 }))
   expect((await view(collection_id)).total).toBe(29)
+  // What is given in cash afterwards isn't the refunded amount.
+  await bill('teacher', 'refund', { id, refund_remark: '取消' })
+  await bill('teacher', 'otherPay', { id, remark: '现金50元' })
+  expect(await view(collection_id)).toMatchObject({ total: 0, refund: 29 })
 })
 
 test('a stopped collection takes no money, and a deleted bill is back when it resumes', async () => {

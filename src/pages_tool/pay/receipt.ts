@@ -2,6 +2,7 @@ import { minuteText } from '@/common/times'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
+import { hasAmount } from './money'
 import { studentName } from './people'
 import { isMarked, isPaid, isRefunded, isRefunding, isUnpaid, paidAt, type BillState } from './record'
 
@@ -41,9 +42,12 @@ export interface Receipt {
 
 export type Line = [label: string, value?: string]
 
+/** Cash for a collection with a free amount has none: the teacher's remark says what was given. */
+const amountText = (amount: string) => (hasAmount(amount) ? `￥${amount}` : '')
+
 export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
   ['姓名：', studentName(bill)],
-  ['支付金额：', amount && `￥${amount}`],
+  ['支付金额：', amountText(amount)],
   ['支付时间：', minuteText(paidAt(bill))],
   ['支付项目：', items],
   ['支付备注：', bill.remark],
@@ -55,7 +59,7 @@ export const paymentLines = ({ bill, amount, items, trade }: Receipt): Line[] =>
 
 export const refundLines = ({ bill, amount, items, trade }: Receipt): Line[] => [
   ['姓名：', studentName(bill)],
-  ['退款金额：', amount && `￥${amount}`],
+  ['退款金额：', amountText(amount)],
   ['退款时间：', minuteText(bill.refund_time)],
   ['退款项目：', items],
   ['退款说明：', bill.refund_remark],
