@@ -1,6 +1,7 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { device } from './device'
 import { readUserAgent } from './device/facts'
+import { feedback } from './feedback'
 
 const APPLE = 'AppleWebKit/605.1.15 (KHTML, like Gecko)'
 
@@ -66,6 +67,18 @@ describe('addresses', () => {
       await expect(device.openUrl(url)).rejects.toHaveProperty('errMsg')
     }
     expect(links).toEqual(['_blank>https://school.example/help', '>weixin://', '>tel:+86138-0013;8000'])
+  })
+
+  it('asks for another tap when the browser would block the new tab', async () => {
+    const links = followed()
+    Object.defineProperty(navigator, 'userActivation', { value: { isActive: false }, configurable: true })
+    onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
+    const modal = vi.spyOn(feedback, 'modal')
+    for (const isConfirmed of [false, true]) {
+      modal.mockResolvedValueOnce({ errMsg: '', confirm: isConfirmed, cancel: !isConfirmed })
+      await device.openUrl('https://school.example/cashier')
+      expect(links).toHaveLength(isConfirmed ? 1 : 0)
+    }
   })
 })
 

@@ -1,9 +1,9 @@
 import { feedback } from './feedback'
 
 /**
- * Asks for another tap, without which browsers don't open their file chooser. The first one expires within seconds,
- * while the user answers a permission prompt or a code is being scanned. Returns false if the user cancels.
+ * Asks for another tap, without which browsers open neither their file chooser nor a new tab. The first one expires
+ * within seconds, while the user answers a permission prompt or a request is slow. Returns false if the user cancels.
  */
-export async function askForTap(): Promise<boolean> {
-  return (await feedback.modal({ title: '现在可以选择了', confirmText: '去选择' })).confirm
+export async function askForTap(title = '现在可以选择了', confirmText = '去选择'): Promise<boolean> {
+  return (await feedback.modal({ title, confirmText })).confirm
 }

@@ -1,6 +1,7 @@
 import { credentials } from '../credentials'
 import { device } from '../device'
 import { plugins } from '../plugins'
+import { askForTap } from '../tap'
 
 export type VibrationKind = 'light' | 'medium' | 'heavy'
 
@@ -96,7 +97,9 @@ export async function openUrl(url: string): Promise<void> {
   const isPage = scheme.startsWith('http')
   // Older iPhones reject an address with Chinese letters unless they are encoded.
   if (isNative) return openOutside(isPage ? new URL(url).href : url)
-  follow(url, isPage ? '_blank' : '')
+  // A link doesn't tell if the browser has blocked it.
+  const isBlocked = navigator.userActivation?.isActive === false
+  if (!isBlocked || (await askForTap('现在可以打开页面了', '去打开'))) follow(url, isPage ? '_blank' : '')
 }
 
 let screenLock: WakeLockSentinel | undefined
