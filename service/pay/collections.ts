@@ -23,7 +23,7 @@ import {
   ownBills,
   tellOfChange,
 } from './access.ts'
-import { billsOf, isPaid, isUnpaid, newBill, reprice, STATUS, TYPE } from './tables.ts'
+import { billsOf, isUnpaid, newBill, reprice, STATUS, TYPE } from './tables.ts'
 import type { Bill, Collection, Debt } from './tables.ts'
 import { debtsOf, termsOf } from './terms.ts'
 import { collectionView } from './views.ts'
@@ -139,7 +139,8 @@ export const collections: Family = {
     const { params, school } = call
     const doomed = list(params.collection_ids).map((id) => managedCollection(call, id))
     if (!doomed.length) refuse('收款不存在')
-    if (doomed.some((collection) => billsOf(school, collection).some(isPaid)))
+    // A refunded bill proves the refund.
+    if (doomed.some((collection) => !billsOf(school, collection).every(isUnpaid)))
       refuse('已有学生支付,不可删除!')
     for (const collection of doomed) {
       const bills = billsOf(school, collection)

@@ -59,6 +59,10 @@ test('a bill is settled once, for the amount that the service works out, and ref
   expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(200)
   expect(await parent.hears('notice', 2)).toMatchObject({ title: '退款通知' })
   expect((await bill('teacher', 'refund', { id, refund_remark: '取消' })).status).toBe(400)
+  // It would take the family's proof along.
+  expect((await collection('teacher', 'delete', { collection_ids: collection_id })).msg).toBe(
+    '已有学生支付,不可删除!',
+  )
   expect(await confirm(second)).toContain('该账单已退款')
   await bill('teacher', 'otherPay', { id })
   expect(await view(collection_id)).toMatchObject({ total: 1234, refund: 1234 })
