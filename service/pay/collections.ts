@@ -41,8 +41,8 @@ function update(call: Call) {
   const collection = managedCollection(call, params.collection_id)
   if (collection.status !== STATUS.open) refuse('收款已停止，不可修改')
   const terms = termsOf(params, collection.type)
-  const debts = debtsOf(call, collection.type, terms.pay_amount)
   const before = billsOf(school, collection)
+  const debts = debtsOf(call, collection.type, terms.pay_amount, before)
   const debtOf = (bill: Bill) => debts.find(({ memcode }) => memcode === bill.memcode)
   // The form only contains the editor's own classes, so leave the others unchanged.
   const dropped = before.filter(

@@ -254,6 +254,17 @@ test('after a change of class a bill stays payable, and brings the names of paye
   expect(await cashierFor(raised.id)).toBeTruthy()
 })
 
+test('whoever has left the class owes the fee until the teacher takes them off it', async () => {
+  const { collection_id } = await raise()
+  const { memcode } = (await view(collection_id)).mems.find((row: Json) => row.memcode !== code())
+  demo.school.members.find(({ uniquecode }) => uniquecode === memcode)!.classes = []
+  for (const memcodes of [undefined, [code(), memcode], [code()]]) {
+    await collection('teacher', 'update', form({ collection_id, mems: [{ classid: classid(), memcodes }] }))
+    const codes = (await view(collection_id)).mems.map((row: Json) => row.memcode)
+    expect(codes.includes(memcode)).toBe(memcodes?.includes(memcode) ?? true)
+  }
+})
+
 test('rights come from the token', async () => {
   const { collection_id, id } = await raise()
   const { mems } = await view(collection_id, 'parent')

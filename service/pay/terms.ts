@@ -3,7 +3,7 @@ import { list, moment, record, records, refuse, studentsOf, text, whole } from '
 import type { Call, Fields } from '../core/index.ts'
 import { headsClass } from './access.ts'
 import { TYPE } from './tables.ts'
-import type { Debt, Goods } from './tables.ts'
+import type { Bill, Debt, Goods } from './tables.ts'
 
 /** Reads a whole number from 0, limited so that sums are exact. Other values are refused rather than rounded. */
 export const exact = (value: unknown, message: string): number =>
@@ -33,12 +33,23 @@ export function termsOf(params: Fields, type: number) {
   }
 }
 
-/** Who has to pay and how much. Codes of people who aren't in the class are ignored. */
-export function debtsOf({ params, school, member }: Call, type: number, perHead: number): Debt[] {
+/**
+ * Who has to pay and how much. Codes of people who aren't in the class are ignored, unless they were billed before they
+ * left.
+ */
+export function debtsOf(
+  { params, school, member }: Call,
+  type: number,
+  perHead: number,
+  billed: Bill[] = [],
+): Debt[] {
   const debts = records(params.mems).flatMap((entry) => {
     const classid = whole(entry.classid)
     if (!headsClass(school, member, classid)) refuse('只能向自己担任班主任的班级收款')
-    const students = studentsOf(school, classid).map(({ uniquecode }) => uniquecode)
+    const students = [
+      ...studentsOf(school, classid).map(({ uniquecode }) => uniquecode),
+      ...billed.filter((bill) => bill.classid === classid).map(({ memcode }) => memcode),
+    ]
     const chosen = list(entry.memcodes)
     return (chosen.length || type === TYPE.perPerson ? chosen : students)
       .map((choice) => choice.split('|'))

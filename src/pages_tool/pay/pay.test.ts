@@ -21,6 +21,8 @@ import { billLabel, listFields, menuOf } from './home'
 import { getGoodsList, memberRows, rowsOfTab, salesTable } from './members'
 import { toFen } from './money'
 import { choiceOf, countsText, dueOf, mayDecline, mayPay, typedCount } from './paying'
+import { restore } from './persons'
+import { paymentLines } from './receipt'
 import { toBill, toCollection, type Bill, type Collection } from './record'
 
 const PAST = 1_600_000_000
@@ -151,6 +153,22 @@ describe('the form', () => {
     })
   })
 
+  it('lists former students who were billed, and selects nobody else', () => {
+    const students = ['stu0', 'stu1', 'stu2'].map((uniquecode) => ({
+      uniquecode,
+      username: '',
+      money: '',
+      checked: true,
+    }))
+    const earlier = [students[0], { ...students[1], uniquecode: 'stu9' }]
+    expect(restore(students, earlier).map(({ uniquecode, checked }) => [uniquecode, checked])).toEqual([
+      ['stu0', true],
+      ['stu1', false],
+      ['stu2', false],
+      ['stu9', true],
+    ])
+  })
+
   const none = { ...billed(1), checked: false }
 
   it.each<[string, ClassEntry, ClassEntry, string]>([
@@ -202,6 +220,14 @@ it.each<[Partial<Bill>, Partial<Collection>, string, string]>([
     label,
     offers,
   ])
+})
+
+it.each([
+  ['0.00', ''],
+  ['85.00', '￥85.00'],
+])('a receipt over %s reads "%s"', (amount, text) => {
+  const lines = paymentLines({ bill: bill(), amount, items: '', trade: {} })
+  expect(Object.fromEntries(lines)).toMatchObject({ '支付金额：': text })
 })
 
 it('keeps unsent counts through a reload, at the new prices', () => {

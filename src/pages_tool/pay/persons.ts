@@ -35,10 +35,18 @@ export const chosenOf = (persons: Person[], type?: Loose): Person[] =>
 /** The people who have to pay. Those who have declined stay in the collection, but don't. */
 export const owing = (persons: Person[]): Person[] => persons.filter((person) => !isDeclined(person))
 
-/** The students of a class, with an earlier selection restored. */
-export function restore(persons: Person[], earlier: Person[], type: Loose): Person[] {
-  const chosen = chosenOf(earlier, type)
-  return persons.map((person) => chosen.find(({ uniquecode }) => uniquecode === person.uniquecode) ?? person)
+const find = (persons: Person[], { uniquecode }: Person) =>
+  persons.find((person) => person.uniquecode === uniquecode)
+
+/** Those who were billed and have left the class since, so that they are missing in the contact book. */
+export const formerIn = (billed: Person[], students: Person[]): Person[] =>
+  billed.filter((person) => !find(students, person))
+
+/** The students of a class and former ones who were billed, with an earlier selection restored. */
+export function restore(students: Person[], earlier: Person[]): Person[] {
+  if (!earlier.length) return students
+  const selected = students.map((student) => find(earlier, student) ?? { ...student, checked: false })
+  return [...selected, ...formerIn(earlier, students)]
 }
 
 /** Restores unsaved amounts. People who have paid meanwhile keep the amount on their bill. */
