@@ -96,6 +96,9 @@ journey('amounts that were typed and not confirmed belong to their own collectio
   await amount().fill('30')
   await phone.page.reload()
   await vi.waitUntil(async () => (await amount().inputValue()).startsWith('30'), PATIENCE)
+  await phone.back()
+  await openAmounts()
+  await phone.sees('已恢复上次未提交的内容')
   await phone.open('/pages_tool/pay/add')
   await openAmounts()
   // The reload also closes the form below, which still has to get the amounts when it opens again.
