@@ -40,7 +40,12 @@ journey(
     await cashier.getByText('支付成功').waitFor()
     await cashier.close()
     await parent.sees('支付成功')
+    await parent.back()
+    await parent.tap('缴费记录')
+    await parent.tap('秋游车费')
     await parent.sees('支付单号：')
+    // The remark went along with the payment.
+    expect(await parent.page.getByText('已恢复上次未提交的内容').count()).toBe(0)
     await teacher.sees('已交(1)')
 
     await chooseInMenu(teacher, CHILD, '退款')
