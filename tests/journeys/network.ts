@@ -53,3 +53,12 @@ export async function refuseEmptyLists({ page }: Phone) {
     }
   })
 }
+
+/** Gets at most ten rows on a page, whatever the app asks for, as some schools' services send no more. */
+export async function limitPages({ page }: Phone) {
+  await page.route(/\/api\/.*[?&]limit=\d{2}/, (route) => {
+    const url = new URL(route.request().url())
+    url.searchParams.set('limit', '10')
+    return route.fallback({ url: url.href })
+  })
+}

@@ -23,6 +23,8 @@ export const leaveMixin = defineComponent({
     searchValue: '',
     /** The id of the leave that a message links to, until the list is loaded. */
     msgid: '',
+    /** Whether the service sends fewer rows on a page than it was asked for. */
+    hasShortPages: false,
     /** The id of the open row. */
     extindex: 0 as Loose,
     /** Whether the open row shows the approvers and readers of the extension. */
@@ -57,6 +59,11 @@ export const leaveMixin = defineComponent({
       this.msgid = ''
       if (msgid) this.navIndex = linkedTab(data, '请假已经删除') ?? this.navIndex
       const rows = rowsIn(data.rows).map(getItemData)
+      const isCut = page === 1 && rows.length < limit && rows.length < Number(data.total)
+      if (isCut && !this.hasShortPages) {
+        this.hasShortPages = true
+        return void this.reloadList()
+      }
       completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
       return data
     },

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { announce, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests } from '../network.ts'
+import { holdRequests, limitPages } from '../network.ts'
 import { answerDialog, isOnTab } from '../steps.ts'
 import {
   act,
@@ -214,4 +214,25 @@ journey('a message leads to its leave, also when a notice refreshes the list mea
   release()
   await isOnTab(phone, '已审批')
   await card(phone, reason).waitFor()
+})
+
+journey('an approver gets to the last of 25 leaves, ten at a time', async ({ phone, school }) => {
+  const { leaves } = school.school.leave
+  const { mem_id, name } = named(school.school, 'leader')
+  const approver = [{ id: String(mem_id), name, result: 0 }]
+  const waiting = Array.from({ length: 25 }, (_, n) => ({
+    ...leaves[0],
+    id: 5000 + n,
+    status: 0,
+    reason: `第${n + 1}份`,
+    approver,
+  }))
+  leaves.splice(0, leaves.length, ...waiting)
+  await limitPages(phone)
+  await openAs(phone, 'leader', 'approval')
+  await card(phone, '第25份').waitFor()
+  const first = card(phone, '第1份')
+  while (!(await first.count())) await phone.page.locator('.paging li').last().scrollIntoViewIfNeeded()
+  await act(phone, '第1份', '拒绝', '不同意请假吗?')
+  await phone.sees('审批成功')
 })
