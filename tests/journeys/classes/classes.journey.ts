@@ -201,7 +201,7 @@ journey('unsaved changes of teachers are guarded, saved ones are not', async ({ 
   expect(places().find(({ id }) => id === english.id)).toMatchObject({ note: '音乐' })
 })
 
-journey('a teacher creates a class, asks to join another and reports a loss', async ({ phone }) => {
+journey('a teacher creates a class, asks to join another and reports a loss', async ({ phone, school }) => {
   await openList(phone, 'teacher')
   await phone.tap('创建班级')
   await phone.tap('请选择隶属部门')
@@ -215,6 +215,9 @@ journey('a teacher creates a class, asks to join another and reports a loss', as
   await inCard(phone, '八年级9班', /1\s*教师人数/).waitFor()
 
   await inCard(phone, '七年级1班', '更多').click()
+  // Some services send no rows instead of an empty list.
+  const noReports = { status: 200, data: { rows: null, total: 0 } }
+  school.answer('GET /Unit.SchoolClass/studentOutList', { body: noReports, times: 2 })
   await phone.tap('学生流失')
   await phone.type('请填写流失人数', '99')
   await phone.tap('提交')
