@@ -5,7 +5,7 @@ import { reportFailure } from '@/common/failure'
 import { latestOnly } from '@/common/latest'
 import { removeRow, replaceRow, sameId } from '@/common/list'
 import { act } from '@/common/sending'
-import type { Paged } from '@/lib/http'
+import { isMissing, type Paged } from '@/lib/http'
 import type { Loose, Open } from '@/store'
 import { classArr, getSelf, memAll } from './choices'
 import { ACTS, getDataitem, type Act, type Timetable, type TimetableReply } from './record'
@@ -70,7 +70,7 @@ export const listMixin = defineComponent({
       return { memid, school_id }
     },
 
-    /** The data of a reply; null if the request was refused, which is toasted. */
+    /** The data of a reply; null if the request has failed, or was refused, as where there is no timetable yet. */
     async getTimetableView<Data>(options: Open): Promise<Data | null> {
       if (!this.isLogin) return null
       const reply = await this.$fn.api.timetableView<Data>({
@@ -78,9 +78,10 @@ export const listMixin = defineComponent({
         ...this.memberFields(),
         dataid: this.dataId || 0,
       })
-      if (this.$.isUnmounted || reportFailure(reply)) return null
-      this.inited = true
-      return reply.data ?? null
+      if (this.$.isUnmounted) return null
+      const hasFailed = reportFailure(reply)
+      this.inited ||= !hasFailed || isMissing(reply)
+      return hasFailed ? null : (reply.data ?? null)
     },
 
     async loadActive() {

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply, requestFails } from '../network.ts'
+import { loseReply, refuseEmptyLists, requestFails } from '../network.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 
@@ -65,6 +65,20 @@ journey('a draft whose answer got lost can be published', async ({ phone, school
   await phone.sees('已提交审核')
   const filed = school.school.lessons.lessons.filter(({ description }) => description === TYPED)
   expect(filed.map(({ draft }) => draft)).toEqual([1])
+})
+
+journey('a first lesson that never reached the service can be sent again', async ({ phone, school }) => {
+  school.school.lessons.lessons.length = 0
+  await refuseEmptyLists(phone)
+  await comeBackAs(phone, 'teacher', FORM)
+  await fill(phone)
+  phone.expectTrouble(/Lesson\/add/)
+  await phone.page.route('**/api/Course.Lesson/add', (route) => route.abort(), { times: 1 })
+  const lost = requestFails(phone, 'Lesson/add')
+  await phone.tap('发布视频')
+  await lost
+  await phone.tap('发布视频')
+  await phone.sees('已提交审核')
 })
 
 journey('the tags and the album of a stored lesson can be chosen through a reload', async ({ phone }) => {
