@@ -1,12 +1,14 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
-import type { Phone } from '../phone.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 import { becomeShell, bringPlugin, reportEvent } from '../plugin.ts'
 import { confirmed, CONTACTS, homeClass, nameOf, say } from './steps.ts'
+
+const CHAT = '/pages_index/message/chat'
 
 /** Opens the app on a phone that shows notifications, and signs in again by itself at each start. */
 async function comeBackWithPassword(phone: Phone, account: string, route: string) {
@@ -17,11 +19,9 @@ async function comeBackWithPassword(phone: Phone, account: string, route: string
   await comeBackAs(phone, account, route)
 }
 
-/** Taps a notification about a new message. */
-const tapNotice = (phone: Phone, id: string, username: string) =>
-  reportEvent(phone, 'LocalNotifications.localNotificationActionPerformed', {
-    notification: { title: username, extra: { page: '/pages_index/message/chat', id, username } },
-  })
+/** Taps a notification with these data. */
+const tapNotice = (phone: Phone, extra: { page: string; id?: string; username?: string }) =>
+  reportEvent(phone, 'LocalNotifications.localNotificationActionPerformed', { notification: { extra } })
 
 journey(
   'on a slow line, a father writes to the class and opens a notification before he is signed in again',
@@ -42,7 +42,7 @@ journey(
     await phone.tap(`进入${username}`)
     await say(phone, '今天我来接孩子')
     await phone.page.getByLabel('发送中').waitFor()
-    await tapNotice(phone, teacher.uniquecode, teacher.name)
+    await tapNotice(phone, { page: CHAT, id: teacher.uniquecode, username: teacher.name })
     await phone.sees('谢谢老师，今天好多了。')
     signIn()
     await phone.back()
@@ -50,5 +50,43 @@ journey(
     const sent = school.school.chat.messages.filter(({ content }) => content === '今天我来接孩子')
     expect(sent).toMatchObject([{ toId: fromid, send: father.uniquecode }])
     expect(names[0]).toBe(`${father.name}(${nameOf(school, 'student')}爸爸)`)
+  },
+)
+
+journey(
+  'chats opened by notifications don’t pile up, and a text that was sent from one page is gone from the other',
+  async ({ phone, school }) => {
+    const [father, admin] = ['parent', 'admin'].map((nick) => named(school.school, nick))
+    const holds = (text: string) =>
+      vi.waitFor(
+        async () => expect(await phone.page.getByLabel('输入消息').last().inputValue()).toBe(text),
+        PATIENCE,
+      )
+    const openChat = async (partner: typeof admin) => {
+      await tapNotice(phone, { page: CHAT, id: partner.uniquecode, username: partner.name })
+      await phone.sees(partner.name)
+    }
+    await comeBackWithPassword(phone, 'teacher', '/pages/index/index')
+    await phone.sees('主页')
+    await openChat(father)
+    await phone.type('输入消息', '明天见')
+    await openChat(admin)
+    await openChat(father)
+    await holds('明天见')
+    await tapNotice(phone, { page: '/pages_work/repair/add' })
+    await phone.type('请输入报修地点', '报告厅')
+    await openChat(father)
+    await holds('明天见')
+    await phone.tap('发送')
+    await confirmed(phone)
+    await phone.back()
+    expect(await phone.page.getByPlaceholder('请输入报修地点').inputValue()).toBe('报告厅')
+    await phone.back()
+    await phone.sees(father.name)
+    await holds('')
+    await phone.back()
+    await phone.sees(admin.name)
+    await phone.back()
+    await phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
   },
 )

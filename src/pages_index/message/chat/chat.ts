@@ -5,11 +5,19 @@ import type { ChatTarget } from '@/app/chat-target'
 import { loading } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { $uStore, state, type Open } from '@/store'
 import type { History } from './history'
 import type { ChatItem } from './item'
 import { Thread } from './thread'
+
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** A chat page is covered or closed. */
+    'chat-hidden': [threads: Thread[]]
+  }
+}
 
 /**
  * In ms. How long closing waits for the read position to be sent. After that, the request continues in the background.
@@ -69,13 +77,26 @@ export class Chat {
   hide(): void {
     this.isVisible = false
     this.thread.isShown = false
+    events.emit('chat-hidden', this.threads)
+  }
+
+  /** Takes over the unsent text from another page with the same conversation: it may have been sent there. */
+  takeDrafts(threads: Thread[]): void {
+    for (const thread of this.threads) {
+      const other = threads.find(({ to }) => to.id === thread.to.id)
+      if (!other) continue
+      thread.content = other.content
+      thread.setMode(other.draweritemflag, other.drawerlock)
+    }
   }
 
   close(): void {
     this.isClosed = true
     clock.clearTimeout(this.nextTry)
-    this.thread.isShown = false
-    if (this.isVisible) void this.thread.backSetRead()
+    if (this.isVisible) {
+      this.hide()
+      void this.thread.backSetRead()
+    }
     // If another chat was opened from here, its data is already stored.
     if (toRaw(state.vuex_chat.to) === toRaw(this.thread.to)) $uStore('vuex_chat.to', {})
   }
