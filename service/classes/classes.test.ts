@@ -239,6 +239,18 @@ describe('registration', () => {
     )
   })
 
+  test('leaves the child to a guardian who has changed the number since', async () => {
+    const { uniquecode } = (await register()).data
+    const [father] = guardiansOf(demo.school, [demo.member(uniquecode)])
+    father.mobile = '13912340002'
+    const mother = { name2: '温良', relation2: '母亲', mobile2: '13912340003' }
+    expect((await register(mother, father.uniquecode)).status).toBe(200)
+    expect(guardiansOf(demo.school, [demo.member(uniquecode)])).toMatchObject([
+      { mem_id: father.mem_id, mobile: '13912340002' },
+      { name: '温良' },
+    ])
+  })
+
   test('takes the child and new guardians into the school with the first class', async () => {
     const { uniquecode } = (await register()).data
     await decide(1)

@@ -97,10 +97,9 @@ const mayChange = (student: Member, account: Member) => student.school_id > 0 ||
 function correctedAccount(
   { school, member }: OpenCall,
   student: Member,
-  id: number,
+  account?: Member,
   guardian?: Guardian,
 ): Member | undefined {
-  const account = memberById(school, id)
   if (!guardian || account?.name !== guardian.name || parentWith(school, guardian.mobile)) return undefined
   const isOwner = account === member
   if (!isOwner && !mayChange(student, account)) return undefined
@@ -127,21 +126,24 @@ function accountOf(school: School, student: Member, { name, relation, mobile }: 
   return parent.mem_id
 }
 
-/** Refuses before it stores anything. */
+/** Stores a student's guardians as typed into the form. Refuses before it changes anything. */
 export function setGuardians(call: OpenCall, student: Member, first?: Guardian, second?: Guardian) {
   const { school } = call
-  const firstAccount = correctedAccount(call, student, student.firstparent, first)
-  const secondAccount = correctedAccount(call, student, student.secondparent, second)
-  if (first && firstAccount) firstAccount.mobile = first.mobile
-  if (second && secondAccount) secondAccount.mobile = second.mobile
-  Object.assign(student, {
-    firstparent: first ? accountOf(school, student, first) : 0,
-    first_relation: first?.relation ?? '',
-    secondparent: second ? accountOf(school, student, second) : 0,
-    second_relation: second?.relation ?? '',
+  const file = fileOf(school, student)
+  const places = [first, second].map((typed, at) => {
+    const account = memberById(school, at ? student.secondparent : student.firstparent)
+    // The form may show a former number: see `guardianFields`.
+    const isSame = !student.school_id && account && typed?.mobile === file.guardians?.[at]?.mobile
+    const guardian = typed && { ...typed, mobile: isSame ? account.mobile : typed.mobile }
+    return { guardian, corrected: correctedAccount(call, student, account, guardian) }
   })
-  const { students } = school.classTools
-  students.set(student.uniquecode, { ...fileOf(school, student), guardians: [first, second] })
+  for (const { guardian, corrected } of places) if (guardian && corrected) corrected.mobile = guardian.mobile
+  const [firstparent, secondparent] = places.map(({ guardian }) =>
+    guardian ? accountOf(school, student, guardian) : 0,
+  )
+  const [first_relation, second_relation] = [first?.relation ?? '', second?.relation ?? '']
+  Object.assign(student, { firstparent, first_relation, secondparent, second_relation })
+  school.classTools.students.set(student.uniquecode, { ...file, guardians: [first, second] })
   if (student.school_id) takeIn(school, guardiansOf(school, [student]), student)
 }
 
