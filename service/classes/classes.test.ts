@@ -244,7 +244,7 @@ describe('registration', () => {
     const [father] = guardiansOf(demo.school, [demo.member(uniquecode)])
     father.mobile = '13912340002'
     const mother = { name2: '温良', relation2: '母亲', mobile2: '13912340003' }
-    expect((await register(mother, father.uniquecode)).status).toBe(200)
+    expect((await register(mother, father.uniquecode)).data.first_mobile).toBe('13912340002')
     expect(guardiansOf(demo.school, [demo.member(uniquecode)])).toMatchObject([
       { mem_id: father.mem_id, mobile: '13912340002' },
       { name: '温良' },

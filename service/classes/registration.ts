@@ -78,7 +78,7 @@ function isTrusted({ school, member }: OpenCall, student: Member): boolean {
   return isSelfOrChild(school, member, student) || teachesStudent(school, student, member)
 }
 
-function studentView({ school }: OpenCall, student: Member, schoolClass: SchoolClass) {
+function studentView({ school, member }: OpenCall, student: Member, schoolClass: SchoolClass) {
   const { mem_id, uniquecode, name, background } = student
   return {
     id: mem_id,
@@ -88,7 +88,7 @@ function studentView({ school }: OpenCall, student: Member, schoolClass: SchoolC
     idcard: fileOf(school, student).idcard,
     status: AT_SCHOOL,
     classmemstatus: placeOf(school, schoolClass, student)?.status ?? NOT_ASKED,
-    ...guardianFields(school, student),
+    ...guardianFields(school, student, member),
   }
 }
 

@@ -154,11 +154,17 @@ export function signInHint({ school, member }: OpenCall, student: Member): strin
   return member && guardiansOf(school, [student]).some(isNew) ? '。监护人首次登录请点“忘记密码”' : ''
 }
 
-/** The guardians' fields. Until a class accepts the student, they are as typed: a number must not reveal its owner. */
-export function guardianFields(school: School, student: Member) {
+/**
+ * The guardians' fields. Until a class accepts the student, others than the viewer are as typed: a number must not
+ * reveal its owner.
+ */
+export function guardianFields(school: School, student: Member, viewer?: Member) {
   const { firstparent, secondparent, first_relation, second_relation, school_id } = student
-  const accounts = [firstparent, secondparent].map((id) => memberById(school, id))
-  const [first, second] = school_id ? accounts : (fileOf(school, student).guardians ?? [])
+  const typed = fileOf(school, student).guardians ?? []
+  const [first, second] = [firstparent, secondparent].map((id, at) => {
+    const account = memberById(school, id)
+    return school_id || (account && account === viewer) ? account : typed[at]
+  })
   return {
     first_relation,
     first_name: first?.name ?? '',
