@@ -101,8 +101,9 @@ export const members: Family = {
       [params.first_name, params.first_relation, params.first_mobile],
       [params.second_name, params.second_relation, params.second_mobile],
     )
+    const { lastMember } = school
     changing(call, schoolClass, () => setGuardians(call, person, first, second))
-    return new Done(`设置成功${signInHint(call, person)}`, id)
+    return new Done(`设置成功${signInHint(school, person, lastMember)}`, id)
   },
 
   'POST /Unit.ClassMember/batchAdd': (call) => {

@@ -53,6 +53,7 @@ export const registration: Family = {
       const { params, member, school } = call
       const schoolClass = classByCode(school, params.classcode)
       if (schoolClass.status !== IN_USE) refuse('等待校方审核班级')
+      const { lastMember } = school
       const student = changing(call, schoolClass, () => {
         const person = saveStudent(call, schoolClass)
         const place = placeOf(school, schoolClass, person)
@@ -64,7 +65,8 @@ export const registration: Family = {
       const view = studentView(call, student, schoolClass)
       const isIn = view.classmemstatus === JOINED
       const unsaved = isTrusted(call, student) ? [] : differences(call, student, schoolClass)
-      const hint = signInHint(call, student)
+      // The app signs visitors in by itself.
+      const hint = member ? signInHint(school, student, lastMember) : ''
       if (!unsaved.length) return new Done((isIn ? '保存成功' : '注册成功，等待班级审核') + hint, view)
       const rest = `${unsaved.join('、')}未更改，请监护人登录后更改`
       return isIn ? refuse(rest) : new Done(`注册成功，等待班级审核。${rest}`, view)

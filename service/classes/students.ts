@@ -147,11 +147,10 @@ export function setGuardians(call: OpenCall, student: Member, first?: Guardian, 
   if (student.school_id) takeIn(school, guardiansOf(school, [student]), student)
 }
 
-/** Tells whoever has named the guardians how new ones get in, as nobody knows their initial password. */
-export function signInHint({ school, member }: OpenCall, student: Member): string {
-  const isNew = (guardian: Member) =>
-    guardian !== member && isPassword(school.passwords, guardian, PARENT_PASSWORD)
-  return member && guardiansOf(school, [student]).some(isNew) ? '。监护人首次登录请点“忘记密码”' : ''
+/** How guardians get in whose accounts are newer than `lastMember`: nobody knows their initial password. */
+export function signInHint(school: School, student: Member, lastMember: number): string {
+  const hasNew = guardiansOf(school, [student]).some(({ mem_id }) => mem_id > lastMember)
+  return hasNew ? '。新监护人请点“忘记密码”登录' : ''
 }
 
 /**
