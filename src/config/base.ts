@@ -33,7 +33,7 @@ export const $base = {
   softupdatetype: 'solicit',
   /** The package's id, and the id in the App Store. */
   softpackage: env.VITE_PACKAGE || `${appId},`,
-  /** The edition: "Torvane" for everybody, "Pellaby" for staff, "Dorrimel" for parents. */
+  /** The edition: "Torvane" for staff, pupils and the bureau, "Pellaby" for staff alone, "Dorrimel" for parents. */
   softname: env.VITE_SOFTNAME || 'Torvane',
   /** The ids of each edition at the market service and in the App Store. */
   editionIds: {
