@@ -24,12 +24,16 @@ journey(
     await admin.tap('确定')
     await admin.page.getByRole('button', { name: '星期一第1节 语文' }).waitFor()
 
-    await comeBackAs(admin, 'admin', '/pages_teach/task/addman')
+    await comeBackAs(admin, 'admin', '/pages_teach/task/taskman')
+    await admin.tap('添加负责人')
     await admin.type('请输入负责项目', '校园安全')
     await select(admin, '请选择负责人', '方子谦')
     await admin.back()
     await admin.tap('提交添加')
-    await admin.sees('添加成功')
+    await admin.tap('校园安全(1)')
+    await admin.tap('更多')
+    await admin.tap('删除')
+    await admin.seesNo('校园安全(1)')
 
     const reason = '回家取药'
     await openAs(teacher, 'teacher', 'leave?leaveclass=1')
