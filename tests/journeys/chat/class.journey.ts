@@ -215,6 +215,23 @@ journey(
   },
 )
 
+journey('the last message stays in view above a long reply', async ({ phone, school }) => {
+  const { page } = phone
+  await enterClass(phone, school, 'teacher')
+  // As high as the rest of the screen above the keyboard.
+  await page.setViewportSize({ width: 360, height: 430 })
+  await page.getByLabel('输入消息').focus()
+  const end = async (selector: string) => {
+    const { y, height } = (await page.locator(selector).last().boundingBox())!
+    return y + height
+  }
+  for (const line of ['各位家长：', '明天下午家长会', '请带笔和本子', '三点在本班教室']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+    await vi.waitFor(async () => expect(await end('.chat-list .row')).toBe(await end('.chat-list')), PATIENCE)
+  }
+})
+
 journey(
   'what a class writes while the conversations load after a break isn’t lost',
   async ({ phone, school }) => {
