@@ -47,3 +47,14 @@ test('drops the late reply for an earlier channel', async () => {
   await late
   expect(idsOf(playlist)).toEqual([5])
 })
+
+test('a service that refuses to list no lessons has answered, one that is busy has failed', async () => {
+  const playlist = new Playlist(12)
+  const request = service()
+    .mockResolvedValueOnce({ status: 500, msg: '服务器繁忙' })
+    .mockResolvedValueOnce({ status: 400, msg: '没有数据' })
+  await playlist.loadMore(request)
+  expect(playlist.hasFailed).toBe(true)
+  await playlist.loadMore(request)
+  expect(playlist).toMatchObject({ inited: true, hasFailed: false, list: [] })
+})

@@ -1,6 +1,6 @@
 /** The lessons to swipe through, and opening them in the player. */
 import type { ComponentPublicInstance } from 'vue'
-import { currentMember, type Reply } from '@/lib/http'
+import { currentMember, isMissing, type Reply } from '@/lib/http'
 import { parse, stringify, type Row } from '@/lib/utils'
 import type { PageListeners } from '@/runtime/pages/types'
 import { reportFailure } from '../failure'
@@ -70,7 +70,7 @@ export class Playlist {
     if (reloads !== this.reloads) return undefined
     this.isLoading = false
     this.inited = true
-    this.hasFailed = reportFailure(reply)
+    this.hasFailed = reportFailure(reply) && !isMissing(reply)
     if (this.hasFailed || !reply.data) return undefined
     const rows = rowsIn(reply.data.rows)
     this.page++

@@ -110,6 +110,13 @@ test('a list that doesn’t come is said to be missing, whatever came for the ot
   expect(page.failed[CHECKS]).toBe(false)
 })
 
+test('a service that refuses to send no news has none', async () => {
+  vi.spyOn(api, 'noticeList').mockResolvedValue({ status: 400, msg: '没有数据' } as never)
+  const page = openPage()
+  await page.getData()
+  expect([page.failed[NOTICES], page.boards[NOTICES]]).toEqual([false, []])
+})
+
 test('after a dead spot nobody waits for what was asked before it', async () => {
   const notices = slow('noticeList')
   const page = openPage()

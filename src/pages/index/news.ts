@@ -5,7 +5,7 @@ import { keepConfig, keptConfig } from '@/common/kept-config'
 import { latestOnly } from '@/common/latest'
 import { api } from '@/lib/api/start-up'
 import { cache } from '@/lib/cache'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose, Open } from '@/store'
@@ -30,6 +30,12 @@ interface Department {
   id: Loose
   name: string
   avatar: string
+}
+
+interface News<T> {
+  rows?: T[]
+  /** Only sent with the bureau's news. */
+  types?: Department[]
 }
 
 /** The rows of each menu. The bureau's list has the id 0. */
@@ -180,17 +186,19 @@ export const news = defineComponent({
     /** The data of a list's reply; undefined if it has failed or is outdated. */
     async ask<T>(
       list: number,
-      request: (query: Open) => Promise<Reply<T>>,
+      request: (query: Open) => Promise<Reply<News<T>>>,
       query: Open,
-    ): Promise<T | undefined> {
+    ): Promise<News<T> | undefined> {
       if (this.isSignInDue) return undefined
       const { owner } = this
       const { school } = this.vuex_user
       const reply = await this.latest[list](request({ ...query, schoolid: school?.id, page: 1, limit: ROWS }))
       if (!reply || owner !== this.owner) return undefined
-      this.failed[list] = !succeeded(reply) || !reply.data
-      // The service may leave out empty lists.
-      return succeeded(reply) ? (reply.data ?? undefined) : undefined
+      // Some services refuse to send an empty list.
+      const isRefused = !succeeded(reply) && isMissing(reply)
+      const data = isRefused ? { rows: [] } : succeeded(reply) && reply.data
+      this.failed[list] = !data
+      return data || undefined
     },
 
     async getData(options: Open = {}) {
@@ -203,7 +211,7 @@ export const news = defineComponent({
       const { menuid } = this
       const memcode = this.vuex_user.userInfo?.uniquecode
       const isCheck = menuid === CHECKS
-      const data = await this.ask<Paged<Entry>>(menuid, isCheck ? api.checkList : api.noticeList, {
+      const data = await this.ask<Entry>(menuid, isCheck ? api.checkList : api.noticeList, {
         ...query,
         menuid,
         memcode,
@@ -218,7 +226,7 @@ export const news = defineComponent({
       // Without a member, the service would call the sign-in expired, even right after signing out.
       if (!this.isLogin) return
       const memcode = this.vuex_user.userInfo?.uniquecode
-      const data = await this.ask<Paged<Entry> & { types?: Department[] }>(BUREAU, api.bureauNoticeIndex, {
+      const data = await this.ask<Entry>(BUREAU, api.bureauNoticeIndex, {
         ...query,
         memcode,
       })
@@ -239,7 +247,7 @@ export const news = defineComponent({
 
     async circleData(query: Open = {}) {
       if (this.port === 'bureau') return
-      const data = await this.ask<Paged<Post>>(CIRCLE, api.circleList, query)
+      const data = await this.ask<Post>(CIRCLE, api.circleList, query)
       if (!data) return
       this.campusCircleList = rows(data.rows).map((row) => circleRow(row, this.getBackimg()))
       this.keep()
