@@ -124,11 +124,15 @@ describe('a silent sign-in', () => {
   })
 
   test.each([
-    ['a sign-out', () => opened.app.resetUser('username'), { token: '', username: 'teacher' }],
+    [
+      'a sign-out',
+      () => opened.app.resetUser('username'),
+      { token: '', username: 'teacher', download: '_downloads/download' },
+    ],
     [
       'another sign-in',
       () => opened.app.dealLoginInfo({ status: 200, token: 'B', data: { uniquecode: 'stu7' } }),
-      { token: 'B', userInfo: { uniquecode: 'stu7' } },
+      { token: 'B', userInfo: { uniquecode: 'stu7' }, download: '_downloads/download/stu7' },
     ],
   ])('counts for nothing after %s', async (_what, happens, remains) => {
     await signedIn()

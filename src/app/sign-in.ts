@@ -162,6 +162,7 @@ function signedIn(user: User, account: Account, token?: string): User {
     token,
     ...ownSettings(user, account),
     configcode: account.uniquecode,
+    download: `${$base.download}/${account.uniquecode}`,
     userInfo: child(account, BESIDE_THE_MEMBER, 'except'),
     role: roleOf(account.uniquecode),
     port: port || user.port,

@@ -56,7 +56,8 @@ function keptOf(user: User, keep: string): Open {
 export function signedOut(user: User, keep: string | null): User {
   const blank = Object.entries(blanks(user)).filter(([field]) => field in user)
   const record: User = { ...Object.fromEntries(blank), ...(keep === null ? {} : keptOf(user, keep)) }
-  if (record.download === 'Download') record.download = $base.download
+  // The member's own folder isn't for others on the same device.
+  if (record.download) record.download = $base.download
   const role = EDITION_ROLES[$base.softname]
   return role ? { ...record, role } : record
 }

@@ -1,6 +1,7 @@
 import { $base } from '@/config/base'
 import { feedback, type PreviewOptions } from '@/runtime/feedback'
 import { files, fileUri, plainName } from '@/runtime/files'
+import { state } from '@/store'
 import { getFileName, isFileType, toAliasPath } from '../file'
 import { checkAndroidPermission, judgePermission } from '../permission'
 import { getSystem } from '../uniapi/device'
@@ -52,7 +53,8 @@ async function keep(path: string, url: string): Promise<string> {
   const own = toAliasPath(path)
   if (KEPT.test(own)) return own
   const [name = 'file'] = [url, path].flatMap((address) => (getFileName(address) || [])[3] ?? [])
-  const { path: kept } = await files.copy(path, freePlace($base.download, plainName(name)))
+  const folder = state.vuex_user.download || $base.download
+  const { path: kept } = await files.copy(path, freePlace(folder, plainName(name)))
   return kept
 }
 
