@@ -106,7 +106,7 @@ export const listMixin = defineComponent({
       const shown = this.records.filter((record) => sameId(record.id, this.dataId) && !this.isActive(record))
       this.records = [...active, ...shown]
       const { dataId: dataid = 0 } = this
-      for (let page = 1; ; page += 1) {
+      for (let page = 1, received = 0; ; page += 1) {
         const query = {
           ...this.memberFields(),
           id: this.activeid.join(),
@@ -123,7 +123,9 @@ export const listMixin = defineComponent({
         const rows = rowsIn(reply.data?.rows)
         const fresh = rows.filter(({ id }) => !holds(held, id))
         this.records = [...held, ...fresh]
-        if (rows.length < FURTHER_TIMETABLES || !fresh.length) return true
+        received += rows.length
+        // Some services send fewer rows on a page than they are asked for.
+        if (received >= Number(reply.data?.total ?? 0) || !fresh.length) return true
       }
     },
 

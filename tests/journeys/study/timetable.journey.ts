@@ -1,5 +1,5 @@
 import { journey } from '../journey.ts'
-import { loseReply } from '../network.ts'
+import { limitPages, loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { openFromWorkbench } from './workbench.ts'
@@ -140,3 +140,22 @@ journey('the last timetable goes from a colleague’s screen, too', async ({ pho
   await phone.tap('确定')
   await teacher.sees('没有课程表')
 })
+
+journey(
+  'former timetables are all listed where the service sends ten on a page',
+  async ({ phone, school }) => {
+    const { timetables } = school.school.study
+    const [newest] = timetables
+    for (let week = 1; week <= 12; week++)
+      timetables.push({
+        ...newest,
+        id: 5000 + week,
+        title: `往期${week}`,
+        starttime: newest.starttime - week * 7 * 24 * 3600,
+      })
+    await limitPages(phone)
+    await openTimetable(phone, 'teacher')
+    await phone.tap('课表列表')
+    await phone.sees(/往期12/)
+  },
+)
