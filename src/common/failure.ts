@@ -7,6 +7,9 @@
  *   const reply = await this.$fn.api.attendanceLeave<DayLeave[]>({ dayinfo })
  *   this.hasFailed = reportFailure(reply)
  *   if (!this.hasFailed && reply.data) this.leaves = reply.data
+ *
+ * Some services refuse to send an empty list. Where nobody could begin otherwise, such as with a school's first semester,
+ * only a missing answer counts as a failure: `reportFailure(reply) && !isMissing(reply)`.
  */
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
