@@ -94,6 +94,28 @@ journey('a guest looks around without an account', async ({ phone }) => {
   expect(await person(phone)).toBe('游客')
 })
 
+journey('a guest sign-in that takes long doesn’t replace who has signed in since', async ({ phone }) => {
+  await phone.open(SIGN_IN)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await phone.page.route('**/pwdLogin*', (route) => released.then(() => route.continue()), { times: 1 })
+  const guest = phone.page.waitForRequest(/pwdLogin/)
+  await phone.tap('游客登录')
+  const request = await guest
+  await phone.back()
+  await isHome(phone)
+  await phone.open(SIGN_IN)
+  await phone.tap('我已阅读并同意')
+  await signIn(phone, 'teacher')
+  await isHome(phone)
+  release()
+  await (await request.response())?.finished()
+  // Opens another page, so that the app has dealt with the reply.
+  await phone.tap('我的')
+  await phone.sees('林晓琳')
+  expect(await person(phone)).toBe('林晓琳')
+})
+
 journey('the bureau’s people have a portal of their own', async ({ phone }) => {
   await phone.open(SIGN_IN)
   await phone.tap('我已阅读并同意')
