@@ -5,7 +5,17 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
-import { confirmed, enterClass, filterClass, homeClass, nameOf, openMenu, PHOTO, say } from './steps.ts'
+import {
+  confirmed,
+  CONTACTS,
+  enterClass,
+  filterClass,
+  homeClass,
+  nameOf,
+  openMenu,
+  PHOTO,
+  say,
+} from './steps.ts'
 
 journey(
   'a notice is signed and counted, and a mail reaches the child',
@@ -48,6 +58,21 @@ journey(
     await voice.getByText('未读').waitFor({ state: 'hidden' })
     await comeBackAs(parent, 'parent', '/pages_mine/message')
     await parent.sees('留言:放学去奶奶家,孩子已经查看')
+  },
+)
+
+journey(
+  'notices signed on one phone unlock the chat on the other',
+  async ({ phone, anotherPhone, school }) => {
+    const other = await anotherPhone()
+    await enterClass(phone, school, 'parent')
+    await phone.sees('当前通知全部确认后')
+    await comeBackAs(other, 'parent', CONTACTS)
+    await other.tap(`进入${homeClass(school).username}`)
+    await other.tap('通知一键确认')
+    await other.tap('确定')
+    await phone.seesNo('当前通知全部确认后')
+    await phone.sees('谁捡到一个蓝色水杯？')
   },
 )
 

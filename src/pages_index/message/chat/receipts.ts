@@ -85,7 +85,6 @@ export class Receipts {
     if (!reply || !succeeded(reply) || empty(reply.data)) return
     changeEntry(app, thread.to.id, ({ email }) => ({ notice: 0, num: whole(email) }))
     thread.kept = undefined
-    thread.showAllSigned()
   }
 }
 

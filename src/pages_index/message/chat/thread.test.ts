@@ -245,7 +245,7 @@ test.each([
 )
 
 test.each([
-  ['the last notice is', ({ thread }: Chat) => thread.showAllSigned()],
+  ['the last notice is', ({ thread }: Chat) => thread.setMsgListRead(toItem(row(2, { msg: 8 }), 'cls1'))],
   ['all notices are', (chat: Chat) => new Receipts(chat, (request) => request()).signAll()],
 ])('what an outage kept away doesn’t count as read when %s signed', async (_what, sign) => {
   $uStore('vuex_msglist', [{ id: 'cls1', num: 1, notice: 1 }])
@@ -263,6 +263,7 @@ test.each([
   chat.breakOff()
   await chat.catchUp()
   await sign(chat)
+  chat.thread.followNotices()
   await vi.waitUntil(() => chat.history.nextres)
   await chat.reportRead()
   expect([cidsOf(chat.thread), chat.history.moreindex]).toEqual([[7, 8, 9], ALL])

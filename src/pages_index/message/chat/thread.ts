@@ -271,12 +271,16 @@ export class Thread {
       num: lower(entry.num),
       [counter]: lower(entry[counter]),
     }))
-    if (counter === 'notice' && this.unNotice && !findEntry(this.to.id)?.notice) this.showAllSigned()
   }
 
-  /** When all notices are signed, shows the whole conversation again rather than just unread messages. */
-  showAllSigned(): void {
-    this.unNotice = 0
+  /**
+   * Called when the list of conversations has changed. Without unsigned notices, shows the whole conversation again
+   * rather than just unread messages. They may also have been recalled, or signed on another device.
+   */
+  followNotices(): void {
+    const before = this.unNotice
+    this.unNotice = whole(findEntry(this.to.id)?.notice)
+    if (!before || this.unNotice) return
     for (const item of this.lists.flatMap(({ contentArr }) => contentArr))
       if (isNotice(item)) item.read = true
     if (this.history.moreindex === UNREAD) this.filter(ALL)
