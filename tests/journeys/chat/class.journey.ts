@@ -257,6 +257,25 @@ journey('the last message stays in view above a long reply', async ({ phone, sch
   }
 })
 
+journey('who leaves while messages are being forwarded is asked first', async ({ phone, school }) => {
+  await enterClass(phone, school, 'teacher')
+  await openMenu(phone, '今天的作文写得很认真，表扬全班！')
+  await phone.tap('多选')
+  const places = [-1, -2, -3, -4, -5]
+  for (const place of places) await phone.page.getByLabel('选择消息').nth(place).check()
+  await phone.tap('加入转发')
+  const { messages } = school.school.chat
+  const before = messages.length
+  await phone.longPress(phone.page.getByLabel('转发列表'))
+  await answerDialog(phone, '全部转发吗')
+  await phone.back()
+  await answerDialog(phone, '转发未完成', '取消')
+  await phone.sees('转发完成')
+  expect(messages.length - before).toBe(places.length)
+  await phone.back()
+  await phone.seesNo('今天的作文写得很认真')
+})
+
 journey(
   'what a class writes while the conversations load after a break isn’t lost',
   async ({ phone, school }) => {

@@ -112,6 +112,11 @@ export class Relay {
     this.next = clock.setTimeout(() => this.sendNext(), RELAY_PAUSE)
   }
 
+  /** Leaving the conversation stops sending, so ask first. */
+  async mayLeave(): Promise<boolean> {
+    return !this.next || confirm('转发未完成,确定要退出?')
+  }
+
   /** Closes the list, and stops sending. */
   end(): void {
     clock.clearTimeout(this.next)
