@@ -111,6 +111,8 @@ extension SceneDelegate {
     /// Reports the tap that started the app: it came before the bridge listened to the notification center.
     func reportTap(_ response: UNNotificationResponse?) {
         let controller = window?.rootViewController as? CAPBridgeViewController
+        // The view creates the bridge when it loads.
+        controller?.loadViewIfNeeded()
         guard let response = response, let router = controller?.bridge?.notificationRouter else { return }
         router.userNotificationCenter(UNUserNotificationCenter.current(), didReceive: response) {}
     }
