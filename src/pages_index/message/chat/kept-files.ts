@@ -9,7 +9,11 @@ import { files } from '@/runtime/files'
 import { storage } from '@/runtime/storage'
 import { mediumOf, type ChatItem } from './item'
 
-type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & { path: string }
+type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & {
+  path: string
+  /** The position among the files that were chosen together, since these have the same time. */
+  place: number
+}
 
 const ITEM = 'unsentfile'
 /** In seconds. */
@@ -38,7 +42,7 @@ function isSmall(item: ChatItem): boolean {
 
 export const dropFile = (item: ChatItem) => forget(itemOf(item))
 
-export async function keepFile(item: ChatItem): Promise<void> {
+export async function keepFile(item: ChatItem, place: number): Promise<void> {
   const { uuid, content, msg, timestamp, path = '' } = item
   const [, , , name] = getFileName(path) || []
   if (!name || !isSmall(item) || storage.get(itemOf(item))) return
@@ -50,6 +54,7 @@ export async function keepFile(item: ChatItem): Promise<void> {
     msg,
     timestamp,
     path: copy.path,
+    place,
   }
   storage.set(itemOf(item), kept)
   // The file was uploaded before the copy was finished.
@@ -72,5 +77,5 @@ export async function keptFiles(member: string, conversation: string): Promise<K
       return { ...kept, path, content: kept.content.replace(kept.path, () => path) }
     return []
   })
-  return found.sort((a, b) => a.timestamp - b.timestamp)
+  return found.sort((a, b) => a.timestamp - b.timestamp || a.place - b.place)
 }

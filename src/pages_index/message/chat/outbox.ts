@@ -108,11 +108,11 @@ export function sendAgain(app: App, message: Outgoing): void {
 
 /** Uploads files one at a time, so that the messages arrive in the order in which they were chosen. */
 export async function uploadBatch(app: App, batch: Outgoing[]): Promise<void> {
-  for (const { item } of batch) {
+  for (const [place, { item }] of batch.entries()) {
     // Reset it, since the message may have failed before.
     item.upload = undefined
     unsent.add(item)
-    void keepFile(item)
+    void keepFile(item, place)
   }
   for (const message of batch) await uploadFile(app, message)
 }
