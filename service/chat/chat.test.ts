@@ -63,11 +63,13 @@ test('only members read a conversation, and only in their own name', async () =>
   expect((await history('office', { sid: code('parent') })).data).toEqual([])
 })
 
-test('positions never go back, and a voice is read only by its own id', async () => {
+test('positions never go back, and a voice is read only by its own id, but counts only until it is passed', async () => {
+  expect(await entry('student')).toMatchObject({ num: 4 })
   const { data: cid } = await write('teacher', '明天九点到校')
   const [voice] = cids(await history('student', { flag: 'voice' }))
   await act('student', 'setChatRead', { cid })
   expect(cids(await history('student', { flag: 'noread' }))).toContain(voice)
+  expect(await entry('student')).toMatchObject({ num: 2 })
   expect((await act('student', 'setChatRead', { cid: voice })).data).toBe(1)
   expect((await history('teacher', { mems: code('student') })).readids).toEqual({ [code('student')]: cid })
   expect(await entry('student')).toMatchObject({ num: 2, notice: 1, email: 1 })

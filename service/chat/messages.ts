@@ -14,7 +14,7 @@ import type { Fields, Live, Member, School } from '../core/index.ts'
 import type { Connection } from '../core/live.ts'
 import type { ChatMessage } from './seed.ts'
 import { conversationOf, isUnread, messagesIn, sideOf } from './history.ts'
-import { checkKind, groupOf, isPerson, MAIL, maySee, NOTICE } from './rights.ts'
+import { checkKind, groupOf, isPerson, MAIL, maySee, NOTICE, VOICE } from './rights.ts'
 
 const MAX_CONTENT = 20000
 const MAX_UUID = 64
@@ -117,7 +117,10 @@ export function conversationsOf(school: School, member: Member) {
     const last = messages.at(-1)
     const partner = partnerOf(school, id)
     if (!last || !partner || last.cid <= (school.chat.unlisted.get(sideOf(own, id)) ?? 0)) return []
-    const unread = messages.filter((message) => isUnread(message, own))
+    const position = school.chat.positions.get(sideOf(own, id)) ?? 0
+    // Playing a voice message isn't needed: it has been seen once the member has read beyond it.
+    const isSeen = ({ msg, cid }: ChatMessage) => msg === VOICE && cid <= position
+    const unread = messages.filter((message) => isUnread(message, own) && !isSeen(message))
     const { cid, content, msg, timestamp, type } = last
     return {
       ...partner,
