@@ -9,7 +9,7 @@
  *     isSame: ({ location }) => location === record.location,
  *   })
  */
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { modal } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -24,11 +24,15 @@ import { rowsIn } from './stored'
  * second one.
  */
 export interface Arrival<Data> {
-  /** `isCorrected`: the user has changed the form since the request was sent. */
+  /**
+   * `isCorrected`: the user has changed the form since the request was sent. `mayAsk`: whether the user is still on the
+   * page, and can answer a question.
+   */
   (
     since: number,
     record?: unknown,
     isCorrected?: boolean,
+    mayAsk?: () => boolean,
   ): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
   /** What the request contains; stored while its reply is missing, to recognise the record later. */
   record?: unknown
@@ -77,9 +81,10 @@ export function recentRecord<Row, Sent>(
   { list, time = () => undefined, isOwn = () => true, isSame, record, correct }: Lookup<Row, Sent>,
   answerOf: (row: Row) => unknown = (row) => row,
 ): Arrival<unknown> {
-  const find: Arrival<unknown> = async (since, lost, isCorrected) => {
+  const find: Arrival<unknown> = async (since, lost, isCorrected, mayAsk = () => true) => {
     const reply = await list()
-    if (!succeeded(reply)) {
+    // Some services refuse to answer with an empty list.
+    if (!succeeded(reply) && !isMissing(reply)) {
       reportRefusal(reply)
       return 'unknown'
     }
@@ -93,10 +98,12 @@ export function recentRecord<Row, Sent>(
     if (same) return { status: 200, msg: '已经提交成功', data: answerOf(same) }
     const isKnown = (row: Row) =>
       (holds(row, record) || (lost !== undefined && holds(row, lost))) && isRecent(row)
+    // Without what was sent, only the time can tell.
     const isFormer = (row: Row) =>
-      correct || empty(time(row)) ? isKnown(row) : isSince(row, since - TOLERANCE)
+      correct || lost !== undefined || empty(time(row)) ? isKnown(row) : isSince(row, since - TOLERANCE)
     const former = rows.find(isFormer)
     if (!former) return undefined
+    if (!mayAsk()) return 'unwanted'
     const correction = await correct?.(former)
     if (correction) return { ...correction, data: answerOf(former) }
     const question = '现在的内容与它不同，要另外再提交一份吗？'

@@ -4,18 +4,27 @@ import { merged } from './merge'
 const files = (...names: string[]) => names.map((name) => ({ url: `/uploads/${name}` }))
 const text = (words: string, ...names: string[]) => ({ text: words, list: files(...names) })
 
-it.each<[string, ...Parameters<typeof merged>, unknown]>([
+/** What both have changed; then the result if the user's own change wins, and if the other one does. */
+it.each<[string, unknown, unknown, unknown, boolean, unknown, unknown?]>([
   ['only the other one', 85, 95, 95, false, 85],
   ['only the person', 95, 95, 90, false, 90],
-  ['both, a price', 85, 95, 90, false, undefined],
+  ['both, a price', 85, 95, 90, false, 90, 85],
   ['both, the same', 85, 95, 85, false, 85],
   ['both, the same, typed as text', 8, 7, '8', false, '8'],
   ['both, people', 'b,c,d', 'a,b,c', 'a,b,c,e', true, 'b,c,d,e'],
   ['both, tags', ['新', '甲'], ['甲', '乙'], ['甲', '乙', '丙'], true, ['新', '甲', '丙']],
-  ['both, a title with commas', '甲,丙', '甲,乙', '甲,乙,丁', false, undefined],
+  ['both, a title with commas', '甲,丙', '甲,乙', '甲,乙,丁', false, '甲,乙,丁', '甲,丙'],
   ['both, files', files('a', 'b', 'c'), files('a', 'b'), files('b', 'd'), false, files('b', 'c', 'd')],
   ['text and files', text('新', 'a'), text('旧', 'a'), text('旧', 'a', 'b'), false, text('新', 'a', 'b')],
-  ['both, a text with files', text('新'), text('旧'), text('我的'), false, undefined],
+  [
+    'both, a text with files',
+    text('新', 'a'),
+    text('旧'),
+    text('我的', 'b'),
+    false,
+    text('我的', 'a', 'b'),
+    text('新', 'a', 'b'),
+  ],
   [
     'texts with files, one each',
     [text('新'), text('乙')],
@@ -24,6 +33,7 @@ it.each<[string, ...Parameters<typeof merged>, unknown]>([
     false,
     [text('新'), text('我的')],
   ],
-])('what was changed by %s', (_, newest, opened, edited, isList, together) => {
-  expect(merged(newest, opened, edited, isList)).toEqual(together)
+])('what was changed by %s', (_, newest, opened, edited, isList, own, stored = own) => {
+  const results = [true, false].map((isOwnFirst) => merged(newest, opened, edited, isOwnFirst, isList))
+  expect(results).toEqual([own, stored])
 })

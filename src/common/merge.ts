@@ -22,31 +22,40 @@ const areFiles = (value: unknown): value is AttachItem[] => Array.isArray(value)
 const isRichText = (value: unknown): value is Row => isRecord(value) && areFiles(value.list)
 const areRichTexts = (value: unknown): value is Row[] => Array.isArray(value) && value.every(isRichText)
 
-const isScalar = (value: unknown) => typeof value !== 'object'
+/** A value as people see it: a number is the same as its text, and a file is the one at its address. */
+function looks(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(looks)
+  if (isFile(value)) return value.url || value.path
+  if (isRecord(value)) return Object.entries(value).map(([name, one]) => [name, looks(one)])
+  return toText(value).trim()
+}
 
-/** A number is the same as its text, as a form may contain either. */
-const isSame = (one: unknown, other: unknown) =>
-  isScalar(one) && isScalar(other)
-    ? toText(one) === toText(other)
-    : JSON.stringify(one) === JSON.stringify(other)
+export const looksSame = (one: unknown, other: unknown): boolean =>
+  one === other || JSON.stringify(looks(one)) === JSON.stringify(looks(other))
 
 /**
- * Merges two changes of a value: `opened` is its old state, `newest` the other person's, `edited` the user's. Returns
- * undefined if only the user can decide. `isList` marks a list of codes or names, which may be joined by commas.
+ * Merges two changes of a value: `opened` is its old state, `newest` the other person's, `edited` the user's. Where
+ * only the user can decide, `isOwnFirst` tells whose change to keep. `isList` marks a list of codes or names, which may
+ * be joined by commas.
  */
-export function merged(newest: unknown, opened: unknown, edited: unknown, isList = false): unknown {
-  if (isSame(newest, opened) || isSame(newest, edited)) return edited
-  if (isSame(edited, opened)) return newest
+export function merged(
+  newest: unknown,
+  opened: unknown,
+  edited: unknown,
+  isOwnFirst: boolean,
+  isList = false,
+): unknown {
+  if (looksSame(newest, opened) || looksSame(newest, edited)) return edited
+  if (looksSame(edited, opened)) return newest
   if (isList) {
     const list = mergedList(split(newest), split(opened), split(edited), toText)
     return Array.isArray(newest) ? list : list.join()
   }
   if (areFiles(newest) && areFiles(opened) && areFiles(edited)) return mergedFiles(newest, opened, edited)
   const isRich = [newest, opened, edited].every(isRichText) || [newest, opened, edited].every(areRichTexts)
-  if (!isRich) return undefined
   const [latest, before, own] = [newest, opened, edited].map((value) => Object(value))
   const names = Object.keys(own)
-  const values = names.map((name) => merged(latest[name], before[name], own[name]))
-  if (values.includes(undefined) || names.length !== Object.keys(latest).length) return undefined
+  if (!isRich || names.length !== Object.keys(latest).length) return isOwnFirst ? edited : newest
+  const values = names.map((name) => merged(latest[name], before[name], own[name], isOwnFirst))
   return Array.isArray(own) ? values : Object.fromEntries(names.map((name, at) => [name, values[at]]))
 }

@@ -19,9 +19,14 @@ it('shows both texts before one replaces the other, from where they differ', asy
   const content =
     '标题\n我的：周三会议\n已保存：周四会议\n\n内容\n我的：…老师带好听课记录。周三见\n已保存：…老师带好听课记录。周四见'
   expect(sheet.mock.lastCall?.[0]).toMatchObject({ content })
+  // Who has seen both texts isn't asked again, until there is another one.
+  expect(await takeNewest(form, newest)).toBeUndefined()
+  expect([form.formData.title, sheet.mock.calls.length]).toEqual(['周三会议', 1])
+  stored.formData.title = '周五会议'
   sheet.mockResolvedValueOnce({ errMsg: '', tapIndex: 1 })
   expect(await takeNewest(form, newest)).toBeUndefined()
-  expect(form.formData).toEqual(stored.formData)
+  expect(form.formData).toEqual({ title: '周五会议', content: `${long}周三见` })
+  expect(await takeNewest(form, { read: async () => ({ status: 400, msg: '没有数据' }) })).toBeUndefined()
   expect(await takeNewest(form, { read: async () => ({ status: 500, msg: '' }) })).toMatchObject({
     status: 500,
   })

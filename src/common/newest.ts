@@ -19,7 +19,7 @@
  *
  *   await sending(this, () => decideOn(row, { newest, factsOf, show }, () => this.$fn.api.addReceipt(sent)))
  */
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { plainText } from '@/lib/html/plain'
 import { empty, isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -28,7 +28,7 @@ import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
 import { choose, confirm } from './dialogs'
 import { sameId } from './list'
 import { rowsIn } from './stored'
-import { unsentOf, type Conflict } from './unsent'
+import { pageOf, unsentOf, type Conflict } from './unsent'
 
 export interface Newest {
   /** Reads the stored record and returns the form's fields filled from it; no data if it can't be found. */
@@ -105,13 +105,14 @@ export const pictureText = (url: string) => url && '一张图片'
 
 /** Takes others' changes over into the form. Returns undefined if the form may be sent, else the reason why not. */
 export async function takeNewest(
-  form: object,
+  form: Parameters<typeof pageOf>[0],
   { read, names = {}, texts = {}, mayAsk = true }: Newest,
 ): Promise<Reply<never> | 'unwanted' | undefined> {
   // Whoever has sent a form may leave it before the reply.
   const unsent = unsentOf(form)
   const { data: newest, ...reply } = await read()
-  if (!succeeded(reply)) return reply
+  // If the service has answered that there is no such record, it decides about the change itself.
+  if (!succeeded(reply) && !isMissing(reply)) return reply
   if (!newest) return undefined
   const textOf = (path: string, value: unknown, other: unknown) => {
     const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
@@ -123,10 +124,10 @@ export async function takeNewest(
       textOf(path, both.own, both.stored),
       textOf(path, both.stored, both.own),
     ])
-    return `${names[path] ?? '内容'}\n我的：${own}\n已保存：${stored}`
+    return `${names[path] ?? unsent?.nameOf(path) ?? '内容'}\n我的：${own}\n已保存：${stored}`
   }
   const ask = async (both: Conflict[]) => {
-    if (!mayAsk) return undefined
+    if (!mayAsk || pageOf(form)?.isLeft) return false
     const content = both.map(bothTexts).join('\n\n')
     const chosen = await choose(['用我的', '用已保存的'], {
       title: CHANGED,
@@ -143,6 +144,12 @@ export const changedFacts = (read: Facts, now: Facts): string[] =>
   Object.entries(now).flatMap(([name, value]) => (toText(value) === toText(read[name]) ? [] : name))
 
 export const changedText = (names: string[]) => `${names.join('、')}有变动，请重新查看`
+
+/** Shows which facts have changed, and asks whether to go on. */
+export function acceptFacts(changed: string[], now: Facts): Promise<boolean> {
+  const texts = changed.map((name) => `${name}：${plainText(now[name]) || '无'}`)
+  return confirm(CHANGED, texts.join('\n'), { confirmText: '仍要提交', cancelText: '返回' })
+}
 
 interface Decision<Row> {
   /** Reads the record again. */
@@ -168,20 +175,17 @@ export async function decideOn<Row, Data>(
 ): Promise<Reply<Data> | undefined> {
   const read = factsOf(row)
   const { data, ...reply } = await newest()
-  if (!succeeded(reply)) return reply
-  if (data === undefined) return send(row)
+  if (!succeeded(reply) && !isMissing(reply)) return reply
+  if (!succeeded(reply) || data === undefined) return send(row)
   const now = factsOf(data)
   const others = changedFacts(factsOf(decided ?? row), now)
   const changed = changedFacts(read, now).filter((name) => others.includes(name))
-  if (!changed.length) {
-    const reply = await send(data)
-    // Somebody else may have made the same decision.
-    if (reply?.status !== undefined && !succeeded(reply)) show(data)
-    return reply
+  if (changed.length) {
+    show(data)
+    return (await acceptFacts(changed, now)) ? decideOn(data, { newest, factsOf, show }, send) : undefined
   }
-  show(data)
-  const texts = changed.map((name) => `${name}：${plainText(now[name]) || '无'}`)
-  const options = { confirmText: '仍要提交', cancelText: '返回' }
-  if (!(await confirm(CHANGED, texts.join('\n'), options))) return undefined
-  return decideOn(data, { newest, factsOf, show }, send)
+  const answer = await send(data)
+  // Somebody else may have made the same decision.
+  if (answer?.status !== undefined && !succeeded(answer)) show(data)
+  return answer
 }

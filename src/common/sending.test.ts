@@ -2,12 +2,14 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref, type ComponentPublicInstance } from 'vue'
 import type { AttachItem } from '@/kit/attach/item'
 import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
+import { isLocked } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
 import { act, saveRecord, sending } from './sending'
+import { keepUnsent } from './unsent'
 
 const accepted = async () => ({ status: 200 })
 
@@ -72,15 +74,15 @@ it.each<[string, () => Promise<Reply>]>([
   ['is refused', async () => ({ status: 400 })],
   ['breaks', () => Promise.reject(new Error('broken'))],
 ])('locks the form while it is being saved, until that %s', async (_, answer) => {
-  const { page } = mountPage({ render: () => h('div', [h('form')]) })
-  const form: HTMLFormElement = page.$el.querySelector('form')
+  const { page } = mountPage({ data: () => ({ title: '' }) })
+  keepUnsent(page as typeof page & { title: string }, ['title'])
   const sent = deferred<void>()
   const saved = saveRecord(page, () => sent.promise.then(answer), {})
   await saveRecord(page, accepted, {})
-  expect(form.inert).toBe(true)
+  expect(isLocked(page.$page)).toBe(true)
   sent.resolve()
   await saved.catch(() => undefined)
-  expect(form.inert).toBe(false)
+  expect(isLocked(page.$page)).toBe(false)
 })
 
 it.each<[Reply, object, string | undefined]>([

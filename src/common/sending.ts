@@ -53,7 +53,7 @@ interface Refusals {
 interface SendOptions<Data> extends Refusals {
   /** The page's `btnText` while the request runs. */
   btnText?: string
-  /** Text of the loading indicator; without it none shows. */
+  /** Text of the loading indicator, which stays with the page; without it none shows. */
   loading?: string
   /** For a page that stays open after a success and may send again: a pop-up, a comment box, a row's action. */
   stays?: boolean
@@ -97,6 +97,15 @@ const isAccepted = <Data>(
   { needsData }: { needsData?: boolean },
 ): reply is Reply<Data> & { data: Data } => succeeded(reply) && !(needsData && empty(reply.data))
 
+/** Whether the user has gone back from the page that contains this component. */
+export const hasLeft = (part: Part): boolean => Boolean(pageOf(part)?.isLeft)
+
+/** Says how a request ended. Whoever has gone on to another page is told which one this is about. */
+function tell(part: Part, text?: string, time?: number): void {
+  const title = hasLeft(part) && pageOf(part)?.title
+  toast(title && text ? `${title}：${text}` : text, time)
+}
+
 /** Components whose last request got no reply. */
 const withoutAnswer = new WeakSet<object>()
 
@@ -109,47 +118,70 @@ export async function sending<Data>(
   if (!canSend(page, options)) return undefined
   const unsent = options.isAside ? undefined : unsentOf(page)
   const caption = page.btnText
-  let isLocked = false
   page.isSending = true
   if (options.btnText) page.btnText = options.btnText
+  if (options.loading) feedback.loading({ title: options.loading, ofPage: true })
+  const outcome = carryOut(page, unsent, request, options)
+  const isDone = outcome.then(
+    (reply) => reply !== undefined && isAccepted(reply, options),
+    () => false,
+  )
+  // Safari doesn't focus a tapped button: the focus would move from the locked field to any control nearby.
+  if (unsent) usedControl()?.focus({ preventScroll: true })
+  unsent?.follow(isDone, !options.stays)
   try {
-    const { arrived } = options
-    const lost = unsent?.lost
-    const former = lost && arrived && (await arrived(lost.at, lost.record, unsent.isCorrected))
-    if (former === 'unknown') return {}
-    if (former === 'unwanted') return undefined
-    const halt = options.newest && (await takeNewest(page, options.newest))
-    if (halt === 'unwanted') {
-      // The list still shows the record without the other changes.
-      refreshListAround(page)
-      return undefined
-    }
-    if (halt) {
-      reportRefusal(halt)
-      return halt
-    }
-    if (options.loading) feedback.loading({ title: options.loading, mask: true })
-    const reply = former || (await sendOnce(unsent, request, arrived))
-    if (!reply) return undefined
-    const isDone = isAccepted(reply, options)
-    if (!isDone) reportRefusal(reply)
-    else if (former) toast(reply.msg)
-    // If the session has ended, the request failed because of that: ask the user to sign in again.
-    if (!isDone && !options.forAll) mustSignIn()
-    isLocked = isDone && !options.stays
-    if (isDone) unsent?.settle()
-    // Without a status, the session has ended, maybe because of the earlier request.
-    else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
-    // Somebody else may have changed the record.
-    else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
-    if (reply.isLost) withoutAnswer.add(page)
-    else withoutAnswer.delete(page)
-    return reply
+    return await outcome
   } finally {
-    page.isSending = isLocked
+    // A panel may show another record by now.
+    const isShown = !unsent || unsentOf(page)?.item === unsent.item
+    if (isShown) page.isSending = (await isDone) && !options.stays
     if (options.btnText) page.btnText = caption
-    if (options.loading) feedback.hideLoading()
+    if (options.loading && !hasLeft(page)) feedback.hideLoading()
   }
+}
+
+async function carryOut<Data>(
+  page: Page,
+  unsent: ReturnType<typeof unsentOf>,
+  request: () => Promise<Reply<Data> | undefined>,
+  options: SendOptions<Data>,
+): Promise<Reply<Data> | undefined> {
+  const { arrived } = options
+  const lost = unsent?.lost
+  const mayAsk = () => !hasLeft(page)
+  const former = lost && arrived && (await arrived(lost.at, lost.record, unsent.isCorrected, mayAsk))
+  if (former === 'unknown') return {}
+  const known = former === 'unwanted' ? undefined : former
+  const halt = former === 'unwanted' ? former : options.newest && (await takeNewest(page, options.newest))
+  // The list still shows the record without the other changes.
+  if (halt === 'unwanted' && !former) refreshListAround(page)
+  if (halt && halt !== 'unwanted') {
+    reportRefusal(halt)
+    return halt
+  }
+  const reply = halt ? undefined : known || (await sendOnce(unsent, request, arrived))
+  if (!reply) {
+    if (hasLeft(page)) tell(page, '没有提交，内容已保留')
+    return undefined
+  }
+  const isDone = isAccepted(reply, options)
+  if (!isDone) tellRefusal(page, reply)
+  else if (known) tell(page, reply.msg)
+  // If the session has ended, the request failed because of that: ask the user to sign in again.
+  if (!isDone && !options.forAll) mustSignIn()
+  if (isDone) unsent?.settle()
+  // Without a status, the session has ended, maybe because of the earlier request.
+  else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
+  // Somebody else may have changed the record.
+  else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
+  if (reply.isLost) withoutAnswer.add(page)
+  else withoutAnswer.delete(page)
+  return reply
+}
+
+function tellRefusal(page: Page, reply: Reply<unknown>): void {
+  if (!hasLeft(page)) reportRefusal(reply)
+  else tell(page, reply.isLost ? '没有收到回复，内容已保留' : reply.msg || '提交失败')
 }
 
 /** Marks the request as unanswered before it goes out, since the app may be closed before the reply arrives. */
@@ -182,11 +214,11 @@ export async function act<Data>(
 ): Promise<(Reply<Data> & { data: Data }) | undefined> {
   const reply = await sending(page, request, { stays: true, ...options })
   if (!reply || !isAccepted(reply, options)) return undefined
-  toast(notice ?? reply.msg, noticeTime)
+  tell(page, notice ?? reply.msg, noticeTime)
   return reply
 }
 
-interface SaveOptions<Data> extends ActOptions<Data> {
+export interface SaveOptions<Data> extends ActOptions<Data> {
   /** The event sent to the page that opened this one, with the reply or the result of `payload`. */
   event?: PageEvent
   payload?: (reply: Reply<Data>) => unknown
@@ -194,29 +226,17 @@ interface SaveOptions<Data> extends ActOptions<Data> {
   more?: () => unknown[]
 }
 
-/** What is typed after the request has gone out would be lost when the page closes. Returns how to go on typing. */
-function lockForms({ $el }: Pick<ComponentPublicInstance, '$el'>): () => void {
-  const forms: HTMLFormElement[] = $el instanceof Element ? [...$el.querySelectorAll('form')] : []
-  const lock = (inert: boolean) => forms.forEach((form) => Object.assign(form, { inert }))
-  // Safari doesn't focus a tapped button: the focus would move from the locked field to any control nearby.
-  usedControl()?.focus({ preventScroll: true })
-  lock(true)
-  return () => lock(false)
-}
-
 /** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveRecord<Data>(
-  page: Page & Pick<ComponentPublicInstance, '$' | '$el' | 'eventChannel'>,
+  page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
   request: () => Promise<Reply<Data> | undefined>,
   { event, payload = (reply) => reply, more = () => [], ...options }: SaveOptions<Data>,
 ): Promise<void> {
   const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
-  const unlock = page.isSending ? undefined : lockForms(page)
-  const reply = await act(page, request, { stays: false, ...options, noticeTime }).finally(() => {
-    if (!page.isSending) unlock?.()
-  })
+  const reply = await act(page, request, { stays: false, ...options, noticeTime })
   if (!reply) return
-  if (event && !empty(reply.data)) page.eventChannel.emit(event, payload(reply), ...more())
+  if (event && ('record' in reply || !empty(reply.data)))
+    page.eventChannel.emit(event, payload(reply), ...more())
   if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
   else closePage(page)
 }

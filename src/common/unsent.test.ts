@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { noticesIn } from '@/kit/kept/kept'
+import { isLocked, noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { storage } from '@/runtime/storage'
@@ -46,9 +46,18 @@ function openForm(id: number | string = 7, options: Options = {}, title = startV
   return { form, close, notice, tap }
 }
 
+const field = document.body.appendChild(document.createElement('textarea'))
+
+/** As if the user had typed it; `change` only as if it was chosen. */
 async function type(form: ReturnType<typeof openForm>['form'], content: string) {
-  dispatchEvent(new Event('keydown'))
+  field.dispatchEvent(new Event('input', { bubbles: true }))
   form.formData.content = content
+  await nextTick()
+}
+
+async function change(form: object, changes: object) {
+  dispatchEvent(new Event('keydown'))
+  Object.assign(form, changes)
   await nextTick()
 }
 
@@ -82,70 +91,129 @@ it.each([
   expect(open().form.formData.content).toBe('')
 })
 
-it.each([
-  ['outlasts a reload, an expired session and a notification', false, false],
-  ['is given up by going back', true, false],
-  ['outlasts going back while it is being sent', true, true],
-])('a choice in a stored record %s', async (_, isLeft, isSending) => {
-  const { form, close } = openForm(7, { whileOpen: true })
-  await type(form, '明天上午体检')
+interface Way {
+  hasLeft?: boolean
+  isSending?: boolean
+  isTyped?: boolean
+  files?: object[]
+  stored?: boolean
+}
+
+it.each<[string, Way, boolean]>([
+  ['outlasts a reload, an expired session and a notification', { hasLeft: false }, true],
+  ['is given up by going back', {}, false],
+  ['outlasts going back while it is being sent', { isSending: true }, true],
+  ['outlasts going back with something typed', { isTyped: true }, true],
+  ['outlasts going back with an uploaded file', { files: [{ url: '/uploads/1.jpg' }] }, true],
+  ['outlasts going back in a new record', { stored: false }, true],
+])('a choice %s', async (_, way, isKept) => {
+  const { hasLeft = true, isSending = false, isTyped = false, files = [], stored = true } = way
+  const { form, close } = openForm(7, { stored })
+  if (isTyped) await type(form, '体检')
+  await change(form.formData, { title: '放假' })
+  await change(form, { files })
   vi.advanceTimersByTime(SAVE_DELAY)
   expect(storage.get(ITEM)).toBeDefined()
-  form.$page.isLeft = isLeft
+  form.$page.isLeft = hasLeft
   form.isSending = isSending
   close()
-  expect(storage.get(ITEM) === undefined).toBe(isLeft && !isSending)
+  expect(storage.get(ITEM) !== undefined).toBe(isKept)
 })
 
 describe('what comes back', () => {
-  const begin = async (options?: Options, title?: string) => {
-    const { form, close } = openForm(7, options, title)
-    await type(form, '明天上午体检')
-    close()
-  }
-
-  it('says so, and is dropped without what was typed since', async () => {
-    await begin()
+  it('says so, and is taken out without what was typed or added since', async () => {
+    const first = openForm()
+    await type(first.form, '明天上午体检')
+    await change(first.form, { files: [{ url: '/uploads/old.jpg' }] })
+    await change(first.form.formData, { title: '体检' })
+    first.close()
     const { form, notice, tap, close } = openForm()
     expect(notice()?.text).toBe('已恢复上次未提交的内容')
-    dispatchEvent(new Event('keydown'))
-    form.formData.title = '体检'
-    await nextTick()
+    await type(form, '后天上午体检')
+    await change(form, { files: [...form.files, { url: '/uploads/new.jpg' }] })
     await tap('不要了')
-    expect(form.formData).toMatchObject({ title: '体检', content: '' })
+    const left = {
+      formData: { title: '12月27日通知', content: '后天上午体检' },
+      files: [{ url: '/uploads/new.jpg' }],
+    }
+    expect(form).toMatchObject(left)
     expect(notice()).toBeUndefined()
     close()
-    expect(openForm().form.formData).toMatchObject({ title: '体检', content: '' })
+    expect(openForm().form).toMatchObject(left)
   })
 
-  it.each<[string, Options, Options, string, boolean]>([
-    ['the field was changed by somebody else', { stored: true }, { stored: true }, '晚上开会', true],
-    ['only another field was changed', { stored: true }, { stored: true }, '', false],
-    ['the letter that it answers was changed', { answers: '水管漏水' }, { answers: '水管爆裂' }, '', true],
-    ['the letter is the same', { answers: '水管漏水' }, { answers: '水管漏水' }, '', false],
-    ['a default of something new has moved', {}, {}, '晚上开会', false],
-  ])('is only offered where its record has moved: %s', async (_, before, now, content, isOffered) => {
-    await begin(before)
-    const { page } = mountPage({ data: () => ({ formData: { title: '新标题', content }, files: [] }) })
+  it('replaces what others have changed only after the user was asked, once', async () => {
+    const first = openForm(7, { stored: true })
+    await type(first.form, '明天上午体检')
+    first.close()
+    const stored = { formData: { ...startValues().formData, content: '晚上开会' }, files: [] }
+    const { page, close } = mountPage({ data: () => stored })
     const form = page as ReturnType<typeof openForm>['form']
-    keepUnsent(form, ['formData', 'files'], { about: [7], ...now })
-    const [notice] = noticesIn(page.$page)
-    expect(form.formData.content).toBe(isOffered ? content : '明天上午体检')
-    expect(notice.text).toBe(isOffered ? '内容已有更新，可恢复未提交的修改' : '已恢复上次未提交的内容')
-    if (isOffered) notice.actions[0].run()
-    expect(form.formData).toMatchObject({ title: '新标题', content: '明天上午体检' })
+    keepUnsent(form, ['formData', 'files'], { about: [7], stored: true })
+    expect(form.formData.content).toBe('明天上午体检')
+    const newest = { formData: { ...stored.formData, content: '晚上开会' }, files: [] }
+    const ask = vi.fn(async () => undefined)
+    expect(await unsentOf(form)?.update(newest, async () => false)).toBe(false)
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(false)
+    expect(ask).toHaveBeenCalledWith([{ path: 'formData.content', own: '明天上午体检', stored: '晚上开会' }])
+    expect(await unsentOf(form)?.update(newest, ask)).toBe(true)
+    close()
+    const again = openForm(7, { stored: true })
+    expect(await unsentOf(again.form)?.update(newest, ask)).toBe(true)
+    expect([ask.mock.calls.length, again.form.formData.content]).toEqual([1, '明天上午体检'])
   })
 
-  it('is offered again after it was neither taken nor dropped', async () => {
-    await begin({ answers: 1 })
-    const second = openForm(7, { answers: 2 })
-    dispatchEvent(new Event('keydown'))
-    second.form.formData.title = '体检'
+  it('remembers what it was written about', async () => {
+    const first = openForm(7, { answers: { 内容: '水管漏水' } })
+    await type(first.form, '已修好')
+    first.close()
+    const { form } = openForm(7, { answers: { 内容: '水管爆裂' } })
+    expect([form.formData.content, unsentOf(form)?.answered]).toEqual(['已修好', { 内容: '水管漏水' }])
+    unsentOf(form)?.settle()
+  })
+
+  it('leaves out a day that has passed meanwhile, and a secret, and names both', async () => {
+    vi.setSystemTime('2026-12-28 10:00')
+    const names = { 'formData.title': '开始时间', 'formData.idcard': '身份证号' }
+    const begin = async (day: string) => {
+      const { form, close } = openForm(7, { names }, '')
+      await type(form, '发烧')
+      await change(form.formData, { title: day, idcard: '3400' })
+      close()
+    }
+    await begin('2026-12-28 14:00')
+    vi.setSystemTime('2026-12-29 10:00')
+    const { form, notice, close } = openForm(7, { names }, '')
     await nextTick()
-    second.close()
-    const third = openForm(7, { answers: 2 })
-    await third.tap('恢复')
-    expect(third.form.formData).toMatchObject({ title: '体检', content: '明天上午体检' })
+    expect(form.formData).toEqual({ title: '', content: '发烧', idcard: '' })
+    expect(notice()?.text).toBe('已恢复上次未提交的内容，请重新填写开始时间、身份证号')
+    close()
+    // A day that was over when it was chosen is meant.
+    await begin('2026-12-24 14:00')
+    expect(openForm(7, {}, '').form.formData.title).toBe('2026-12-24 14:00')
+  })
+})
+
+describe('a form that is opened again while it is being sent', () => {
+  it.each<[string, Reply, boolean, string]>([
+    ['is empty after a success', { status: 200 }, false, ''],
+    ['shows what was saved', { status: 200 }, true, '明天上午体检'],
+    ['is free again after a refusal', { status: 400 }, true, '明天上午体检'],
+  ])('%s', async (_, outcome, stored, content) => {
+    const first = openForm(7, { stored })
+    await type(first.form, '明天上午体检')
+    const reply = deferred<Reply>()
+    const sent = sending(first.form, () => reply.promise)
+    first.form.$page.isLeft = true
+    first.close()
+    const { form, notice } = openForm(7, { stored })
+    expect([form.isSending, isLocked(form.$page), notice()]).toEqual([true, true, undefined])
+    reply.resolve(outcome)
+    await sent
+    await nextTick()
+    expect([form.isSending, isLocked(form.$page), form.formData.content]).toEqual([false, false, content])
+    expect(notice() !== undefined).toBe(outcome.status !== 200)
+    unsentOf(form)?.settle()
   })
 })
 
@@ -157,24 +225,6 @@ it('says what came back also after the page has read its record again', async ()
   form.formData = { ...startValues().formData }
   keepUnsent(form, ['formData', 'files'], { about: [7], secret: ['idcard'] })
   expect([form.formData.content, notice()?.text]).toEqual(['明天上午体检', '已恢复上次未提交的内容'])
-})
-
-it.each([
-  ['stays when another field was saved', 'title', false, true],
-  ['goes when something else was sent in its place', 'content', false, false],
-  ['goes with the page if it was a choice', 'title', true, false],
-] as const)('an offered text %s', async (_, field, whileOpen, isKept) => {
-  const first = openForm(7, { answers: 1 })
-  await type(first.form, '明天上午体检')
-  first.close()
-  const second = openForm(7, { answers: 2, whileOpen })
-  dispatchEvent(new Event('keydown'))
-  second.form.formData[field] = '改期'
-  await nextTick()
-  await sending(second.form, async () => ({ status: 200 }))
-  second.form.$page.isLeft = true
-  second.close()
-  expect(openForm(7, { answers: 2 }).notice() !== undefined).toBe(isKept)
 })
 
 describe('an editor takes over what others have changed', () => {
@@ -211,40 +261,6 @@ describe('an editor takes over what others have changed', () => {
     const ask = vi.fn(async () => undefined)
     expect(await unsentOf(form)?.update(newest, ask)).toBe(true)
     expect(form.files).toEqual([{ url: '/uploads/2.jpg' }, { url: '/uploads/1.jpg' }])
-  })
-})
-
-describe('after the user was asked about a change, and went back', () => {
-  const [mine, theirs] = [{ url: '/uploads/1.jpg' }, { url: '/uploads/2.jpg' }]
-
-  /** Opens the form with the record that the previous page has, which may be outdated. */
-  function open(title: string, files: object[]) {
-    const { page, close } = mountPage({ data: () => ({ formData: { title }, files }) })
-    const form = page as typeof page & { formData: { title: string }; files: object[] }
-    keepUnsent(form, ['formData', 'files'], { about: [7], stored: true })
-    return { form, close, notice: noticesIn(page.$page).at(0) }
-  }
-
-  it.each([
-    ['the newest record', '周四开会', [theirs]],
-    ['an older one', '开会', []],
-  ])('what is restored over %s goes out without a second question', async (_, title, files) => {
-    const first = open('开会', [])
-    dispatchEvent(new Event('keydown'))
-    Object.assign(first.form, { formData: { title: '周三开会' }, files: [mine] })
-    await nextTick()
-    const newest = { formData: { title: '周四开会' }, files: [theirs] }
-    const ask = vi.fn(async () => undefined)
-    expect(await unsentOf(first.form)?.update(newest, ask)).toBe(false)
-    first.close()
-
-    const { form, notice } = open(title, files)
-    expect(form.formData.title).toBe(title)
-    notice?.actions[0].run()
-    await nextTick()
-    expect(await unsentOf(form)?.update(newest, ask)).toBe(true)
-    expect(ask).toHaveBeenCalledOnce()
-    expect(form).toMatchObject({ formData: { title: '周三开会' }, files: [theirs, mine] })
   })
 })
 
@@ -397,9 +413,14 @@ it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
   const first = openForm()
   await type(first.form, '体检')
   // The app is closed while the request is running.
-  void send(first.form, [], () => deferred<Reply<Row>>().promise)
+  const lost = deferred<Reply<Row>>()
+  const sent = send(first.form, [], () => lost.promise)
   await nextTick()
   first.close()
+  const entry = storage.get(ITEM)
+  lost.resolve({ status: 200 })
+  await sent
+  storage.set(ITEM, entry)
 
   const { form } = openForm()
   const now = Math.floor(Date.now() / 1000)

@@ -1,40 +1,34 @@
 /**
- * Keeps what was typed into a form but not sent, and restores it when the form is opened again.
+ * Keeps what was typed, uploaded or chosen in a form until it is sent, and restores it when the form is opened again.
  *
- *   onLoad({ id = '' }) {
- *     this.editid = id
- *     keepUnsent(this, ['formData', 'annexList'], { about: [id], stored: Boolean(id) })
- *   }
+ * Forms use it through `openForm` (see `form.ts`). Call it directly where there is nothing to send, or no form: a chat's
+ * draft, a comment box, a page that hands its values back to an editor.
  *
- * Call it when the form is filled with its start values: the defaults, or the stored record. Later changes are kept for
- * a week. When they are restored, the page or panel says so, with a button that brings the start values back. `sending`
- * deletes them after a success. A panel calls it just before it opens, with a word of its own in `about`, such as
- * ['reply', row.id]. Forms that parents fill in for a child add the child's code.
+ *   keepUnsent(this, ['formData', 'annexList'], { about: [id], stored: Boolean(id) })
  *
- * The options for each kind of form:
- *
- *   a new record                                    none, as the defaults may be different the next time
- *   the text of a stored record: a notice, a log    `stored`: if others have changed the text meanwhile, the user's
- *                                                   version isn't restored, but offered
- *   a reply, an opinion, a rating, handed in work   `stored` and `answers`: the same if what it answers has changed
- *   settings, choices, decisions about people       `stored` and `whileOpen`: kept after a reload, a notification or an
- *                                                   expired session, but not after the user has gone back
- *
- * How an editor takes over others' changes before it saves: see `newest.ts`.
+ * Call it when the fields have their start values: the defaults, or the stored record. Changes are kept for a week. When
+ * they are restored, the page or panel says so, with a button that takes them out again. A panel calls it just before it
+ * opens, with a word of its own in `about`, such as ['reply', row.id]. Forms that parents fill in for a child add the
+ * child's code.
  */
 import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
-import { addKept, removeKept, type KeptForm, type KeptNotice } from '@/kit/kept/kept'
+import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
+import { plainText } from '@/lib/html/plain'
 import { currentMember } from '@/lib/http'
+import { date } from '@/lib/time'
 import { isRecord, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { device } from '@/runtime/device'
 import { pages } from '@/runtime/pages'
 import { storage } from '@/runtime/storage'
 import type { Loose } from '@/store'
-import { merged } from './merge'
+import { looksSame, merged } from './merge'
 import { signOutCount, typedItem, typedItems } from './typed-items'
 
-type Part = Pick<ComponentPublicInstance, '$' | '$page' | '$parent' | '$watch' | 'isSending'>
+type Part = Pick<
+  ComponentPublicInstance,
+  '$' | '$nextTick' | '$page' | '$parent' | '$refs' | '$watch' | 'isSending'
+>
 
 /** A request that went out and got no reply. */
 interface Lost {
@@ -53,9 +47,12 @@ interface Entry {
   changes: Record<string, unknown>
   /** The stored record's values of these fields when they were changed, as JSON. */
   against?: Record<string, string>
+  /** What the text was written about, as JSON. */
   answers?: string
-  /** Values that others had saved meanwhile, as JSON: the user was asked about them, and went back to the form. */
-  shown?: Record<string, string>
+  /** Whether something was typed or uploaded, rather than only chosen. */
+  isWritten?: boolean
+  /** Paths of fields that were filled in, but must not be stored. */
+  unstored?: string[]
   lost?: Lost
 }
 
@@ -68,7 +65,7 @@ export interface Conflict {
 
 type Answer = 'own' | 'stored'
 
-interface Options {
+export interface KeepOptions {
   /** Identifies the record among others of its kind, by its id or the child's code. */
   about?: (Loose | undefined)[]
   /** Fields that this form doesn't change. */
@@ -89,12 +86,15 @@ interface Options {
   whose?: string[]
   /** The paths of fields that are filled in from another record, such as a sibling's. They are kept with the text. */
   prefilled?: () => string[]
-  /** Whether the start values come from a stored record, which others may change. */
+  /** Labels of the fields, by path, where the form's rows don't tell them. */
+  names?: Record<string, string>
+  /**
+   * Whether the start values come from a stored record, which others may change. Choices alone are then given up when
+   * the user goes back.
+   */
   stored?: boolean
   /** What the text replies to or judges, such as the letter or the homework. */
   answers?: unknown
-  /** Whether going back, or closing the panel, discards unsent changes. */
-  whileOpen?: boolean
   /** Called after unsent changes were restored, immediately or later, to update what depends on them. */
   onRestored?: () => unknown
 }
@@ -102,12 +102,19 @@ interface Options {
 const SAVE_DELAY = 500
 const LIFETIME = 7 * 86_400_000
 const BLANK = ['""', 'null', '[]', '{}']
+/** How much of a text a question shows. */
+const SHOWN_LENGTH = 40
+const RESTORED = '已恢复上次未提交的内容'
+const TEXT_FIELDS =
+  'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
 
 /** Text typed while nobody is signed in. It is never written to storage. */
 const unsigned = new Map<string, Entry>()
 const forms = new Map<object, Unsent>()
 /** Closed forms of pages that are still open, such as those in the rows of a list. */
 const gone = new WeakMap<object, Map<string, Unsent>>()
+/** Whether the requests that are running succeed, by form. */
+const running = new Map<string, Promise<boolean>>()
 
 /** The page that contains this component: only the page itself has `$page`. */
 export const pageOf = (part: Pick<Part, '$page' | '$parent'>): Part['$page'] =>
@@ -127,6 +134,12 @@ const isRecent = (entry: unknown) => isRecord(entry) && clock.now() - Number(ent
 const isCurrent = (entry: unknown): entry is Entry =>
   isRecord(entry) && isRecord(entry.changes) && isRecent(entry)
 
+/** Whether a day was still to come when it was chosen, and is over now. */
+function hasPassed(value: unknown, chosenAt: number): boolean {
+  const [day] = /^\d{4}-\d{2}-\d{2}/.exec(toText(value)) ?? []
+  return day !== undefined && day >= date('yy-mm-dd', chosenAt) && day < date('yy-mm-dd')
+}
+
 /** Restores one field of the form, unless the object that contains it is missing by now. */
 function fillIn(part: object, path: string, value: unknown): void {
   const [field, name] = path.split(/\.(.*)/s)
@@ -140,6 +153,9 @@ type Texts = Map<string, string>
 
 const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
 
+const isSameText = (one: string, other: string | undefined) =>
+  one === other || (other !== undefined && looksSame(valueOf(one), valueOf(other)))
+
 /** Keeps the unsent text of one form. */
 class Unsent {
   /** The fields as they were when the record was loaded. */
@@ -147,14 +163,13 @@ class Unsent {
   /** The same, updated with default values that were set later. */
   private start: Texts
   private readonly changes: Texts = new Map()
-  /** Earlier changes that weren't restored automatically, as the record has changed since. The user can restore them. */
-  private offered?: Entry
-  /** Paths of the earlier changes that were restored. */
-  private restored: string[] = []
-  private shown: Entry['shown'] = {}
+  /** The earlier changes that were restored. */
+  private readonly restored: Texts = new Map()
   private lastLost?: Lost
   /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
   private isTouched = false
+  private isWritten = false
+  private answers?: string
   private timer?: Timer
   private readonly signOuts = signOutCount()
   private readonly unwatch: () => void
@@ -163,13 +178,14 @@ class Unsent {
   constructor(
     private readonly part: Part,
     private readonly fields: string[],
-    private readonly options: Options,
+    private readonly options: KeepOptions,
     private readonly member: string,
     readonly item: string,
     former?: Unsent,
   ) {
     this.start = this.read()
     this.opened = new Map(this.start)
+    if (options.answers !== undefined) this.answers = textOf(options.answers)
     this.kept = addKept(part, {
       page: pageOf(part),
       onPanelClosed: () => this.onLeft(),
@@ -186,6 +202,21 @@ class Unsent {
 
   get isInPanel(): boolean {
     return Boolean(this.kept.panel)
+  }
+
+  /** What the text was written about. That may have changed since. */
+  get answered(): unknown {
+    return this.answers === undefined ? undefined : valueOf(this.answers)
+  }
+
+  set answered(facts: unknown) {
+    this.answers = textOf(facts)
+    this.save()
+  }
+
+  /** Closes the panel that contains the form, unless it shows another record by now. */
+  closePanel(): void {
+    if (forms.get(this.part)?.item === this.item) this.kept.panel?.shut()
   }
 
   get lost(): Lost | undefined {
@@ -215,33 +246,66 @@ class Unsent {
     )
   }
 
+  /** The filled-in fields of the unanswered request, as JSON, by path. */
+  private get sent(): Texts {
+    const sent = this.lastLost?.written?.filter(([, text, isChanged]) => isChanged && !BLANK.includes(text))
+    return new Map(sent?.map(([path, text]) => [path, text]))
+  }
+
+  /** What the unanswered request contained, for people to read. */
+  get sentText(): string {
+    return [...this.sent]
+      .flatMap(([path, text]) => {
+        const [name, value] = [this.nameOf(path), plainText(valueOf(text))]
+        return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
+      })
+      .join('\n')
+  }
+
+  /** Whether a record has the values that were filled in when the unanswered request was sent. */
+  wasSentAs(fields: object): boolean {
+    const stored = this.read(fields)
+    const sent = [...this.sent]
+    return sent.length > 0 && sent.every(([path, text]) => isSameText(text, stored.get(path) ?? text))
+  }
+
+  /** Whether the form still has something of the unanswered request, so that it was only corrected. */
+  get isSameMatter(): boolean {
+    const now = this.read()
+    return [...this.sent].some(([path, text]) => isSameText(text, now.get(path)))
+  }
+
+  /** The label of a field's row. */
+  nameOf(path: string): string | undefined {
+    const { form } = this.part.$refs
+    const rows = isRecord(form) && Array.isArray(form.rows) ? form.rows : []
+    const row = rows.find(({ name }) => [name].flat().join('.') === path.replace(/^[^.]*\./, ''))
+    return this.options.names?.[path] ?? (toText(row?.label).replace(/[:：]$/, '') || undefined)
+  }
+
   /** Called after a success. When the page then empties the form, that isn't a change by the user. */
   settle(): void {
-    const { offered } = this
-    const others = Object.entries(offered?.changes ?? {}).filter(([path]) => !this.changes.has(path))
     this.lastLost = undefined
     // The service may store the text differently, trimmed for example, so wait for the record to be read again.
     this.opened.clear()
     this.giveUp()
-    if (!offered || !others.length) return
-    // Keep offering the earlier text of other fields than the ones just saved.
-    this.offer({ ...offered, changes: Object.fromEntries(others) })
-    this.save()
   }
 
   /** Discards the changes, but remembers an unanswered request: otherwise the next one could create a duplicate. */
   giveUp(): void {
     this.start = this.read()
     this.changes.clear()
-    this.offered = undefined
-    this.shown = {}
+    this.restored.clear()
     this.isTouched = false
+    this.isWritten = false
     this.kept.notice = undefined
     this.save()
   }
 
-  onTouch(page?: { id: number }): void {
-    if (!page || page.id === pageOf(this.part)?.id) this.isTouched = true
+  onTouch(page?: { id: number }, isTyping = false): void {
+    if (page && page.id !== pageOf(this.part)?.id) return
+    this.isTouched = true
+    this.isWritten ||= isTyping
   }
 
   /** Stores changes now that would otherwise be stored after a short delay. */
@@ -249,10 +313,50 @@ class Unsent {
     if (this.timer !== undefined) this.save()
   }
 
-  /** What is being sent isn't discarded, as the request may fail. After a success, no changes are left. */
+  /**
+   * Locks the form until its request has an outcome, as what is typed meanwhile wouldn't be sent. Whoever opens it again
+   * before that finds it locked, too. A page that is about to close `stays` locked.
+   */
+  follow(outcome: Promise<boolean>, stays: boolean): void {
+    running.set(this.item, outcome)
+    this.kept.isLocked = true
+    void outcome.then((isDone) => {
+      if (running.get(this.item) === outcome) running.delete(this.item)
+      this.kept.isLocked = stays && isDone
+    })
+  }
+
+  private async awaitOutcome(outcome: Promise<boolean>): Promise<void> {
+    const { notice } = this.kept
+    this.kept.notice = undefined
+    this.kept.isLocked = this.part.isSending = true
+    const isDone = await outcome
+    if (forms.get(this.part) !== this) return
+    this.kept.isLocked = this.part.isSending = false
+    if (!isDone) this.kept.notice = notice
+    else if (this.options.stored) this.takeAsSaved()
+    else this.empty()
+  }
+
+  /** The form shows what was saved: later changes count from there. */
+  private takeAsSaved(): void {
+    for (const [path, text] of this.read()) this.opened.set(path, text)
+    this.lastLost = undefined
+    this.giveUp()
+  }
+
+  /** Puts the start values back. */
+  empty(): void {
+    for (const path of this.changes.keys()) fillIn(this.part, path, valueOf(this.start.get(path) ?? 'null'))
+    this.lastLost = undefined
+    this.giveUp()
+  }
+
   private onLeft(): void {
+    const hasFiles = () => [...this.changes.values()].some((text) => /"url":"[^"]/.test(text))
+    // What is being sent isn't discarded, as the request may fail. After a success, no changes are left.
     const isBeingSent = this.part.isSending && this.changes.size > 0
-    if (this.options.whileOpen && !isBeingSent) this.giveUp()
+    if (this.options.stored && !this.isWritten && !isBeingSent && !hasFiles()) this.giveUp()
   }
 
   /** Stops watching the form. `hasLeft` means that the user went back from the page. */
@@ -264,9 +368,13 @@ class Unsent {
 
   /**
    * Takes others' changes over into the form, but keeps the user's own. `ask` gets the fields that both have changed
-   * and that can't be merged; without an answer, the form stays as it is and the result is false.
+   * and that can't be merged. If the user wants to look at the form first, the result is false, and the same question
+   * isn't asked again. `ask` returns false if it couldn't ask.
    */
-  async update(newest: object, ask: (both: Conflict[]) => Promise<Answer | undefined>): Promise<boolean> {
+  async update(
+    newest: object,
+    ask: (both: Conflict[]) => Promise<Answer | undefined | false>,
+  ): Promise<boolean> {
     const moved = [...this.read(newest)].flatMap(([path, text]) => {
       const opened = this.opened.get(path)
       const edited = this.changes.get(path)
@@ -279,15 +387,16 @@ class Unsent {
     const answer = both.length
       ? await ask(both.map(({ path, own, stored }) => ({ path, own: valueOf(own), stored: valueOf(stored) })))
       : 'own'
+    if (answer === false) return false
+    for (const { path, text } of answer ? moved : both) {
+      this.opened.set(path, text)
+      this.start.set(path, text)
+    }
     if (!answer) {
-      const shown = both.filter(({ path }) => this.isStorable(path))
-      this.shown = Object.fromEntries(shown.map(({ path, text }) => [path, text]))
       this.save()
       return false
     }
     for (const { path, text, edited, [answer]: value } of moved) {
-      this.opened.set(path, text)
-      this.start.set(path, text)
       if (value === text) this.changes.delete(path)
       else this.changes.set(path, value)
       if (value !== edited) fillIn(this.part, path, valueOf(value))
@@ -298,95 +407,78 @@ class Unsent {
   /** Merges two changes of a field, as JSON. The results differ if only the user can decide. */
   private merge(path: string, newest: string, opened = newest, edited = opened): Record<Answer, string> {
     const [now, before, own] = [newest, opened, edited].map((text) => JSON.parse(text))
-    const merge = this.options.merges?.[path]
-    if (merge)
-      return { own: textOf(merge(now, before, own, true)), stored: textOf(merge(now, before, own, false)) }
-    const together = merged(now, before, own, this.options.lists?.includes(path))
-    if (together === undefined) return { own: edited, stored: newest }
-    return { own: textOf(together), stored: textOf(together) }
+    const { merges, lists } = this.options
+    const mergeAs = (isOwnFirst: boolean) =>
+      textOf(
+        merges?.[path]
+          ? merges[path](now, before, own, isOwnFirst)
+          : merged(now, before, own, isOwnFirst, lists?.includes(path)),
+      )
+    return { own: mergeAs(true), stored: mergeAs(false) }
   }
 
-  private takeUp({ changes, lost, ...entry }: Entry, former?: Unsent): void {
-    this.lastLost = lost
-    const { whose = [], hidden = [], answers } = this.options
+  private takeUp(entry: Entry, former?: Unsent): void {
+    const { whose = [], hidden = [] } = this.options
+    this.lastLost = entry.lost
+    this.isWritten = entry.isWritten ?? true
+    if (this.answers !== undefined) this.answers = entry.answers ?? this.answers
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
-    const unsent = Object.entries(changes).filter(([path, value]) => textOf(value) !== this.start.get(path))
-    const rest = { ...entry, changes: Object.fromEntries(unsent) }
-    const answered = answers === undefined ? undefined : entry.answers
-    const isOutdated =
-      (answered !== undefined && answered !== textOf(answers)) ||
-      unsent.some(([path, value]) => {
-        const { own, stored } = this.together(path, value, entry)
-        return path in (entry.shown ?? {}) || own !== stored
-      })
-    if (former) this.goOn(rest, former)
-    else if (unsent.every(([path]) => whose.includes(path) || hidden.includes(path))) this.restore(rest)
-    else if (isOutdated) this.offer(rest)
-    else this.restore(rest, true)
+    const unsent = Object.entries(entry.changes).filter(
+      ([path, value]) => !isSameText(textOf(value), this.start.get(path)),
+    )
+    const [passed, current] = [true, false].map((isOver) =>
+      unsent.filter(([, value]) => hasPassed(value, entry.at) === isOver),
+    )
+    for (const [path, value] of current) this.restore(path, textOf(value), entry.against?.[path])
     for (const path of former?.changes.keys() ?? []) {
       const before = former?.opened.get(path)
       if (before !== undefined) this.opened.set(path, before)
     }
-    if (Object.keys(changes).some((path) => !(path in rest.changes) && !whose.includes(path))) this.save()
+    const isNews = current.some(([path]) => !whose.includes(path) && !hidden.includes(path))
+    if (former) this.restored.clear()
+    for (const [path, text] of former?.restored ?? []) this.restored.set(path, text)
+    if (this.changes.size) this.options.onRestored?.()
+    if (former ? former.kept.notice : isNews)
+      this.showNotice([...passed.map(([path]) => path), ...(entry.unstored ?? [])])
+    if (Object.keys(entry.changes).some((path) => !this.changes.has(path) && !whose.includes(path)))
+      this.save()
   }
 
-  /** The page has reloaded its record: keep offering, or showing as restored, the same text as before. */
-  private goOn(entry: Entry, { offered, kept }: Unsent): void {
-    if (offered) this.offer(entry)
-    else this.restore(entry, Boolean(kept.notice))
+  /** Where somebody else has changed the field since, that is asked about before the form is sent. */
+  private restore(path: string, text: string, against?: string): void {
+    const { own, stored } = this.merge(path, this.opened.get(path) ?? text, against, text)
+    if (own !== stored && against !== undefined) this.opened.set(path, against)
+    this.changes.set(path, own)
+    this.restored.set(path, own)
+    fillIn(this.part, path, valueOf(own))
   }
 
-  private offer(entry: Entry): void {
-    this.offered = entry
-    this.kept.notice = {
-      text: '内容已有更新，可恢复未提交的修改',
-      actions: [{ text: '恢复', run: () => this.restoreOffered(entry) }, this.dropping],
-    }
+  /** Says what was restored, and which fields have to be filled in again. */
+  private showNotice(emptied: string[]): void {
+    const actions = [{ text: '不要了', run: () => this.drop() }]
+    this.kept.notice = { text: RESTORED, actions }
+    if (!emptied.length) return
+    // The form's rows, which have the labels, come with the next render.
+    void this.part.$nextTick(() => {
+      const isBlank = (path: string) => BLANK.includes(this.read().get(path) ?? 'null')
+      const names = emptied.filter(isBlank).flatMap((path) => this.nameOf(path) ?? [])
+      if (this.kept.notice && names.length)
+        this.kept.notice = { text: `${RESTORED}，请重新填写${names.join('、')}`, actions }
+    })
   }
 
-  /** Restores the offered text. The changes that the user was already asked about (`shown`) don't count as new. */
-  private restoreOffered(entry: Entry): void {
-    for (const [path, text] of Object.entries(entry.shown ?? {})) this.opened.set(path, text)
-    this.restore(entry, true)
-  }
-
-  /** Merges an earlier change with what others have changed since, as JSON. */
-  private together(
-    path: string,
-    value: unknown,
-    { against }: Pick<Entry, 'against'>,
-  ): Record<Answer, string> {
-    const own = textOf(value)
-    return this.merge(path, this.opened.get(path) ?? own, against?.[path], own)
-  }
-
-  private restore(entry: Entry, isNoticed = false): void {
-    this.offered = undefined
-    this.restored = Object.keys(entry.changes)
-    for (const [path, value] of Object.entries(entry.changes)) {
-      const text = this.together(path, value, entry).own
-      this.changes.set(path, text)
-      fillIn(this.part, path, valueOf(text))
-    }
-    if (this.restored.length) this.options.onRestored?.()
-    if (isNoticed) this.kept.notice = { text: '已恢复上次未提交的内容', actions: [this.dropping] }
-  }
-
-  private get dropping(): KeptNotice['actions'][number] {
-    return { text: '不要了', run: () => this.drop() }
-  }
-
-  /** Puts the start values back, and leaves alone what was typed since. */
+  /** Takes out what was restored, but not what was typed or added since. */
   private drop(): void {
-    for (const path of this.restored) {
+    for (const [path, text] of this.restored) {
       const start = this.start.get(path) ?? 'null'
       // The default person is only chosen after the form has opened, and not once more.
       if (start === '""' && this.options.whose?.includes(path)) continue
-      this.changes.delete(path)
-      fillIn(this.part, path, valueOf(start))
+      const { own } = this.merge(path, start, text, this.changes.get(path) ?? start)
+      if (own === start) this.changes.delete(path)
+      else this.changes.set(path, own)
+      fillIn(this.part, path, valueOf(own))
     }
-    this.restored = []
-    this.offered = undefined
+    this.restored.clear()
     this.kept.notice = undefined
     this.save()
   }
@@ -394,10 +486,10 @@ class Unsent {
   private compare(): void {
     for (const [path, text] of this.read()) {
       if (!this.isTouched && !this.changes.has(path)) this.start.set(path, text)
-      else if (text === this.start.get(path)) this.changes.delete(path)
+      else if (isSameText(text, this.start.get(path))) this.changes.delete(path)
       else this.changes.set(path, text)
     }
-    if (!this.changes.size && !this.offered) this.kept.notice = undefined
+    if (!this.changes.size) this.kept.notice = undefined
     if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
   }
 
@@ -427,32 +519,41 @@ class Unsent {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.mayStore()) return
-    const { whose = [], prefilled = () => [], stored, answers } = this.options
+    const { whose = [], prefilled = () => [], stored } = this.options
     // In a stored record, an emptied field is a change like any other.
     const isBlank = ([path, text]: [string, string]) =>
       (!stored && BLANK.includes(text)) || whose.includes(path)
     const typed = [...this.changes].filter(([path]) => this.isStorable(path))
-    const isEmpty = !this.lost && !this.offered && typed.every(isBlank)
+    const unstored = [...this.changes.keys()].filter((path) => !this.isStorable(path))
     const along = [...this.read()].filter(([path]) => [...whose, ...prefilled()].includes(path))
-    const own = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
-    const changes = { ...this.offered?.changes, ...own }
-    const against = Object.keys(changes).map((path) => [path, this.opened.get(path)])
+    const changes = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
     const entry: Entry = {
       at: clock.now(),
       changes,
-      ...(stored && { against: { ...Object.fromEntries(against), ...this.offered?.against } }),
-      ...(answers !== undefined && { answers: this.offered?.answers ?? textOf(answers) }),
-      shown: this.offered?.shown ?? this.shown,
+      ...(stored && { against: Object.fromEntries([...this.opened].filter(([path]) => path in changes)) }),
+      answers: this.answers,
+      isWritten: this.isWritten,
+      ...(unstored.length && { unstored }),
       lost: this.lost,
     }
     if (!this.member) unsigned.set(this.item, entry)
-    else if (isEmpty) storage.remove(this.item)
+    else if (!this.lost && typed.every(isBlank)) storage.remove(this.item)
     else storage.set(this.item, entry)
+  }
+
+  /** Called once the form is registered. A request of the record that a panel showed before doesn't lock this one. */
+  begin(former?: Unsent): void {
+    const outcome = running.get(this.item)
+    if (outcome) void this.awaitOutcome(outcome)
+    else if (former && former.item !== this.item) this.part.isSending = false
   }
 }
 
 function start(): void {
-  const onTouch = () => forms.forEach((form) => form.onTouch(pages.current()))
+  const onTouch = ({ type, target }: Event) => {
+    const isTyping = type === 'input' && target instanceof Element && target.matches(TEXT_FIELDS)
+    forms.forEach((form) => form.onTouch(pages.current(), isTyping))
+  }
   for (const type of ['pointerdown', 'keydown', 'input']) addEventListener(type, onTouch, { capture: true })
   device.onBackground(() => forms.forEach((form) => form.flush()))
   for (const item of typedItems()) if (!isRecent(storage.get(item))) storage.remove(item)
@@ -473,7 +574,7 @@ let isStarted = false
 export function keepUnsent<Form extends Part, Field extends keyof Form & string>(
   form: Form,
   fields: Field[],
-  options: Options = {},
+  options: KeepOptions = {},
 ): void {
   if (!isStarted) start()
   isStarted = true
@@ -484,7 +585,9 @@ export function keepUnsent<Form extends Part, Field extends keyof Form & string>
   const member = currentMember()
   const item = typedItem(member, page?.route ?? '', ...(options.about ?? []).map(toText))
   const earlier = former ?? (page && gone.get(page)?.get(item))
-  forms.set(form, new Unsent(form, fields, options, member, item, earlier))
+  const unsent = new Unsent(form, fields, options, member, item, earlier)
+  forms.set(form, unsent)
+  unsent.begin(former)
 }
 
 /** The unsent text of a form that keeps it. */

@@ -32,6 +32,8 @@ export interface FormRow {
   files?: { path: string; records(school: School): object[] }
   /** What the app says if the record turns out to exist already; "已经提交成功" by default. */
   success?: string
+  /** Whether the record is only looked for when the form is submitted again, not when it is opened. */
+  looksLate?: boolean
 }
 
 /** A form that edits a stored record. */
@@ -67,7 +69,18 @@ const countOf = (records: object[]) =>
   records.filter((record) => JSON.stringify(record).includes(TYPED)).length
 
 export function formJourneys(rows: FormRow[]) {
-  for (const { name, account, other, fill, asks, send, files, success = '已经提交成功', ...row } of rows) {
+  for (const {
+    name,
+    account,
+    other,
+    fill,
+    asks,
+    send,
+    files,
+    success = '已经提交成功',
+    looksLate,
+    ...row
+  } of rows) {
     journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone, school }) => {
       const address = addressOf(row.address, school)
       await comeBackAs(phone, account, address)
@@ -95,9 +108,12 @@ export function formJourneys(rows: FormRow[]) {
       await lost
       expect(countOf(files.records(school.school))).toBe(1)
       await phone.page.reload()
-      await holdsText(phone)
-      await submit(phone)
+      if (looksLate) {
+        await holdsText(phone)
+        await submit(phone)
+      }
       await phone.sees(success)
+      if (!looksLate) await holdsText(phone, false)
       expect(countOf(files.records(school.school))).toBe(1)
     })
   }

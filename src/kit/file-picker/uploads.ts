@@ -1,11 +1,12 @@
-import { inject, onUnmounted, type InjectionKey } from 'vue'
+import { inject, onUnmounted, shallowReactive, type InjectionKey } from 'vue'
 import { pageKey } from '@/runtime/pages/page'
+import type { FormPanel } from '../kept/kept'
 
 /** Provided by panels, since closing one also removes the file pickers inside. */
-export const panelKey: InjectionKey<object> = Symbol('panel')
+export const panelKey: InjectionKey<FormPanel> = Symbol('panel')
 
 /** All file pickers. `owners` are the page and the panel that contain each one. */
-const pickers = new Set<{ owners: object[]; isUploading(): boolean; hasFailed(): boolean }>()
+const pickers = shallowReactive(new Set<{ owners: object[]; isUploading(): boolean; hasFailed(): boolean }>())
 
 /** Called when a picker is created, so that its page can wait for it before sending a form. */
 export function reportUploads(isUploading: () => boolean, hasFailed = () => false): void {

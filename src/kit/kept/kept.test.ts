@@ -10,7 +10,7 @@ const notice = (run: () => void) => ({ text: '已恢复', actions: [{ text: '不
 beforeEach(() => vi.useFakeTimers())
 
 it('a panel shows one line for all forms that it opened with, and its button serves each', () => {
-  const [page, panel] = [component(), {}]
+  const [page, panel] = [component(), { shut: () => undefined }]
   const outer = component(page)
   const inner = component(outer)
   addKept(page, { onPanelClosed: () => undefined }).notice = notice(() => undefined)

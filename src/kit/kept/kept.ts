@@ -9,11 +9,18 @@ export interface KeptNotice {
   actions: { text: string; run: () => void }[]
 }
 
+/** A panel that contains a form. */
+export interface FormPanel {
+  shut(): void
+}
+
 export interface KeptForm {
   page?: PageRecord
   notice?: KeptNotice
   /** The panel that contains the form, once it is open. */
-  panel?: object
+  panel?: FormPanel
+  /** Whether the form is being sent, and can't be changed meanwhile. */
+  isLocked?: boolean
   /** Whether the form was registered just now. If a panel opens at the same time, it contains the form. */
   isOpening: boolean
   /** Called when the user closes that panel. */
@@ -36,7 +43,7 @@ export function removeKept(form: object): void {
 }
 
 /** Called by components in a panel when it opens. Several of them may keep parts of the same form. */
-export function findPanel(part: Part | null, panel: object): void {
+export function findPanel(part: Part | null, panel: FormPanel): void {
   const kept = part && forms.get(part)
   if (kept?.isOpening) kept.panel = panel
   if (part && (!kept || kept.isOpening)) findPanel(part.$parent, panel)
@@ -53,13 +60,18 @@ const bothOf = (one: KeptNotice, other: KeptNotice): KeptNotice => ({
   })),
 })
 
+const formsIn = (page?: PageRecord, panel?: object): KeptForm[] =>
+  [...forms.values()].filter((kept) => (panel ? kept.panel === panel : !kept.panel && kept.page === page))
+
+/** Whether a form on this page or panel is being sent. */
+export const isLocked = (page?: PageRecord, panel?: object): boolean =>
+  formsIn(page, panel).some((kept) => kept.isLocked)
+
 /** The lines to show on a page or panel. Forms with the same text share one. */
 export function noticesIn(page?: PageRecord, panel?: object): KeptNotice[] {
-  const isHere = (kept: KeptForm) => (panel ? kept.panel === panel : !kept.panel && kept.page === page)
   const notices = new Map<string, KeptNotice>()
-  for (const kept of forms.values()) {
-    const { notice } = kept
-    if (!notice || !isHere(kept)) continue
+  for (const { notice } of formsIn(page, panel)) {
+    if (!notice) continue
     const same = notices.get(notice.text)
     notices.set(notice.text, same ? bothOf(same, notice) : notice)
   }

@@ -61,7 +61,9 @@ it('a bare value stays a bare value, and with keep-open the mask holds taps', as
   panel.close()
 })
 
-it('stays open at the back key while a file in it is uploading, however often that is pressed', async () => {
+const flush = () => new Promise((resolve) => setTimeout(resolve))
+
+it('asks at the back key while a file in it is uploading, each time', async () => {
   const stops = new Set<() => void>()
   vi.spyOn(pages, 'onClose').mockImplementation((close) => {
     stops.add(close)
@@ -72,18 +74,25 @@ it('stays open at the back key while a file in it is uploading, however often th
     stops.delete(close)
     close()
   }
-  const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
+  const modal = vi.spyOn(feedback, 'modal')
+  const answer = (confirm: boolean) => modal.mockResolvedValueOnce({ errMsg: '', confirm, cancel: !confirm })
   let isUploading = true
   const picker = defineComponent({ created: () => reportUploads(() => isUploading), render: () => null })
   const closed = vi.fn()
   const panel = show(QorPanel, { modelValue: true, onClose: closed }, { default: () => h(picker) })
   await panel.set({})
-  goBack()
-  goBack()
-  expect([closed.mock.calls.length, toast.mock.lastCall?.[0].title]).toEqual([0, '请等待上传完成'])
+  for (const isConfirmed of [false, false, true]) {
+    expect(closed).not.toHaveBeenCalled()
+    answer(isConfirmed)
+    goBack()
+    await flush()
+  }
+  expect([closed.mock.calls.length, modal.mock.lastCall?.[0].title]).toEqual([1, '文件还未上传'])
   isUploading = false
+  modal.mockClear()
   goBack()
-  expect(closed).toHaveBeenCalledOnce()
+  await flush()
+  expect([closed.mock.calls.length, modal.mock.calls.length]).toEqual([2, 0])
   await panel.set({ modelValue: false })
   expect(stops.size).toBe(0)
   panel.close()

@@ -16,6 +16,7 @@ formJourneys([
         await phone.page.getByRole('option', { name }).click()
       }
     },
+    looksLate: true,
     files: { path: '/Soft.Bug/add', records: (school) => school.support.bugs },
     success: '反馈成功',
   },
@@ -25,6 +26,7 @@ formJourneys([
     other: 'colleague',
     address: '/pages_mine/kefu/add?flag=1',
     fill: (phone) => phone.type('请描述您要投诉的内容', TYPED),
+    looksLate: true,
     files: { path: '/Soft.Kefu/add', records: (school) => school.support.messages },
   },
 ])

@@ -24,6 +24,7 @@ formJourneys([
     other: 'colleague',
     address: '/pages_teach/classes/add',
     fill: fillClass,
+    looksLate: true,
     files: {
       path: '/Unit.SchoolClass/add',
       records: ({ classes, classTools }) => [...classes, ...classTools.unapproved],

@@ -63,7 +63,7 @@ journey("what the pages of a rule's editor confirm is in the rule, whatever was 
 })
 
 journey(
-  'what was chosen before the app was closed is only offered if the rule has changed',
+  'what was chosen before the app was closed is there again, and gives way to what a colleague has saved',
   async (scene) => {
     const { phone, school } = scene
     const rule = school.school.clockin.rules[1]
@@ -91,12 +91,10 @@ journey(
     rule.weektime = '1,2,3,4'
     await openRule()
     await phone.tap('周一至周四')
-    await phone.sees('内容已有更新，可恢复未提交的修改')
-    await phone.back()
-    await isInEditor()
-    await phone.tap('周一至周四')
-    await phone.sees('每一周为一个周期')
-    await phone.seesNo('内容已有更新，可恢复未提交的修改')
+    await phone.sees('周一至周六')
+    await phone.tap('不要了')
+    await phone.sees('周一至周四')
+    await phone.seesNo('已恢复上次未提交的内容')
   },
 )
 

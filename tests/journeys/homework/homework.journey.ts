@@ -254,8 +254,6 @@ journey(
     await answerDialog(teacher, '学生修改了提交的内容', '查看')
     await teacher.sees(`${otherName}(1/1)`)
     await turn(teacher, `点评(${otherName})`)
-    // The grade was typed for the old photos, so it is only restored on request.
-    await tapInPanel(teacher, '恢复')
     await tapInPanel(teacher, '确定')
     await teacher.seesNo(otherName)
     await teacher.back()
@@ -541,12 +539,12 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await phone.sees('上传中...')
   await page.getByRole('dialog').nth(1).waitFor({ state: 'detached' })
   await phone.tap('关闭')
-  await phone.sees('请等待上传完成')
+  await answerDialog(phone, '文件还未上传', '取消')
   releaseVoice()
   await page.getByRole('button', { name: '删除录音' }).waitFor()
   await phone.seesNo('上传中...')
 
-  // During the upload, the panel can neither be submitted nor closed, as the picture would be lost.
+  // During the upload, the panel can't be submitted, and asks before it closes, as the picture would be lost.
   const uploads: Route[] = []
   await page.route(/Base\/upload/, (route) => void uploads.push(route), { times: 1 })
   await tapInPanel(phone, '图片')
@@ -555,6 +553,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await tapInPanel(phone, '确定')
   await phone.sees('请等待上传完成')
   await phone.tap('关闭')
+  await answerDialog(phone, '文件还未上传', '取消')
   await uploads[0].continue()
   await page.getByRole('dialog').locator('.picker .cover').waitFor({ state: 'detached' })
 
@@ -610,7 +609,6 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await answerDialog(phone, `${name}的作业有变化`, '查看')
   await phone.sees('抄得工整')
   await tapIn(card(phone, name), '点评')
-  await tapInPanel(phone, '恢复')
   await vi.waitUntil(
     async () => (await page.getByPlaceholder('请输入评语').inputValue()) === '这一遍好多了',
     PATIENCE,

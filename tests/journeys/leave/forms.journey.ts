@@ -19,6 +19,7 @@ formJourneys([
       await phone.page.getByRole('group', { name: '审批人' }).getByRole('listitem').first().waitFor()
       await submit(phone)
     },
+    looksLate: true,
     files: { path: '/Electronic.Leave/teachLeave', records: (school) => school.leave.leaves },
     success: '申请成功，等待审批',
   },
@@ -120,20 +121,23 @@ journey('the gate reads on which day a pupil may leave by now, also if its list 
   await phone.sees('已经放行')
 })
 
-journey('an opinion is offered, not filled in, once the leave is another one', async ({ phone, school }) => {
-  const reason = '回老家参加姐姐的婚礼'
-  await openAs(phone, 'leader', 'approval')
-  await card(phone, reason).getByPlaceholder('请输入意见').fill(TYPED)
-  await phone.page.waitForTimeout(600)
-  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
-  leave.leavetype = entryId('学生请假类型', '病假')
-  await phone.page.reload()
-  await phone.sees('内容已有更新，可恢复未提交的修改')
-  const field = card(phone, reason).getByPlaceholder('请输入意见')
-  expect(await field.inputValue()).toBe('')
-  await phone.tap('恢复')
-  expect(await field.inputValue()).toBe(TYPED)
-})
+journey(
+  'an opinion is still there once the leave is another one, and can be taken out',
+  async ({ phone, school }) => {
+    const reason = '回老家参加姐姐的婚礼'
+    await openAs(phone, 'leader', 'approval')
+    await card(phone, reason).getByPlaceholder('请输入意见').fill(TYPED)
+    await phone.page.waitForTimeout(600)
+    const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+    leave.leavetype = entryId('学生请假类型', '病假')
+    await phone.page.reload()
+    await phone.sees('已恢复上次未提交的内容')
+    const field = card(phone, reason).getByPlaceholder('请输入意见')
+    expect(await field.inputValue()).toBe(TYPED)
+    await phone.tap('不要了')
+    expect(await field.inputValue()).toBe('')
+  },
+)
 
 journey('an extension whose answer was lost is found again', async ({ phone, school }) => {
   const reason = '陪父亲到省城就医'

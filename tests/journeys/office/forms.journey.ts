@@ -31,6 +31,7 @@ formJourneys([
       await chooseSeveral(phone, '请选择班级', '1')
       await pickDays(phone)
     },
+    looksLate: true,
     files: { path: '/Electronic.ClassNotice/add', records: ({ office }) => office.classNotices },
   },
   {
@@ -42,6 +43,7 @@ formJourneys([
       await phone.type('请输入标题', TYPED)
       await pickDays(phone)
     },
+    looksLate: true,
     files: { path: '/Course.Today/add', records: ({ office }) => office.topics },
   },
   {
@@ -54,6 +56,7 @@ formJourneys([
       await write(phone, '预习第一课')
       await phone.tap('课前')
     },
+    looksLate: true,
     files: { path: '/Course.PlanRes/add', records: ({ office }) => office.resources },
   },
   {
@@ -66,6 +69,7 @@ formJourneys([
       await select(phone, '请选择版本', '统编版')
       await phone.type('标题', TYPED)
     },
+    looksLate: true,
     files: { path: '/Course.Plan/add', records: ({ office }) => office.plans },
   },
   {
@@ -82,6 +86,7 @@ formJourneys([
       await pickNow(phone, '请选择开始时间')
     },
     send: (phone) => phone.tap('立即发布'),
+    looksLate: true,
     files: { path: '/Electronic.Task/add', records: ({ office }) => office.tasks },
   },
   {
@@ -94,6 +99,7 @@ formJourneys([
       await chooseSeveral(phone, '请选择负责人', '方子谦')
     },
     send: (phone) => phone.tap('提交添加'),
+    looksLate: true,
     files: { path: '/Electronic.Task/addMan', records: ({ office }) => office.taskManagers },
   },
 ])

@@ -181,7 +181,6 @@ journey(
     await phone.tap('返回查看')
     await phone.back()
     await edit(phone, '读书分享')
-    await phone.tap('恢复')
     await phone.page.getByRole('button', { name: '删除书架.svg' }).waitFor()
     await phone.tap('修改')
     await card(phone, '我读过的书').getByAltText('书架.svg').waitFor()

@@ -19,6 +19,7 @@ formJourneys([
       await phone.type('请输入金额', '12.50')
       await phone.tap('七年级1班')
     },
+    looksLate: true,
     files: { path: '/Electronic.Collection/add', records: (school) => school.pay.collections },
   },
 ])

@@ -31,6 +31,7 @@ formJourneys([
       await phone.type('左侧选择来访事由', TYPED)
       await uploadPhoto(phone)
     },
+    looksLate: true,
     files: { path: '/Electronic.Visit/add', records: (school) => school.visitors.visits },
   },
 ])

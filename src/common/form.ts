@@ -1,0 +1,290 @@
+/**
+ * A form says once what it is; nothing that is typed into it gets lost, overwritten or sent twice.
+ *
+ *   openForm(this, {
+ *     fields: (row?: Repair) => ({ formData: formOf(row), annexList: filesOf(row) }),
+ *     read: id ? () => api.getRepair({ id }) : undefined,
+ *     record: ({ formData, annexList }) => ({ ...formData, img: textOf(annexList) }),
+ *     add: api.addRepair,
+ *     list: () => api.getRepairs(NEWEST),
+ *     change: (record) => api.modRepair({ ...record, id }),
+ *   })
+ *
+ *   saveForm(this, { event: 'repairAdd' })   a page: sends, tells the opener, closes the page
+ *   sendForm(this, { notice: '回复成功' })     a panel, which it closes, or a part of a page
+ *
+ * What follows from it:
+ *
+ *   - Unsent text is there again when the form is opened the next time, with a line that says so.
+ *   - The form is locked while it is being sent. Whoever leaves meanwhile is told how it ended.
+ *   - Of a stored record, only what the user has changed is changed. Where somebody else has changed the same field, or
+ *     what a decision is based on (`facts`), the user is asked first.
+ *   - If the reply to a new record gets lost, it isn't stored twice: the next try finds it in `list`.
+ *
+ * For that, `fields` has to return the same values for a stored record as the user has filled in. It only computes, as it
+ * also gets other versions of the record.
+ */
+import type { ComponentPublicInstance } from 'vue'
+import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
+import { getUnix } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
+import { empty, parse } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import type { Loose } from '@/store'
+import type { Arrival } from './arrival'
+import { confirm } from './dialogs'
+import { reportRefusal } from './failure'
+import { looksSame } from './merge'
+import { acceptFacts, changedFacts, type Facts, type Newest } from './newest'
+import { act, canSend, hasLeft, saveRecord, type ActOptions, type SaveOptions } from './sending'
+import { readRecord } from './stored-record'
+import { rowsIn } from './stored'
+import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
+
+type Rare = Pick<
+  KeepOptions,
+  'about' | 'hidden' | 'lists' | 'merges' | 'names' | 'omit' | 'onRestored' | 'secret' | 'whose'
+>
+
+export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 'texts'> {
+  /** What the user fills in, by the names of the component's data: empty, or filled from the stored record. */
+  fields(row?: Row): Fields
+  /** The stored record, if the page has it already. */
+  row?: Row
+  /** Reads the stored record. Without `row`, the page shows that it is loading until the record is there. */
+  read?(): Promise<Reply<Row>>
+  /**
+   * What is sent, from the fields and the newest stored record, or a text that says what is wrong. In a panel it must
+   * read nothing else of the component, which may show another record by then.
+   */
+  record(fields: Fields, row?: Row): Sent | string
+  /** Stores a new record. */
+  add?(record: Sent): Promise<Reply<Data>>
+  /** The newest records with the member's own, to find a new one whose reply got lost. */
+  list?(): Promise<Reply<Paged<Row>>>
+  /**
+   * Whether a row is the record that was sent, for services that fill in a title or a time. By default, the row's fields
+   * are compared with those that were filled in.
+   */
+  holds?(row: Row, record: Sent): boolean
+  /** Changes the stored record. For a new one: corrects it, if it was stored although the reply got lost. */
+  change?(record: Sent, row: Row): Promise<Reply<Data>>
+  /** For an answer or a decision: what it is based on, by label. */
+  facts?(row: Row): Facts
+  /** Shows the record's newest version, if it isn't the one that the user has read. */
+  show?(row: Row): void
+}
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type AnySpec = FormSpec<any, any, any, any>
+
+/**
+ * A reply with the record that was sent, as many services only answer with a number, and the stored one on which it was
+ * based.
+ */
+export type Sent<Data, Record, Row = unknown> = Reply<Data> & { record: Record; row: Row }
+
+type Request<Data, Record> = () => Promise<Sent<Data, Record> | undefined>
+
+type Part = Parameters<typeof keepUnsent>[0] & Parameters<typeof act>[0]
+type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
+
+/** In ms. A record that was read while a question was open is read again after this time. */
+const FRESH_TIME = 10_000
+/** In ms. How much older than its request a record may be, as clocks differ. */
+const TOLERANCE = 3_600_000
+const SENT_BEFORE = '刚才的内容已经提交成功'
+const NOTICE_TIME = 3000
+
+const opened = new WeakMap<object, AnySpec>()
+
+export function openForm<Fields extends object, Row, Record, Data>(
+  form: Part & Fields & Partial<Parameters<typeof readRecord>[0]>,
+  spec: FormSpec<Fields, Row, Record, Data>,
+): void {
+  const begin = (row?: Row) => {
+    const fields = spec.fields(row)
+    Object.assign(form, fields)
+    opened.set(form, { ...spec, row })
+    const isStored = row !== undefined
+    keepUnsent(form as Part & { [name: string]: unknown }, Object.keys(fields), {
+      ...spec,
+      stored: isStored,
+      answers: isStored ? spec.facts?.(row) : undefined,
+    })
+    if (!isStored) void recognise(form, spec as AnySpec)
+  }
+  if (spec.row !== undefined || !spec.read) begin(spec.row)
+  else void readRecord(form as Parameters<typeof readRecord>[0], spec.read(), begin)
+}
+
+function specOf(form: object): AnySpec {
+  const spec = opened.get(form)
+  if (!spec) throw new Error('The form was sent before `openForm` was called')
+  return spec
+}
+
+/** The names of the fields that the user fills in are those that `fields` returns. */
+const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
+  Object.fromEntries(Object.keys(fields(row)).map((name) => [name, Reflect.get(form, name)]))
+
+const createdAt = (row: { create_time?: Loose; timestamp?: Loose }) => row.create_time ?? row.timestamp
+
+/** Looks for a new record whose reply got lost. Undefined if it isn't there, a failed reply if nobody can tell. */
+async function findSent(form: object, { list, holds, fields }: AnySpec, since: number, record: unknown) {
+  const unsent = unsentOf(form)
+  const reply = await list?.()
+  if (!reply || isMissing(reply)) return undefined
+  if (!succeeded(reply)) return reply
+  const isRecent = (time?: Loose) => empty(time) || getUnix(time) * 1000 >= since - TOLERANCE
+  const data = rowsIn(reply.data?.rows).find(
+    (row) =>
+      isRecent(createdAt(row)) && (holds && record ? holds(row, record) : unsent?.wasSentAs(fields(row))),
+  )
+  return data && { ...reply, data }
+}
+
+/** If the reply to the form's request got lost, and the record has arrived, the form is empty for another one. */
+async function recognise(form: Part, spec: AnySpec): Promise<void> {
+  const unsent = unsentOf(form)
+  const lost = unsent?.lost
+  if (!lost || form.isSending) return
+  const found = await findSent(form, spec, lost.at, lost.record)
+  if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
+  unsent.empty()
+  toast(SENT_BEFORE, NOTICE_TIME)
+}
+
+/** The same before the next try, when the user may have corrected the form. */
+function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
+  const find: Arrival<unknown> = async (since, record, isCorrected, mayAsk = () => true) => {
+    const found = await findSent(form, spec, since, record)
+    if (!found) return undefined
+    if (!succeeded(found)) {
+      reportRefusal(found)
+      return 'unknown'
+    }
+    const answer = { record: sent, row: found.data }
+    if (!isCorrected) return { ...found, ...answer, msg: '已经提交成功' }
+    const unsent = unsentOf(form)
+    if (spec.change && unsent?.isSameMatter) return { ...(await spec.change(sent, found.data)), ...answer }
+    if (!mayAsk()) return 'unwanted'
+    const question = `${unsent?.sentText ?? ''}\n\n现在的内容与它不同，要另外再提交一份吗？`.trim()
+    return (await confirm(SENT_BEFORE, question, { confirmText: '再提交' })) ? undefined : 'unwanted'
+  }
+  // An ID number isn't stored on the phone.
+  return Object.assign(find, { record: spec.holds && !spec.secret ? sent : undefined }) as Arrival<never>
+}
+
+interface Asking {
+  /** A question before the form is sent. */
+  ask?: string
+}
+
+interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newest'>, Asking {
+  /** Closes the panel after a refusal, too. Its text is kept. */
+  closesRefused?: boolean
+}
+
+interface SavingOptions<Data, Record>
+  extends Omit<SaveOptions<Data>, 'arrived' | 'newest' | 'payload'>, Asking {
+  /** What the page's opener gets with the event, instead of the reply. */
+  payload?(reply: Sent<Data, Record>): unknown
+}
+
+/** What both ways of sending need: the options for `act`, and the request. */
+async function prepare(form: Page, { ask }: Asking) {
+  const spec = specOf(form)
+  const { read, fields, row, texts, names } = spec
+  if (form.$refs.form && !(await form.validateForm())) return undefined
+  const filledIn = parse(JSON.stringify(fieldsOf(form, spec)), {})
+  const early = spec.record(filledIn, row)
+  if (typeof early === 'string') return void toast(early)
+
+  // Nobody waits for the record if it arrives while the question is open.
+  let reading = row === undefined ? undefined : read?.()
+  const startedAt = clock.now()
+  if (ask && !(await confirm(ask))) return undefined
+  if (reading && clock.now() - startedAt > FRESH_TIME) reading = read?.()
+
+  const item = unsentOf(form)?.item
+  /** A panel may show another record before the reply is there. */
+  const hasMovedOn = () => ![undefined, item].includes(unsentOf(form)?.item)
+  let newest = row
+  const newestFields = async () => {
+    const { data, ...reply } = (await reading) ?? {}
+    if (!succeeded(reply) || empty(data)) return reply
+    newest = data
+    const stored = fields(data)
+    const isSame = looksSame(stored, fields(row))
+    if (!isSame) spec.show?.(data)
+    if (!hasMovedOn()) return { ...reply, data: stored }
+    return isSame ? reply : { msg: '内容已有别的修改，没有提交' }
+  }
+  const request = async () => {
+    const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest)
+    if (typeof record === 'string') return { msg: record }
+    if (spec.facts && !(await factsStand(form, spec, newest, record))) return undefined
+    const reply = await (row === undefined ? spec.add?.(record) : spec.change?.(record, newest))
+    // Somebody else may have made the same decision.
+    if (reply?.status !== undefined && !succeeded(reply) && newest !== row) spec.show?.(newest)
+    return reply && { ...reply, record, row: newest }
+  }
+  const safety: Pick<SaveOptions<never>, 'arrived' | 'newest'> = row === undefined
+    ? { arrived: spec.list && arrivalOf(form, spec, early) }
+    : { newest: reading && { read: newestFields, texts, names } }
+  return { request, safety }
+}
+
+/**
+ * Whether an answer may be sent: what it is about must be as it was when the answer was written, or the user accepts the
+ * changes. If the record already is as `record` makes it, an earlier request has arrived.
+ */
+async function factsStand(form: Part, spec: AnySpec, newest: unknown, record: unknown): Promise<boolean> {
+  const { facts = () => ({}), row, show } = spec
+  const unsent = unsentOf(form)
+  const now = facts(newest)
+  const others = changedFacts(facts({ ...row, ...Object(record) }), now)
+  const changed = changedFacts(Object(unsent?.answered), now).filter((name) => others.includes(name))
+  if (!changed.length) return true
+  if (hasLeft(form)) return false
+  show?.(newest)
+  // From here on, the user has read the newest version.
+  if (unsent) unsent.answered = now
+  return acceptFacts(changed, now)
+}
+
+/** Sends a page's form, tells the opener and closes the page. */
+export async function saveForm<Data = unknown, Record = unknown>(
+  page: Page & Parameters<typeof saveRecord>[0],
+  { ask, payload, ...options }: SavingOptions<Data, Record> = {},
+): Promise<void> {
+  if (!canSend(page, options)) return
+  const ready = await prepare(page, { ask })
+  if (!ready) return
+  await saveRecord(page, ready.request as Request<Data, Record>, {
+    ...options,
+    ...ready.safety,
+    ...(payload && { payload: (reply) => payload(reply as Sent<Data, Record>) }),
+  })
+}
+
+/** Sends a panel's form and closes the panel, or a form in a page that stays open. Returns the reply if it worked. */
+export async function sendForm<Data = unknown, Record = unknown, Row = unknown>(
+  form: Page,
+  { ask, closesRefused, ...options }: SendingOptions<Data> = {},
+): Promise<Sent<Data, Record, Row> | undefined> {
+  if (!canSend(form, options)) return undefined
+  const unsent = unsentOf(form)
+  const ready = await prepare(form, { ask })
+  if (!ready) return undefined
+  let isRefused = false
+  const request = async () => {
+    const reply = (await ready.request()) as Sent<Data, Record, Row> | undefined
+    isRefused = reply?.status !== undefined && !reply.isLost
+    return reply
+  }
+  const reply = await act(form, request, { ...options, ...ready.safety })
+  if (reply || (closesRefused && isRefused)) unsent?.closePanel()
+  return reply as Sent<Data, Record, Row> | undefined
+}
