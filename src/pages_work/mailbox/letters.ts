@@ -1,7 +1,6 @@
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import { cleanHtml } from '@/kit/html/clean'
-import { parse } from '@/lib/utils'
 import type { Letter, LetterRow } from './record'
 
 export type LetterForm = Omit<Letter, 'id'> & Partial<Pick<Letter, 'id'>>
@@ -13,7 +12,7 @@ export const PRIVACY = [
 
 export const RULES = { title: required('标题不能为空'), content: required('内容不能为空') }
 
-export const emptyForm = (): LetterForm => ({ title: '', type: 1, anonymous: 0, content: '' })
+const emptyForm = (): LetterForm => ({ title: '', type: 1, anonymous: 0, content: '' })
 
 /** Sanitises the text before editing, since the editor returns an unchanged text as it was. */
 function sanitised(html: string): string {
@@ -22,8 +21,8 @@ function sanitised(html: string): string {
   return template.innerHTML
 }
 
-/** The form's values for a row of the list, which is passed as JSON. */
-export function formOf(json: string): { formData: LetterForm; annexList: AttachItem[] } {
-  const { html = '', annexList = [], ...letter } = parse<Partial<LetterRow>>(json, {})
-  return { formData: { ...emptyForm(), ...letter, content: sanitised(html) }, annexList }
+export function fieldsOf(row?: LetterRow): { formData: LetterForm; annexList: AttachItem[] } {
+  if (!row) return { formData: emptyForm(), annexList: [] }
+  const { html, annexList, id, title, type, anonymous } = row
+  return { formData: { id, title, type, anonymous, content: sanitised(html) }, annexList }
 }

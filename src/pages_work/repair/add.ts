@@ -1,9 +1,21 @@
+import type { AttachItem } from '@/kit/attach/item'
+import { writeMedia } from '@/kit/attach/rich-text'
 import type { FormRule } from '@/kit/forms/rules'
-import type { RepairRecord } from './record'
+import { toRow, type RepairRecord } from './record'
 
 export type RepairForm = Pick<RepairRecord, 'type' | 'location' | 'content'>
 
-export const emptyForm = (): RepairForm => ({ type: 0, location: '', content: '' })
+/** What the reporter fills in: empty, or as it is stored. */
+export function fieldsOf(report?: RepairRecord) {
+  const { type = 0, location = '', content = '', annexList = [] } = report ? toRow(report) : {}
+  return { formData: { type, location, content }, annexList }
+}
+
+/** What is sent: the pictures follow the text. */
+export const recordOf = (form: RepairForm, pictures: AttachItem[]): RepairForm => ({
+  ...form,
+  content: mergeParagraphs(form.content) + writeMedia(pictures, 'image'),
+})
 
 export const RULES: Record<string, FormRule[]> = {
   location: [{ required: true, errorMessage: '请输入报修地点' }],

@@ -84,8 +84,11 @@ function tabAround(id: Loose, looks = false) {
 }
 
 /** Reads a report again. */
+export const newestRecord = (id: Loose, looks?: boolean): Promise<Reply<RepairRecord>> =>
+  rowIn(tabAround(id, looks), id)
+
 export const newestReport = (id: Loose, looks?: boolean): Promise<Reply<RepairRow>> =>
-  readRow(rowIn(tabAround(id, looks), id), toRow)
+  readRow(newestRecord(id, looks), toRow)
 
 /** Whether the service says that the member's report no longer exists. */
 export async function isDeleted(id: Loose): Promise<boolean> {

@@ -96,7 +96,7 @@ journey(
     await phone.tap('提交')
     await card(second, letter.title).waitFor({ state: 'detached' })
     await second.tap('提交')
-    await answerDialog(second, '回复：明天起有保安值守', '返回')
+    await answerDialog(second, '已保存：明天起有保安值守', '返回查看')
     await second.sees('他人的回复:')
     expect(letter.receipt).toBe('明天起有保安值守')
     await second.type('请输入回复内容', '明天起有保安值守，共两人')
