@@ -1,6 +1,7 @@
 import type { FormRule } from '@/kit/forms/rules'
+import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
-import { STATUS, toRecord, type RepairMember, type RepairRow } from './record'
+import { isRepaired, STATUS, toRecord, type RepairMember, type RepairRecord, type RepairRow } from './record'
 
 /** A step that the repair staff can take with a report. */
 export interface Step {
@@ -43,10 +44,18 @@ export const RULES: Record<string, FormRule[]> = {
   ],
 }
 
-export const workerFields = (member?: RepairMember) => ({
+export type Worker = Required<Pick<RepairRecord, 'repaierid' | 'repaier'>>
+
+export const workerFields = (member?: RepairMember): Worker => ({
   repaierid: member?.id ?? 0,
   repaier: member?.meminfo ?? '',
 })
+
+/** The worker whom a report names. */
+export function workerOf({ repaierid = 0, repaier = '' }: Partial<Worker>, members: RepairMember[]): Worker {
+  const named = members.find(({ meminfo }) => meminfo === repaier)
+  return named ? workerFields(named) : { repaierid, repaier }
+}
 
 export interface Staff {
   members: RepairMember[]
@@ -55,39 +64,25 @@ export interface Staff {
   ownCode?: string
 }
 
-/** The record to edit, or the reason why the pop-up can't be opened. */
-export function startStep(
-  step: Step,
+/** The worker whom a step proposes, or the reason why it can't be taken. */
+export function startWorker(
+  { kind, needs }: Step,
   row: RepairRow,
   { members, picked, ownCode }: Staff,
-): RepairRow | string {
-  if (step.needs && row.status < step.needs.status) return step.needs.errorMessage
-  const record = {
-    ...workerFields(),
-    info: '',
-    ...row,
-    ...(step.kind !== 'notes' && picked && workerFields(picked)),
-  }
-  return getRepairMem(step, record, { members, ownCode })
-}
-
-function getRepairMem(step: Step, record: RepairRow, { members, ownCode }: Staff): RepairRow | string {
-  const named = members.find(({ meminfo }) => meminfo === record.repaier)
-  if (named) return { ...record, ...workerFields(named) }
-
-  const hasWorker = record.repaier || Number(record.repaierid)
-  if (step.kind !== 'take' || hasWorker || !members.length) return record
+): Worker | string {
+  if (needs && row.status < needs.status) return needs.errorMessage
+  const worker = kind !== 'notes' && picked ? workerFields(picked) : workerOf(row, members)
+  const hasWorker = worker.repaier || Number(worker.repaierid)
+  if (kind !== 'take' || hasWorker || !members.length) return worker
   const self = members.find(({ memcode }) => memcode === ownCode)
-  return self ? { ...record, ...workerFields(self) } : '不是维修人员'
+  return self ? workerFields(self) : '不是维修人员'
 }
 
-/** The fields that a step doesn't change, which are taken from the newest version of the report. */
-export const othersFields = ({ kind }: Step, { repaierid, repaier, info }: RepairRow) =>
-  kind === 'notes' ? { repaierid, repaier } : { info }
-
-/** The record to send to `updateRepairItem`. */
-export function handlingRecord(step: Step, record: RepairRow, memberId?: Loose) {
-  const finishes = step.kind === 'notes' && record.status === STATUS.repairing
+/** The record to send to `updateRepairItem`, or the reason why the report can't be changed. */
+export function handlingRecord({ kind }: Step, record: RepairRow, memberId?: Loose) {
+  if (empty(record.id)) return '非法修改'
+  if (kind !== 'notes' && isRepaired(record)) return '维修完的不可修改'
+  const finishes = kind === 'notes' && record.status === STATUS.repairing
   return {
     ...toRecord(record),
     status: finishes ? STATUS.repaired : Math.max(record.status, STATUS.repairing),

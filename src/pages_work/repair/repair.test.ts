@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { mergeParagraphs } from './add'
-import { handlingRecord, startStep, stepOf, type Staff } from './handling'
+import { handlingRecord, startWorker, stepOf, type Staff } from './handling'
 import { contactOf } from './phones'
 import { mergedRow, toRow, type RepairRecord } from './record'
 import { filterFields } from './repair'
@@ -41,7 +41,7 @@ describe('pictures', () => {
   it('leave the text in the list and survive any number of saves', () => {
     const saved = mergedRow(mergedRow(row()), { info: '已换灯泡' })
     expect(saved).toMatchObject({ content: '<p>灯不亮</p>', annexList: [{ url: '/uploads/lamp.jpg' }] })
-    expect(handlingRecord(ASSIGN, saved).content).toBe(`<p>灯不亮</p>${PICTURE}`)
+    expect(handlingRecord(ASSIGN, saved)).toMatchObject({ content: `<p>灯不亮</p>${PICTURE}` })
   })
 
   it('follow a description with one level of paragraphs', () => {
@@ -61,7 +61,7 @@ describe('handling', () => {
     ['the last pick is offered again', REASSIGN, withHan, { picked: XU }, 2],
     ['finishing ignores the last pick', FINISH, withHan, { picked: XU }, 3],
   ])('%s', (_, step, fields, changes, repaierid) => {
-    expect(startStep(step, row(fields), { ...staff, ...changes })).toMatchObject({ repaierid, info: '' })
+    expect(startWorker(step, row(fields), { ...staff, ...changes })).toMatchObject({ repaierid })
   })
 
   it.each([
@@ -69,7 +69,7 @@ describe('handling', () => {
     [FINISH, 1, '未修理的不可结束'],
     [ADD_NOTES, 2, '未修理完'],
   ])('refuses $button in status $1', (step, status, reason) => {
-    expect(startStep(step, row({ status }), { ...staff, ownCode: 'usr9' })).toBe(reason)
+    expect(startWorker(step, row({ status }), { ...staff, ownCode: 'usr9' })).toBe(reason)
   })
 
   it.each([
@@ -79,12 +79,16 @@ describe('handling', () => {
     [FINISH, 2, 3],
     [ADD_NOTES, 3, 3],
   ])('$button sends status $1 as $2', (step, status, sent) => {
-    expect(handlingRecord(step, row({ status })).status).toBe(sent)
+    expect(handlingRecord(step, row({ status }))).toMatchObject({ status: sent })
+  })
+
+  it('refuses an order that is finished by now', () => {
+    expect(handlingRecord(ASSIGN, row({ status: 3 }))).toBe('维修完的不可修改')
   })
 
   it('names who acted only when that is not the worker', () => {
-    expect(handlingRecord(ASSIGN, row({ repaierid: 2 }), 5).handle_id).toBe(5)
-    expect(handlingRecord(TAKE, row({ repaierid: 2 }), '2').handle_id).toBeUndefined()
+    expect(handlingRecord(ASSIGN, row({ repaierid: 2 }), 5)).toMatchObject({ handle_id: 5 })
+    expect(handlingRecord(TAKE, row({ repaierid: 2 }), '2')).toMatchObject({ handle_id: undefined })
   })
 })
 

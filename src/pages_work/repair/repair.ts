@@ -102,5 +102,4 @@ export const reportFacts = (row: RepairRow) => ({
   内容: toRecord(row).content,
   状态: TABS[tabOf(row.status)]?.name,
   维修人员: row.repaier,
-  维修详情: row.info,
 })
