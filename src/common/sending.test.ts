@@ -3,12 +3,13 @@ import { defineComponent, h, nextTick, ref, type ComponentPublicInstance } from 
 import type { AttachItem } from '@/kit/attach/item'
 import QorFilePicker from '@/kit/file-picker/qor-file-picker.vue'
 import { isLocked } from '@/kit/kept/kept'
+import { isRowBusy } from '@/kit/paging/busy'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
-import { act, saveRecord, sending } from './sending'
+import { act, inRow, saveRecord, sending } from './sending'
 import { keepUnsent } from './unsent'
 
 const accepted = async () => ({ status: 200 })
@@ -97,6 +98,22 @@ it.each<[Reply, object, string | undefined]>([
   expect(await act(page, async () => reply, options)).toEqual(notice === undefined ? undefined : reply)
   expect(board.toast?.title).toBe(notice ?? (reply.msg || '提交失败'))
   expect(page.isSending).toBe(false)
+})
+
+it('an action in a row locks only its record, which the list shows, and not the form on the page', async () => {
+  const { page } = mountPage()
+  const replies = [deferred<Reply>(), deferred<Reply>()]
+  const busyRows = () => [1, 2].map((id) => isRowBusy(page.$page, id))
+  const first = act(inRow(page, { id: 1 }), () => replies[0].promise)
+  const second = act(inRow(page, { id: 2 }), () => replies[1].promise)
+  expect(await act(inRow(page, { id: 1 }), accepted, { busy: '请不要频繁操作' })).toBeUndefined()
+  expect([board.toast?.title, busyRows(), page.isSending]).toEqual(['请不要频繁操作', [true, true], false])
+  replies[1].resolve({ status: 200 })
+  expect(await second).toEqual({ status: 200 })
+  expect(busyRows()).toEqual([true, false])
+  replies[0].resolve({ status: 400 })
+  expect(await first).toBeUndefined()
+  expect(busyRows()).toEqual([false, false])
 })
 
 it('an action that is refused loads the list again, as somebody else may have changed the row', async () => {

@@ -6,9 +6,7 @@
  *   if (!(await this.validateForm())) return
  *   await saveRecord(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...', event: 'repairAdd' })
  *
- * For an action that doesn't close the page, such as a button in a row, use `act`:
- *
- *   if (await act(this, () => this.$fn.api.delVisit({ ids: id }))) removeRow(this.dataList, id)
+ * For an action that doesn't close the page, use `act`; for a button in a row, `act` with `inRow`.
  *
  * Call `sending` directly only if you need the reply to a refused request. After a success, the page's `isSending`
  * stays true, since the page is about to close; if it doesn't close, pass `stays`.
@@ -23,6 +21,7 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
+import { isRowBusy, setRowBusy } from '@/kit/paging/busy'
 import { succeeded, type Reply } from '@/lib/http'
 import { serviceClock } from '@/lib/service-clock'
 import { go, mustSignIn, toast } from '@/lib/uniapi'
@@ -32,7 +31,7 @@ import { feedback } from '@/runtime/feedback'
 import { usedControl } from '@/runtime/focus'
 import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
-import { state } from '@/store'
+import { state, type Loose } from '@/store'
 import type { Arrival } from './arrival'
 import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
@@ -90,6 +89,31 @@ function refreshListAround(part: Part): void {
   if (!part.$page && part.$parent) return refreshListAround(part.$parent)
   part.refreshList()
   pages.below(part.$page)?.$vm?.refreshList()
+}
+
+/** The locks of rows, by page and id. */
+const rowLocks = new WeakMap<object, Map<string, Page>>()
+
+/**
+ * For an action in a list's row: locks only that record, which the list shows as busy. The next row doesn't wait.
+ *
+ *   if (await act(inRow(this, row), () => this.$fn.api.delVisit({ ids: row.id }))) removeRow(this.dataList, row.id)
+ */
+export function inRow(page: Part, { id }: { id?: Loose }): Page {
+  const locks = rowLocks.get(page) ?? new Map<string, Page>()
+  rowLocks.set(page, locks)
+  const owner = pageOf(page)
+  const lock: Page = locks.get(String(id)) ?? {
+    ...{ $page: page.$page, $parent: page.$parent, refreshList: page.refreshList, btnText: '' },
+    get isSending() {
+      return isRowBusy(owner, id)
+    },
+    set isSending(isBusy) {
+      setRowBusy(owner, id, isBusy)
+    },
+  }
+  locks.set(String(id), lock)
+  return lock
 }
 
 const isAccepted = <Data>(

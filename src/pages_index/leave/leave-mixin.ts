@@ -4,7 +4,7 @@ import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common
 import { aroundRow, decideOn, readRow, rowIn } from '@/common/newest'
 import { linkedTab, type Linked } from '@/common/notices'
 import { confirmRecord } from '@/common/record-question'
-import { act, type ActOptions } from '@/common/sending'
+import { act, type ActOptions, inRow } from '@/common/sending'
 import { rowsIn } from '@/common/stored'
 import type { Paged, Reply } from '@/lib/http'
 import type { Row } from '@/lib/utils'
@@ -119,9 +119,9 @@ export const leaveMixin = defineComponent({
       return true
     },
 
-    /** One action at a time. */
-    send<Data>(request: () => Promise<Reply<Data> | undefined>, options: ActOptions<Data>) {
-      return act(this, request, { isAside: true, busy: '请不要频繁操作', ...options })
+    /** One action at a time for each leave. */
+    send<Data>(row: LeaveRow, request: () => Promise<Reply<Data> | undefined>, options: ActOptions<Data>) {
+      return act(inRow(this, row), request, { busy: '请不要频繁操作', ...options })
     },
 
     /** Reads a leave again, from the list with this filter. */
@@ -138,7 +138,7 @@ export const leaveMixin = defineComponent({
         factsOf: termsOf,
         show: (newest: LeaveRow) => this.mergeRow(row, newest),
       }
-      return this.send(() => decideOn(this.latest(row), decision, answer), { notice })
+      return this.send(row, () => decideOn(this.latest(row), decision, answer), { notice })
     },
 
     /** Ends or revokes a leave, after asking. Returns the changed fields if successful. */
@@ -149,7 +149,7 @@ export const leaveMixin = defineComponent({
       const mid = this.vuex_user.userInfo?.uniquecode
       const options = { needsData: true, notice: `已经${CLOSINGS[operation]}` }
       const request = () => this.$fn.api[operation]<LeaveRecord>({ id: row.id, mid })
-      return (await this.send(request, options))?.data
+      return (await this.send(row, request, options))?.data
     },
   },
 })
