@@ -25,11 +25,20 @@ export type Notice = {
 
 export const TYPE = { classes: 0, grade: 1, school: 2, teaching: 3 }
 
-export const TYPES = [
-  { value: TYPE.classes, text: '班级', mark: '班', color: '#1AB394' },
-  { value: TYPE.grade, text: '年级', mark: '年', color: '#F8AC59' },
+type NoticeType = {
+  value: number
+  text: string
+  mark: string
+  color: string
+  scope?: 'classids' | 'gradeids'
+}
+
+/** `scope` is the field that says whom the notice is for. */
+export const TYPES: NoticeType[] = [
+  { value: TYPE.classes, text: '班级', mark: '班', color: '#1AB394', scope: 'classids' },
+  { value: TYPE.grade, text: '年级', mark: '年', color: '#F8AC59', scope: 'gradeids' },
   { value: TYPE.school, text: '全校', mark: '校', color: '#ED5565' },
-  { value: TYPE.teaching, text: '教学', mark: '学', color: '#1AB394' },
+  { value: TYPE.teaching, text: '教学', mark: '学', color: '#1AB394', scope: 'classids' },
 ]
 
 export const LEVELS = ['一般', '紧急', '特急'].map((text, value) => ({ value, text }))
@@ -42,14 +51,24 @@ export const RULES = {
 
 export const typeOf = ({ type }: Notice, fallback = TYPE.grade) => TYPES[Number(type)] ?? TYPES[fallback]
 
-/** The form's values for a stored notice. */
-export const toForm = (notice: Notice) => ({
+const BLANK = { type: TYPE.teaching, level: 0, title: '', gradeids: '', classids: '' }
+
+/** The form's values, empty or from a stored notice. */
+export const toForm = (notice: Notice = BLANK) => ({
+  ...BLANK,
   ...notice,
   type: Number(notice.type),
   level: Number(notice.level),
   starttime: timeText(notice.starttime),
   endtime: timeText(notice.endtime),
 })
+
+/** What the service stores of a notice: the form also keeps the classes or grade that were chosen for another type. */
+export function storedOf(notice: Notice) {
+  const { type, level, title, starttime, endtime } = toForm(notice)
+  const { scope } = typeOf(notice)
+  return { type, level, title, starttime, endtime, content: notice.content, for: scope && notice[scope] }
+}
 
 /** The types that the member can choose, depending on their positions. */
 export function getTypeArr() {

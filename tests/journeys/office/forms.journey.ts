@@ -31,7 +31,6 @@ formJourneys([
       await chooseSeveral(phone, '请选择班级', '1')
       await pickDays(phone)
     },
-    looksLate: true,
     files: { path: '/Electronic.ClassNotice/add', records: ({ office }) => office.classNotices },
   },
   {
