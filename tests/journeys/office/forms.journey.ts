@@ -42,7 +42,6 @@ formJourneys([
       await phone.type('请输入标题', TYPED)
       await pickDays(phone)
     },
-    looksLate: true,
     files: { path: '/Course.Today/add', records: ({ office }) => office.topics },
   },
   {
