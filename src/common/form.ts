@@ -35,7 +35,7 @@ import type { Arrival } from './arrival'
 import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
 import { looksSame } from './merge'
-import { acceptFacts, changedFacts, type Facts, type Newest } from './newest'
+import { acceptFacts, changedFacts, fieldText, type Facts, type Newest } from './newest'
 import { act, canSend, hasLeft, saveRecord, type ActOptions, type SaveOptions } from './sending'
 import { readRecord } from './stored-record'
 import { rowsIn } from './stored'
@@ -59,16 +59,16 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
    */
   record(fields: Fields, row?: Row): Sent | string
   /** Stores a new record. */
-  add?(record: Sent): Promise<Reply<Data>>
+  add?(record: NoInfer<Sent>): Promise<Reply<Data>>
   /** The newest records with the member's own, to find a new one whose reply got lost. */
   list?(): Promise<Reply<Paged<Row>>>
   /**
    * Whether a row is the record that was sent, for services that fill in a title or a time. By default, the row's fields
    * are compared with those that were filled in.
    */
-  holds?(row: Row, record: Sent): boolean
+  holds?(row: Row, record: NoInfer<Sent>): boolean
   /** Changes the stored record. For a new one: corrects it, if it was stored although the reply got lost. */
-  change?(record: Sent, row: Row): Promise<Reply<Data>>
+  change?(record: NoInfer<Sent>, row: Row): Promise<Reply<Data>>
   /** For an answer or a decision: what it is based on, by label. */
   facts?(row: Row): Facts
   /** Shows the record's newest version, if it isn't the one that the user has read. */
@@ -169,7 +169,8 @@ function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
     const unsent = unsentOf(form)
     if (spec.change && unsent?.isSameMatter) return { ...(await spec.change(sent, found.data)), ...answer }
     if (!mayAsk()) return 'unwanted'
-    const question = `${unsent?.sentText ?? ''}\n\n现在的内容与它不同，要另外再提交一份吗？`.trim()
+    const sentText = unsent?.sentText((path, value) => fieldText(spec.texts, path, value)) ?? ''
+    const question = `${sentText}\n\n现在的内容与它不同，要另外再提交一份吗？`.trim()
     return (await confirm(SENT_BEFORE, question, { confirmText: '再提交' })) ? undefined : 'unwanted'
   }
   // An ID number isn't stored on the phone.
@@ -186,10 +187,10 @@ interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newes
   closesRefused?: boolean
 }
 
-interface SavingOptions<Data, Record>
+interface SavingOptions<Data, Record, Row>
   extends Omit<SaveOptions<Data>, 'arrived' | 'newest' | 'payload'>, Asking {
   /** What the page's opener gets with the event, instead of the reply. */
-  payload?(reply: Sent<Data, Record>): unknown
+  payload?(reply: Sent<Data, Record, Row>): unknown
 }
 
 /** What both ways of sending need: the options for `act`, and the request. */
@@ -255,9 +256,9 @@ async function factsStand(form: Part, spec: AnySpec, newest: unknown, record: un
 }
 
 /** Sends a page's form, tells the opener and closes the page. */
-export async function saveForm<Data = unknown, Record = unknown>(
+export async function saveForm<Data = unknown, Record = unknown, Row = unknown>(
   page: Page & Parameters<typeof saveRecord>[0],
-  { ask, payload, ...options }: SavingOptions<Data, Record> = {},
+  { ask, payload, ...options }: SavingOptions<Data, Record, Row> = {},
 ): Promise<void> {
   if (!canSend(page, options)) return
   const ready = await prepare(page, { ask })
@@ -265,7 +266,7 @@ export async function saveForm<Data = unknown, Record = unknown>(
   await saveRecord(page, ready.request as Request<Data, Record>, {
     ...options,
     ...ready.safety,
-    ...(payload && { payload: (reply) => payload(reply as Sent<Data, Record>) }),
+    ...(payload && { payload: (reply) => payload(reply as Sent<Data, Record, Row>) }),
   })
 }
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
-import { decideOn, takeNewest } from './newest'
+import { decideOn, findRow, takeNewest } from './newest'
 import { mountPage } from './page.fixture'
 import { keepUnsent } from './unsent'
 
@@ -88,4 +88,15 @@ it.each([
   expect(modal.mock.lastCall?.[0]).toMatchObject({ content: '内容：水管爆裂' })
   expect(changed.show.mock.calls).toEqual([[burst]])
   expect(send.mock.calls).toEqual(isSent ? [[burst]] : [])
+})
+
+it('looks for a record among the newest rows, and then further back', async () => {
+  const list = vi.fn(async ({ limit }: { limit: number }) => {
+    const rows = Array.from({ length: limit }, (_, at) => ({ id: at + 1 }))
+    return { status: 200, data: { rows, total: 200 } }
+  })
+  expect(await findRow('3', list)).toMatchObject({ data: { id: 3 } })
+  expect(list).toHaveBeenCalledOnce()
+  expect(await findRow('40', list)).toMatchObject({ data: { id: 40 } })
+  expect((await findRow('140', list)).data).toBeUndefined()
 })

@@ -72,6 +72,19 @@ export async function rowIn<Row extends { id?: Loose }>(
   return { ...reply, data: rowsIn(data?.rows).find((row) => sameId(row.id, id)) }
 }
 
+/**
+ * Reads a record that only a list provides: `list` gets the query for its rows. The record is among the newest ones as a
+ * rule, and all others would take long on a slow line.
+ */
+export async function findRow<Row extends { id?: Loose }>(
+  id: Loose | undefined,
+  list: (query: ReturnType<typeof aroundRow>) => Promise<Reply<Paged<Row>>>,
+): Promise<Reply<Row>> {
+  const query = aroundRow(id)
+  const reply = await rowIn(list({ ...query, limit: NEWEST.limit }), id)
+  return isMissing(reply) ? rowIn(list(query), id) : reply
+}
+
 /** The choices behind fields that contain ids, by field name, so that a dialog can show their texts. */
 const CHOICES: Record<string, typeof gradeChoices | typeof classChoices | undefined> = {
   ...{ grade_id: gradeChoices, gradeid: gradeChoices, gradeids: gradeChoices },
@@ -84,6 +97,12 @@ function wordsOf(value: unknown): string {
   if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('、')
   if (isRecord(value)) return plainText(value.name ?? value.title ?? value.text ?? value.key)
   return plainText(value)
+}
+
+/** A field's value as people read it. `other` is the one with which it is compared. */
+export function fieldText(texts: Newest['texts'], path: string, value: unknown, other = value): string {
+  const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
+  return choices ? namesOf(choices(), value) : (texts?.[path] ?? wordsOf)(value, other)
 }
 
 /** Shortens two long texts to the part in which they differ. */
@@ -114,15 +133,11 @@ export async function takeNewest(
   // If the service has answered that there is no such record, it decides about the change itself.
   if (!succeeded(reply) && !isMissing(reply)) return reply
   if (!newest) return undefined
-  const textOf = (path: string, value: unknown, other: unknown) => {
-    const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
-    return choices ? namesOf(choices(), value) : (texts[path] ?? wordsOf)(value, other)
-  }
   const bothTexts = (both: Conflict) => {
     const { path } = both
     const [own, stored] = excerptsOf([
-      textOf(path, both.own, both.stored),
-      textOf(path, both.stored, both.own),
+      fieldText(texts, path, both.own, both.stored),
+      fieldText(texts, path, both.stored, both.own),
     ])
     return `${names[path] ?? unsent?.nameOf(path) ?? '内容'}\n我的：${own}\n已保存：${stored}`
   }

@@ -12,8 +12,8 @@
  * child's code.
  */
 import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
+import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
-import { plainText } from '@/lib/html/plain'
 import { currentMember } from '@/lib/http'
 import { date } from '@/lib/time'
 import { isRecord, toText } from '@/lib/utils'
@@ -253,10 +253,10 @@ class Unsent {
   }
 
   /** What the unanswered request contained, for people to read. */
-  get sentText(): string {
+  sentText(textOf: (path: string, value: unknown) => string): string {
     return [...this.sent]
       .flatMap(([path, text]) => {
-        const [name, value] = [this.nameOf(path), plainText(valueOf(text))]
+        const [name, value] = [this.nameOf(path), textOf(path, valueOf(text))]
         return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
       })
       .join('\n')
@@ -277,8 +277,7 @@ class Unsent {
 
   /** The label of a field's row. */
   nameOf(path: string): string | undefined {
-    const { form } = this.part.$refs
-    const rows = isRecord(form) && Array.isArray(form.rows) ? form.rows : []
+    const { rows = [] }: { rows?: { name: FieldName; label?: string }[] } = Object(this.part.$refs.form)
     const row = rows.find(({ name }) => [name].flat().join('.') === path.replace(/^[^.]*\./, ''))
     return this.options.names?.[path] ?? (toText(row?.label).replace(/[:：]$/, '') || undefined)
   }

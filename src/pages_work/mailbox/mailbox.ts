@@ -1,4 +1,4 @@
-import { aroundRow, readRow, rowIn } from '@/common/newest'
+import { findRow, readRow } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import type { Paged, Reply } from '@/lib/http'
@@ -37,8 +37,11 @@ export function tabFilters(navIndex: number) {
 
 export function newestLetter(id?: Loose, schoolid = state.vuex_user.school?.id): Promise<Reply<LetterRow>> {
   const member = { uniquecode: state.vuex_user.userInfo?.uniquecode, schoolid }
-  const query = { ...aroundRow(id), ...member, title: '', ...tabFilters(TAB.unanswered) }
-  return readRow(rowIn(api.getSuggest<Paged<Letter>>(query), id), toRow)
+  const filters = { ...member, title: '', ...tabFilters(TAB.unanswered) }
+  return readRow(
+    findRow(id, (query) => api.getSuggest<Paged<Letter>>({ ...query, ...filters })),
+    toRow,
+  )
 }
 
 /** The facts on which a reply or rating is based. */

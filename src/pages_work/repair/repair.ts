@@ -1,4 +1,5 @@
-import { aroundRow, readRow, rowIn } from '@/common/newest'
+import { NEWEST } from '@/common/arrival'
+import { findRow, readRow } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
@@ -74,25 +75,25 @@ export function switchGuard(): () => boolean {
   }
 }
 
-/** Requests the tab that contains a report. With `looks`, repair staff can also read other people's. */
-function tabAround(id: Loose, looks = false) {
+/** Requests the tab that contains the report `msgid`. With `looks`, repair staff can also read other people's. */
+function tabAround(query: { msgid?: Loose }, looks = false) {
   const { mem_id, school_id, role_id } = state.vuex_user.userInfo ?? {}
   const filters = filterFields({ navIndex: 0, typeIndex: 0, searchValue: '', isRepairView: looks })
   const member = { memid: mem_id, schoolid: school_id, unit_id: school_id, roleid: role_id }
-  const query = { ...aroundRow(id), ...member, ...filters, flag: looks ? 'look' : '' }
-  return api.getRepairIndex<Paged<RepairRecord> & Linked>(query)
+  const flag = looks ? 'look' : ''
+  return api.getRepairIndex<Paged<RepairRecord> & Linked>({ ...query, ...member, ...filters, flag })
 }
 
 /** Reads a report again. */
 export const newestRecord = (id: Loose, looks?: boolean): Promise<Reply<RepairRecord>> =>
-  rowIn(tabAround(id, looks), id)
+  findRow(id, (query) => tabAround(query, looks))
 
 export const newestReport = (id: Loose, looks?: boolean): Promise<Reply<RepairRow>> =>
   readRow(newestRecord(id, looks), toRow)
 
 /** Whether the service says that the member's report no longer exists. */
 export async function isDeleted(id: Loose): Promise<boolean> {
-  const reply = await tabAround(id)
+  const reply = await tabAround({ ...NEWEST, msgid: id })
   return succeeded(reply) && !empty(reply.data) && empty(reply.data.msgidable)
 }
 
