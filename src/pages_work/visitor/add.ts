@@ -5,7 +5,9 @@ import { $base } from '@/config/base'
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import type { UploadOptions } from '@/lib/upload'
-import { empty, toText } from '@/lib/utils'
+import { getDate } from '@/lib/time'
+import { empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { photoText, STATUS, toRow, type VisitRecord, type VisitRow } from './record'
 
@@ -43,24 +45,23 @@ export const rulesFor = ({ visittext }: VisitForm) => ({
   number: [{ pattern: /^[1-9]\d*$/, errorMessage: '来访人数至少1人' }],
 })
 
-export const emptyForm = (): VisitForm => ({
+const emptyForm = (): VisitForm => ({
   type: '',
   visittext: '',
   name: '',
   tel: '',
   car: '',
   recepttel: '',
-  start_time: '',
   number: '',
   status: STATUS.pending,
   result: 0,
 })
 
-/** The form's values for a stored visit. */
-export const formOf = ({ photo, ...visit }: VisitRow) => ({
-  formData: { ...visit, start_time: minuteText(visit.start_time) },
-  annexList: photo,
-})
+/** What the visitor fills in: empty, or as it is stored. */
+export function fieldsOf(row?: VisitRow) {
+  const { photo, ...visit }: VisitForm & { photo?: AttachItem[] } = row ?? emptyForm()
+  return { formData: { ...visit, start_time: minuteText(visit.start_time) }, annexList: photo ?? [] }
+}
 
 /** The reasons to choose from. Those of the service only replace the current ones if any is new. */
 export function reasonsAfter(current: Reason[], received?: Reason[]): Reason[] {
@@ -81,11 +82,17 @@ export function visitorUpload(openid: string, unitId?: Loose): UploadOptions {
   }
 }
 
-export function sentRecord({ type, ...form }: VisitForm, photos: AttachItem[], now: number) {
+/** A time that was chosen is sent as a number, any other as text. */
+export function sentRecord(
+  { type, start_time, ...form }: VisitForm,
+  photos: AttachItem[],
+  stored?: VisitRow,
+) {
+  const isChosen = start_time && start_time !== minuteText(stored?.start_time)
   return {
     ...form,
     visittype: type,
-    start_time: form.start_time || minuteText(now),
+    start_time: isChosen ? getDate(start_time).getTime() : start_time || minuteText(clock.now()),
     photo: photoText(photos),
     number: empty(form.number) ? 1 : form.number,
   }
@@ -96,23 +103,4 @@ export function savedRow(saved: VisitRecord, reasons: Reason[], visittext = ''):
   const reason = reasons.find(({ value }) => sameId(value, saved.visittype))
   const visittype = reason ? reason.text + (visittext && `(${visittext})`) : saved.visittype
   return { ...toRow(saved), visittype }
-}
-
-/** The addresses of the photos. The service adds a time to each. */
-const photosOf = (text = '') => text.split(',').map((photo) => photo.split('|')[1])
-
-/** Whether a visit in the list, which contains the reason as text, is the same as the form. */
-export function holdsVisit(
-  visit: VisitRecord,
-  sent: ReturnType<typeof sentRecord>,
-  pickedTime?: Loose,
-): boolean {
-  const names = ['name', 'tel', 'car', 'recepttel', 'number'] as const
-  const isSame = (name: (typeof names)[number]) => toText(visit[name]) === toText(sent[name])
-  return (
-    names.every(isSame) &&
-    visit.visittype.includes(sent.visittext ?? '') &&
-    photosOf(visit.photo).join() === photosOf(sent.photo).join() &&
-    (!pickedTime || minuteText(visit.start_time) === minuteText(pickedTime))
-  )
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { REASONS, reasonsAfter, savedRow, sentRecord } from './add'
 import {
   appointmentFilters,
@@ -55,13 +55,19 @@ test('the service’s reasons replace the list only when one is new', () => {
 
 test('a form is sent with its defaults, and comes back as a row', () => {
   const photos = [{ url: '/a.jpg', name: '正面' }, { url: '/b.jpg' }]
-  expect(sentRecord({ type: '55', number: '' }, photos, NOW)).toEqual({
+  vi.setSystemTime(NOW)
+  expect(sentRecord({ type: '55', number: '' }, photos)).toEqual({
     visittype: '55',
     number: 1,
     start_time: '2026-03-10 09:05',
     photo: 'image|/a.jpg|正面,image|/b.jpg',
   })
-  expect(sentRecord({ start_time: NOW + 1 }, [], NOW).start_time).toBe(NOW + 1)
+  const stored = toRow({ ...VISIT, start_time: NOW / 1000 })
+  const timeSent = (start_time: string) => sentRecord({ start_time }, [], stored).start_time
+  expect([timeSent('2026-03-10 09:05'), timeSent('2026-03-11 14:00')]).toEqual([
+    '2026-03-10 09:05',
+    new Date(2026, 2, 11, 14).getTime(),
+  ])
   expect(
     savedRow({ ...VISIT, photo: 'image|/a.jpg|17,image|/b.jpg|18|侧面' }, REASONS, '送书'),
   ).toMatchObject({

@@ -31,7 +31,6 @@ formJourneys([
       await phone.type('左侧选择来访事由', TYPED)
       await uploadPhoto(phone)
     },
-    looksLate: true,
     files: { path: '/Electronic.Visit/add', records: (school) => school.visitors.visits },
   },
 ])
