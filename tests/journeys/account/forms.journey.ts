@@ -16,9 +16,7 @@ formJourneys([
         await phone.page.getByRole('option', { name }).click()
       }
     },
-    looksLate: true,
     files: { path: '/Soft.Bug/add', records: (school) => school.support.bugs },
-    success: '反馈成功',
   },
   {
     name: 'a complaint',
