@@ -57,7 +57,6 @@ declare module '@/runtime/pages/types' {
     'job-data': true
     joinClasses: true
     joinClassesData: true
-    kefuAdd: true
     lecturerCancelfocus: true
     lecturerFocus: true
     lessonAdd: true

@@ -8,4 +8,11 @@ export const flagOf = (query?: string): number => (Number(query) === REPORT ? RE
 export const kindWord = (flag: number): string => (flag === REPORT ? '举报' : '投诉')
 
 /** A complaint, or a report about a group or lesson. */
-export type Message = { id: Loose; create_time?: Loose; content?: string; reply?: string; annex?: string }
+export type Message = {
+  id: Loose
+  create_time?: Loose
+  type?: Loose
+  content?: string
+  reply?: string
+  annex?: string
+}

@@ -24,7 +24,6 @@ formJourneys([
     other: 'colleague',
     address: '/pages_mine/kefu/add?flag=1',
     fill: (phone) => phone.type('请描述您要投诉的内容', TYPED),
-    looksLate: true,
     files: { path: '/Soft.Kefu/add', records: (school) => school.support.messages },
   },
 ])
