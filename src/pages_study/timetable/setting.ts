@@ -1,17 +1,18 @@
 // The form for a timetable's settings: its times, and the record to send.
 import { timeToMinutes } from '@/common/clock'
 import { sameId } from '@/common/list'
+import { timeText } from '@/common/times'
 import { split } from '@/lib/text'
 import { addZero, date, getUnix } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import type { ClassChoice } from './choices'
 import { CLASS_TIMETABLE, type Named, type TimetableReply } from './record'
 
-/** The form. `starttime` is in ms if it was chosen here, and in seconds if it was stored. */
-type Form = Omit<TimetableReply, 'timelist'> & {
+/** The form. `starttime` is a day, such as "2026-03-05". */
+type Form = Omit<TimetableReply, 'starttime' | 'timelist'> & {
   type: Loose
+  starttime: string
   total: number
   nums: number
   timelist: string[]
@@ -39,7 +40,7 @@ export function newForm(): Form {
     classid: '',
     gradeid: '',
     title: '',
-    starttime: clock.now(),
+    starttime: date('yy-mm-dd'),
     total: WEEK,
     nums: USUAL_TIMES.length,
     timelist: [...USUAL_TIMES],
@@ -52,7 +53,8 @@ export function formOf(record: TimetableReply): Form {
   const nums = parseInt(toText(record.nums)) || USUAL_TIMES.length
   const total = parseInt(toText(record.total)) || WEEK
   const timelist = initList(split(record.timelist, '|'), nums)
-  return { ...record, type: Number(record.type) || CLASS_TIMETABLE, total, nums, timelist }
+  const type = Number(record.type) || CLASS_TIMETABLE
+  return { ...record, type, starttime: timeText(record.starttime), total, nums, timelist }
 }
 
 export const getTimeText = (time = ''): string =>
@@ -117,7 +119,7 @@ export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): T
   return {
     ...settled,
     timelist: form.timelist.join('|'),
-    starttime: getUnix(date('yy-mm-dd', form.starttime)),
+    starttime: getUnix(form.starttime),
   }
 }
 

@@ -5,7 +5,7 @@ import '@/lib'
 import { $uStore } from '@/store'
 import { signInTeacher } from '../school.fixture'
 import { memArr, subjectArr } from './choices'
-import { getDataArr, getDataitem, gridOf, savedItems } from './record'
+import { getDataArr, getDataitem, gridOf, savedItems, type Act } from './record'
 import { getTimeText, initList, newForm, openingTime, recordOf } from './setting'
 import Setting from './setting.vue'
 import Timetable from './timetable.vue'
@@ -116,10 +116,10 @@ test.each([
 })
 
 test('what is sent for a class and for a grade', () => {
-  const [noon, midnight] = [new Date(2026, 8, 2, 12).getTime(), new Date(2026, 8, 2).getTime() / 1000]
-  const form = { ...newForm(), classid: '14', gradeid: 9, total: 14, starttime: noon }
+  const midnight = new Date(2026, 8, 2).getTime() / 1000
+  const form = { ...newForm(), classid: '14', gradeid: 9, total: 14, starttime: '2026-09-02' }
   expect(recordOf(form, classes, grades)).toMatchObject({ gradeid: 8, total: 14, starttime: midnight })
-  const ofGrade = recordOf({ ...form, type: 2, gradeid: '8', starttime: noon / 1000 }, classes, grades)
+  const ofGrade = recordOf({ ...form, type: 2, gradeid: '8' }, classes, grades)
   expect(ofGrade).toMatchObject({ gradeid: 8, total: 7, starttime: midnight })
   expect(ofGrade).not.toHaveProperty('classid')
 })
@@ -127,7 +127,7 @@ test('what is sent for a class and for a grade', () => {
 test('what another timetable had is only kept if it is offered', () => {
   const open = <Page>(screen: new () => Page) =>
     mountPage({ extends: screen, render: () => null } as Component).page as Page
-  $uStore('vuex_contact', { classes: [{ id: 14, username: '七年级1班', grade_id: 8 }] })
+  $uStore('vuex_contact', { classes: [{ id: 14, username: '七年级1班', grade_id: 8, headercode: 'usr9' }] })
 
   const timetable = open(Timetable)
   Object.assign(timetable, { records: [{ id: 1, gradeid: 8, memid: 52 }], subjectid: '3' })
@@ -136,13 +136,13 @@ test('what another timetable had is only kept if it is offered', () => {
   expect([timetable.subject, timetable.subjectid]).toEqual(['1', '1'])
 
   const setting = open(Setting)
-  const ownersOf = (classid: number, gradeid: number) => {
-    const form = setting.startingForm({ classid, gradeid })
-    return [form.classid, form.gradeid]
+  const ownersOf = (act: Act, classid: number, gradeid: number) => {
+    setting.act = act
+    setting.open({ classid, gradeid })
+    return [setting.formData.classid, setting.formData.gradeid]
   }
-  expect(ownersOf(15, 9)).toEqual([15, 9])
-  setting.act = 'copy'
-  expect([ownersOf(15, 9), ownersOf(14, 8)]).toEqual([
+  expect([ownersOf('update', 15, 9), ownersOf('copy', 15, 9), ownersOf('copy', 14, 8)]).toEqual([
+    [15, 9],
     ['', ''],
     [14, 8],
   ])

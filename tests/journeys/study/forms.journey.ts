@@ -15,7 +15,6 @@ formJourneys([
     address: '/pages_study/timetable/setting?act=add',
     fill,
     send: (phone) => phone.tap('确定'),
-    looksLate: true,
     files: { path: '/Course.Timetable/add', records: (school) => school.study.timetables },
   },
 ])
