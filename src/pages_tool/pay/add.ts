@@ -3,6 +3,7 @@ import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { split } from '@/lib/text'
+import { getDateTime } from '@/lib/time'
 import { parse, toText } from '@/lib/utils'
 import type { ContactGroup, Loose } from '@/store'
 import { hasAmount, sumYuan, toFen, toYuan } from './money'
@@ -29,7 +30,7 @@ export const emptyForm = () => ({
   goodmin: 1 as Loose,
   pay_amount: '',
   total: 0 as Loose,
-  endtime: '' as Loose,
+  endtime: '',
   joinable: 1 as Loose,
   remarkable: 1 as Loose,
 })
@@ -103,6 +104,7 @@ export const formOf = (record: Collection): PayForm => ({
   ...record,
   attach: getAttachList(record.attach),
   pay_amount: toYuan(record.pay_amount),
+  endtime: minuteText(record.endtime),
   goods: goodsOf(record.goods).map(([key, price]) => ({ key, value: toYuan(price) })),
 })
 
@@ -202,8 +204,12 @@ function memsEntry({ id, grade_id, school_id, stuList }: ClassEntry, type: numbe
  */
 const priceOf = (typed: unknown): number => (toText(typed).trim() ? toFen(toText(typed)) : NaN)
 
+/** A deadline that wasn't changed is sent as the service stores it. */
+const deadlineOf = ({ endtime }: PayForm, stored?: Collection): Loose | undefined =>
+  stored && endtime === minuteText(stored.endtime) ? stored.endtime : endtime && getDateTime(endtime)
+
 /** The record to send. It is a copy, so that the form still contains yuan if it is refused. */
-export function toRequest(form: PayForm, classes: ClassEntry[]) {
+export function toRequest(form: PayForm, classes: ClassEntry[], stored?: Collection) {
   const type = Number(form.type)
   const billed = classes.filter(({ checked }) => checked)
   const isBlank = ({ key, value }: ItemRow) => !toText(key).trim() && !toText(value).trim()
@@ -213,6 +219,7 @@ export function toRequest(form: PayForm, classes: ClassEntry[]) {
     type,
     attach: getAttachData(form.attach),
     pay_amount: toFen(form.pay_amount),
+    endtime: deadlineOf(form, stored),
     goods: Object.fromEntries(items.map(({ key, value }) => [toText(key), priceOf(value)])),
     classids: billed.map(({ id }) => id).join(),
     gradeids: billed.map(({ grade_id }) => grade_id).join(),

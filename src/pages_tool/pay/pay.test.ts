@@ -124,7 +124,7 @@ describe('the form', () => {
     const record = collection({ type: 3, goods: '{"书本":1250}', endtime: PAST, classids: '1' })
     const entry = billedClass(classEntry({ id: 1 }), toCollection(Object.assign(record, { mems })))
     expect(entry).toMatchObject({ checked: true, disable: true })
-    expect(toRequest(formOf(record), [entry])).toMatchObject({ goods: { 书本: 1250 }, endtime: PAST })
+    expect(toRequest(formOf(record), [entry], record)).toMatchObject({ goods: { 书本: 1250 }, endtime: PAST })
   })
 
   it('tells a corrected fee from the one that has arrived', () => {

@@ -19,7 +19,6 @@ formJourneys([
       await phone.type('请输入金额', '12.50')
       await phone.tap('七年级1班')
     },
-    looksLate: true,
     files: { path: '/Electronic.Collection/add', records: (school) => school.pay.collections },
   },
 ])
@@ -53,7 +52,7 @@ journey('a refund whose answer got lost is neither refused nor made again', asyn
   await phone.type('添加退款说明', '重复缴费')
   await phone.tap('确定退款')
   await agree(phone)
-  await answerDialog(phone, '现在的修改没有提交')
+  await phone.sees('现在的修改没有提交')
   await phone.seesNo('确定退款')
   expect(bill.refund_remark).toBe(TYPED)
 })
@@ -65,9 +64,9 @@ journey(
     const { collection_id } = pay.collections.find(({ type }) => type === 3)!
     const bill = pay.bills.find((one) => one.collection_id === collection_id && one.order_status === 1001)!
     const address = `id=${bill.id}&collection_id=${collection_id}&classid=${bill.classid}`
-    const mark = async (amount: string) => {
+    const mark = async () => {
       await phone.tap('确认标记')
-      await answerDialog(phone, amount)
+      await agree(phone)
     }
     await comeBackAs(phone, 'teacher', `/pages_tool/pay/other?${address}`)
     await phone.type('请输入具体支付方式及说明', TYPED)
@@ -75,10 +74,11 @@ journey(
     Object.assign(bill, { goods: { 校服: 3 }, pay_amount: 24_000 })
     phone.expectTrouble(/Pay\/otherPay/)
     await phone.page.route(/Pay\/otherPay/, (route) => route.abort(), { times: 1 })
-    await mark('￥240.00')
+    await mark()
+    await answerDialog(phone, '￥240.00', '仍要提交')
     await phone.sees(/网络/)
     Object.assign(bill, { order_status: 1004, paycode: named(school.school, 'parent').uniquecode })
-    await mark('￥240.00')
+    await mark()
     await phone.sees('该账单已支付')
   },
 )
