@@ -241,7 +241,7 @@ class Unsent {
       sent.size > 0 &&
       this.written.some(([path, text, isChanged]) => {
         const [before, wasChanged] = sent.get(path) ?? []
-        return text !== before && (isChanged || wasChanged)
+        return !isSameText(text, before) && (isChanged || wasChanged)
       })
     )
   }
