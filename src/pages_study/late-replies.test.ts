@@ -90,9 +90,9 @@ test('a large school’s timetables are all loaded, page by page', async () => {
   await answerView(0, [{ id: 1 }])
   const rowsFrom = (first: number, count: number) =>
     Array.from({ length: count }, (_, at) => ({ id: first + at }))
-  await answerIndex(0, { rows: rowsFrom(2, 20) })
-  await answerIndex(1, { rows: rowsFrom(22, 20) })
-  await answerIndex(2, { rows: rowsFrom(42, 3) })
+  await answerIndex(0, { rows: rowsFrom(2, 20), total: 43 })
+  await answerIndex(1, { rows: rowsFrom(22, 20), total: 43 })
+  await answerIndex(2, { rows: rowsFrom(42, 3), total: 43 })
   expect(api.timetableIndex).toHaveBeenCalledTimes(3)
   expect(page.dataList.map(({ id }) => Number(id))).toEqual(rowsFrom(1, 44).map(({ id }) => id))
 })
