@@ -188,8 +188,11 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
 
   onLaunch() {
     http.setConfig({ signIn: () => this._renewSession() })
+    if (!this.isLogin) return
     // On a bad network, the sign-in takes long, and people want to chat before its reply.
-    if (this.isLogin) $uStore('vuex_chat.mine', identityOf(state.vuex_user.userInfo ?? {}))
+    const mine = identityOf(state.vuex_user.userInfo ?? {})
+    $uStore('vuex_chat.mine', mine)
+    this.$socket.speakFor(mine.id)
   },
 
   events: {

@@ -112,6 +112,12 @@ export class SocketConnection {
     return this.queue.refused(this.clock.now())
   }
 
+  /** Sends the chat messages that this member couldn't send before, perhaps in an earlier run. */
+  speakFor(member: unknown): void {
+    this.queue.speakFor(String(member))
+    this.drain()
+  }
+
   /** Replaces the current connection with a new one. Returns false if there is no address. */
   socketinit(...callbacks: Callbacks): boolean {
     if (!this.option.url) {
@@ -204,12 +210,6 @@ export class SocketConnection {
 
   vantorheart(): Promise<SendResult> {
     return this.send({ cmd: 1 }, 'cmd')
-  }
-
-  /** Sends the chat messages that this member couldn't send before, perhaps in an earlier run. */
-  protected speakFor(member: unknown): void {
-    this.queue.speakFor(String(member))
-    this.drain()
   }
 
   private async transmit(message: object, fields: string): Promise<SendResult> {

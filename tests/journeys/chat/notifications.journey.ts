@@ -42,6 +42,10 @@ journey(
     await phone.tap(`进入${username}`)
     await say(phone, '今天我来接孩子')
     await phone.page.getByLabel('发送中').waitFor()
+    // Who opens the app again would otherwise write it a second time.
+    await phone.page.reload()
+    await phone.sees('今天我来接孩子')
+    await phone.page.getByLabel('发送中').waitFor()
     await tapNotice(phone, { page: CHAT, id: teacher.uniquecode, username: teacher.name })
     await phone.sees('谢谢老师，今天好多了。')
     signIn()
