@@ -313,6 +313,15 @@ it('comes back with what was filled in from another record, which is no text of 
   expect(openForm(7, options, '').form.formData).toMatchObject({ title: '陆嘉树', content: '明天上午体检' })
 })
 
+it('leaves the default person, who is chosen only once, when a form is emptied', async () => {
+  const { form } = openForm(7, { whose: ['formData.title'] }, '')
+  await type(form, '明天上午体检')
+  form.formData.title = '陆嘉树'
+  await nextTick()
+  unsentOf(form)?.empty()
+  expect(form.formData).toMatchObject({ title: '陆嘉树', content: '' })
+})
+
 it('stays with the person whom it concerns, whoever is chosen by default the next time', async () => {
   const open = (child: string) => {
     const { page, close } = mountPage({ data: () => ({ formData: { child, reason: '' } }) })

@@ -346,7 +346,8 @@ class Unsent {
 
   /** Puts the start values back. */
   empty(): void {
-    for (const path of this.changes.keys()) fillIn(this.part, path, valueOf(this.start.get(path) ?? 'null'))
+    for (const path of this.changes.keys())
+      if (!this.isLateDefault(path)) fillIn(this.part, path, valueOf(this.start.get(path) ?? 'null'))
     this.lastLost = undefined
     this.giveUp()
   }
@@ -466,12 +467,16 @@ class Unsent {
     })
   }
 
+  /** The default person is only chosen after the form has opened, and not once more. */
+  private isLateDefault(path: string): boolean {
+    return this.start.get(path) === '""' && Boolean(this.options.whose?.includes(path))
+  }
+
   /** Takes out what was restored, but not what was typed or added since. */
   private drop(): void {
     for (const [path, text] of this.restored) {
       const start = this.start.get(path) ?? 'null'
-      // The default person is only chosen after the form has opened, and not once more.
-      if (start === '""' && this.options.whose?.includes(path)) continue
+      if (this.isLateDefault(path)) continue
       const { own } = this.merge(path, start, text, this.changes.get(path) ?? start)
       if (own === start) this.changes.delete(path)
       else this.changes.set(path, own)
