@@ -29,13 +29,12 @@ import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, parse } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import type { Arrival } from './arrival'
 import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
 import { looksSame } from './merge'
-import { acceptFacts, changedFacts, fieldText, type Facts, type Newest } from './newest'
+import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
 import { act, canSend, hasLeft, saveRecord, type ActOptions, type SaveOptions } from './sending'
 import { readRecord } from './stored-record'
 import { rowsIn } from './stored'
@@ -89,8 +88,6 @@ type Request<Data, Record> = () => Promise<Sent<Data, Record> | undefined>
 type Part = Parameters<typeof keepUnsent>[0] & Parameters<typeof act>[0]
 type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
 
-/** In ms. A record that was read while a question was open is read again after this time. */
-const FRESH_TIME = 10_000
 /** In ms. How much older than its request a record may be, as clocks differ. */
 const TOLERANCE = 3_600_000
 const SENT_BEFORE = '刚才的内容已经提交成功'
@@ -203,17 +200,15 @@ async function prepare(form: Page, { ask }: Asking) {
   if (typeof early === 'string') return void toast(early)
 
   // Nobody waits for the record if it arrives while the question is open.
-  let reading = row === undefined ? undefined : read?.()
-  const startedAt = clock.now()
+  const reading = row === undefined || !read ? undefined : readAhead(read)
   if (ask && !(await confirm(ask))) return undefined
-  if (reading && clock.now() - startedAt > FRESH_TIME) reading = read?.()
 
   const item = unsentOf(form)?.item
   /** A panel may show another record before the reply is there. */
   const hasMovedOn = () => ![undefined, item].includes(unsentOf(form)?.item)
   let newest = row
   const newestFields = async () => {
-    const { data, ...reply } = (await reading) ?? {}
+    const { data, ...reply } = (await reading?.()) ?? {}
     if (!succeeded(reply) || empty(data)) return reply
     newest = data
     const stored = fields(data)

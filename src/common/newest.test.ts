@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
-import { decideOn, findRow, takeNewest } from './newest'
+import { decideOn, findRow, readAhead, takeNewest } from './newest'
 import { mountPage } from './page.fixture'
 import { keepUnsent } from './unsent'
 
@@ -99,4 +100,36 @@ it('looks for a record among the newest rows, and then further back', async () =
   expect(list).toHaveBeenCalledOnce()
   expect(await findRow('40', list)).toMatchObject({ data: { id: 40 } })
   expect((await findRow('140', list)).data).toBeUndefined()
+})
+
+it('a text that was written for an earlier version is sent after another look, and is not asked about again', async () => {
+  const { page } = mountPage({ data: () => ({ idea: '' }) })
+  keepUnsent(page as typeof page & { idea: string }, ['idea'], { answers: { 内容: '水管漏水' } })
+  const modal = vi.spyOn(feedback, 'modal')
+  modal.mockClear().mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  const burst = { ...READ, content: '水管爆裂' }
+  const send = vi.fn(async () => ({ status: 200 }))
+  const withText = { ...decision(burst), decided: undefined, form: page }
+  expect(await decideOn(burst, withText, send)).toBeUndefined()
+  expect(await decideOn(burst, withText, send)).toEqual({ status: 200 })
+  expect(modal).toHaveBeenCalledOnce()
+})
+
+it('a decision that needs the record stops without it', async () => {
+  const send = vi.fn()
+  const missing = '请假已有变动'
+  expect(await decideOn(READ, { ...decision(), missing }, send)).toMatchObject({ msg: missing })
+  expect(send).not.toHaveBeenCalled()
+})
+
+it('a record that is read during a question is read again if the answer takes long', async () => {
+  const now = vi.spyOn(clock, 'now').mockReturnValue(0)
+  const read = vi.fn(async () => ({ status: 200, data: READ }))
+  const newest = readAhead(read)
+  await newest()
+  expect(read).toHaveBeenCalledOnce()
+  now.mockReturnValue(60_000)
+  await newest()
+  expect(read).toHaveBeenCalledTimes(2)
+  now.mockRestore()
 })

@@ -22,6 +22,7 @@
 import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { plainText } from '@/lib/html/plain'
 import { empty, isRecord, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { NEWEST } from './arrival'
 import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
@@ -47,6 +48,8 @@ export type Facts = Record<string, Loose | undefined>
 
 /** Doesn't say by whom, as the change may come from the user's own second device. */
 const CHANGED = '这里已有别的修改'
+/** In ms. */
+const FRESH_TIME = 10_000
 const SHOWN_LENGTH = 80
 /** How many characters of two long texts are shown before their first difference. */
 const LEAD = 10
@@ -83,6 +86,16 @@ export async function findRow<Row extends { id?: Loose }>(
   const query = aroundRow(id)
   const reply = await rowIn(list({ ...query, limit: NEWEST.limit }), id)
   return isMissing(reply) ? rowIn(list(query), id) : reply
+}
+
+/**
+ * Reads a record while a question about it is open, so that nobody waits for it afterwards. If the question is answered
+ * late, the record is read once more.
+ */
+export function readAhead<Row>(read: () => Promise<Reply<Row>>): () => Promise<Reply<Row>> {
+  const reading = read()
+  const startedAt = clock.now()
+  return () => (clock.now() - startedAt > FRESH_TIME ? read() : reading)
 }
 
 /** The choices behind fields that contain ids, by field name, so that a dialog can show their texts. */
@@ -177,6 +190,10 @@ interface Decision<Row> {
    * counts as read.
    */
   show: (row: Row) => void
+  /** The form with a text that goes along. It may have been written for an earlier version of the record. */
+  form?: object
+  /** What to say if the record can't be found. By default, the service decides about such a record. */
+  missing?: string
 }
 
 /**
@@ -185,19 +202,23 @@ interface Decision<Row> {
  */
 export async function decideOn<Row, Data>(
   row: Row,
-  { newest, factsOf, decided, show }: Decision<Row>,
+  { decided, ...decision }: Decision<Row>,
   send: (row: Row) => Promise<Reply<Data> | undefined>,
 ): Promise<Reply<Data> | undefined> {
-  const read = factsOf(row)
+  const { newest, factsOf, show, form, missing } = decision
+  const unsent = form && unsentOf(form)
+  const read = Object(unsent?.answered ?? factsOf(row))
   const { data, ...reply } = await newest()
   if (!succeeded(reply) && !isMissing(reply)) return reply
-  if (!succeeded(reply) || data === undefined) return send(row)
+  if (!succeeded(reply) || data === undefined) return missing ? { status: 404, msg: missing } : send(row)
   const now = factsOf(data)
-  const others = changedFacts(factsOf(decided ?? row), now)
+  const others = changedFacts(decided ? factsOf(decided) : read, now)
   const changed = changedFacts(read, now).filter((name) => others.includes(name))
   if (changed.length) {
     show(data)
-    return (await acceptFacts(changed, now)) ? decideOn(data, { newest, factsOf, show }, send) : undefined
+    // From here on, the user has read the newest version.
+    if (unsent) unsent.answered = now
+    return (await acceptFacts(changed, now)) ? decideOn(data, decision, send) : undefined
   }
   const answer = await send(data)
   // Somebody else may have made the same decision.

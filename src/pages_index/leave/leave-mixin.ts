@@ -1,7 +1,8 @@
 import { defineComponent } from 'vue'
+import { NEWEST } from '@/common/arrival'
 import { openFile } from '@/common/files'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
-import { aroundRow, decideOn, readRow, rowIn } from '@/common/newest'
+import { decideOn, readAhead, readRow, rowIn } from '@/common/newest'
 import { linkedTab, type Linked } from '@/common/notices'
 import { confirmRecord } from '@/common/record-question'
 import { act, type ActOptions, inRow } from '@/common/sending'
@@ -13,6 +14,18 @@ import { getItemData, type Entry, type LeaveRecord, type LeaveRow } from './reco
 import { aboutLeave, factsOf, hasLeft, termsOf } from './texts'
 
 const CLOSINGS = { endLeave: '销假', revokeLeave: '撤回' }
+
+interface Answer {
+  question: string
+  /** At the gate, nobody gets out on a leave that can't be found. */
+  atGate?: boolean
+  /** The list that contains the leave. */
+  filter: Row
+  /** The form with the text that goes along. */
+  form?: object
+  answer: (newest: LeaveRow) => Promise<Reply>
+  notice: string
+}
 
 /** Shared by the lists of applicants, approvers and readers: loading, the open row, and changing rows. */
 export const leaveMixin = defineComponent({
@@ -124,19 +137,23 @@ export const leaveMixin = defineComponent({
       return act(inRow(this, row), request, { busy: '请不要频繁操作', ...options })
     },
 
-    /** Reads a leave again, from the list with this filter. */
-    newest(row: LeaveRow, filter: Row): Promise<Reply<LeaveRow>> {
-      const query = { ...aroundRow(row.id), ...filter, cachetime: 0 }
-      return readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), row.id), getItemData)
+    /** Reads a leave again, from the list with this filter. Searching for the name finds it however long the list is. */
+    newest({ id, name }: LeaveRow, filter: Row): Promise<Reply<LeaveRow>> {
+      const query = { ...NEWEST, ...filter, leavename: name, cachetime: 0 }
+      return readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), id), getItemData)
     },
 
-    /** Sends an approver's or reader's answer, if the leave in the list with this filter is still as it was read. */
-    sendAnswer(row: LeaveRow, filter: Row, answer: (newest: LeaveRow) => Promise<Reply>, notice: string) {
+    /** Asks, and sends an approver's or reader's answer if the leave is still as it was read. */
+    async answerLeave(row: LeaveRow, { question, atGate, filter, form, answer, notice }: Answer) {
+      const newest = readAhead(() => this.newest(row, filter))
+      if (!(await this.confirmLeave(row, question, { atGate }))) return undefined
       const decision = {
-        newest: () => this.newest(row, filter),
+        newest,
         // Not the status: the service itself refuses an answer to a leave that has been decided or withdrawn.
         factsOf: termsOf,
-        show: (newest: LeaveRow) => this.mergeRow(row, newest),
+        show: (leave: LeaveRow) => this.mergeRow(row, leave),
+        form,
+        missing: atGate ? '请假已有变动' : undefined,
       }
       return this.send(row, () => decideOn(this.latest(row), decision, answer), { notice })
     },
