@@ -15,6 +15,14 @@ it.each<[string, unknown, unknown, unknown, boolean, unknown, unknown?]>([
   ['both, tags', ['新', '甲'], ['甲', '乙'], ['甲', '乙', '丙'], true, ['新', '甲', '丙']],
   ['both, a title with commas', '甲,丙', '甲,乙', '甲,乙,丁', false, '甲,乙,丁', '甲,丙'],
   ['both, files', files('a', 'b', 'c'), files('a', 'b'), files('b', 'd'), false, files('b', 'c', 'd')],
+  [
+    'both, files with names',
+    files('a', 'b', 'd'),
+    files('a', 'b'),
+    [{ url: '/uploads/a', name: '处方' }, ...files('c')],
+    false,
+    [{ url: '/uploads/a', name: '处方' }, ...files('d', 'c')],
+  ],
   ['text and files', text('新', 'a'), text('旧', 'a'), text('旧', 'a', 'b'), false, text('新', 'a', 'b')],
   [
     'both, a text with files',

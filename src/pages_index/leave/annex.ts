@@ -28,9 +28,3 @@ export function writeAnnex(items: AttachItem[]): string {
     .map((item) => fieldsOf(item).join('|'))
     .join()
 }
-
-/** Whether two texts contain the same files. Times are ignored, since new files get another one with each attempt. */
-export function isSameAnnex(annex: unknown, other: unknown): boolean {
-  const filesOf = (value: unknown) => readAnnex(value).map(({ url, name }) => [url, name])
-  return JSON.stringify(filesOf(annex)) === JSON.stringify(filesOf(other))
-}

@@ -6,10 +6,10 @@ import type { FormRule } from '@/kit/forms/rules'
 import { getServerUnixTime } from '@/lib/time'
 import { empty, toText, type Row } from '@/lib/utils'
 import { state } from '@/store'
-import { isSameAnnex, writeAnnex } from './annex'
+import { writeAnnex } from './annex'
 import { applicantOf, dormable, dormitoryKeeperOf, HEAD_TEACHER, holds, type Application } from './chain'
-import { BAD_UNCOUNTED, durationCode, isSet, isWellFormed, lengthFault, positionsOf } from './duration'
-import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRecord, type LeaveRow } from './record'
+import { durationCode, lengthFault, lengthOf, uncountedCode } from './duration'
+import { STUDENT_LEAVE, withoutEmpty, type Entry, type LeaveRow } from './record'
 import { getTemperatureArr, TEMPERATURE_RULES, withFirstValue } from './temperature'
 
 export const RULES: Record<string, FormRule[]> = {
@@ -51,9 +51,7 @@ export function leaveForm(loaded?: LeaveRow) {
     leavetype: field('leavetype'),
     temperature: getTemperatureArr(loaded ?? {}),
     start_time: minuteText(loaded?.start_time),
-    unitday: !loaded?.durationtext || loaded.durationtext.includes('天'),
-    duration: positionsOf(loaded?.duration),
-    durationno: positionsOf(loaded?.durationno),
+    length: lengthOf(loaded?.duration, loaded?.durationno),
     num: field('num'),
     teach: field('teach'),
     reason: field('reason'),
@@ -81,12 +79,11 @@ function approverFault({ loaded, approvalList, leaveclass, memitem, fault }: Dra
 }
 
 function fieldFault({ formData, leaveclass, sendList, memitem }: Draft): string | undefined {
-  const { dorm, duration, durationno, num, teach, class_id, depart_id } = formData
+  const { dorm, length, num, teach, class_id, depart_id } = formData
   const isStudentLeave = leaveclass === STUDENT_LEAVE
   if (isStudentLeave && empty(dorm) && dormable(sendList, memitem)) return '抄送宿管必须填写宿舍号'
-  const badLength = lengthFault(duration, '请假')
+  const badLength = lengthFault(length, '请假')
   if (badLength) return badLength
-  if (isSet(durationno) && !isWellFormed(durationno.join('.'))) return BAD_UNCOUNTED
   if (empty(num) !== empty(teach)) return empty(num) ? '调课缺少课时信息' : '调课缺少老师信息'
   if (isStudentLeave) return empty(class_id) ? '班级不能为空' : undefined
   return empty(depart_id) ? '部门不能为空' : undefined
@@ -121,7 +118,7 @@ export function leaveRequest(draft: Draft): Row | string {
   const fault = approverFault(draft) ?? fieldFault(draft)
   if (fault) return fault
   const { loaded, classitem, memitem } = draft
-  const { unitday, duration, durationno, temperature, ...values } = draft.formData
+  const { length, temperature, ...values } = draft.formData
   const { ccer, dorm } = readersOf(draft)
   const fields = withoutEmpty({
     ...loaded,
@@ -130,8 +127,8 @@ export function leaveRequest(draft: Draft): Row | string {
     unit_id: memitem?.school_id,
     name: memitem?.username || memitem?.name,
     dorm,
-    duration: durationCode(duration, unitday),
-    durationno: isSet(durationno) && durationno.join('.'),
+    duration: durationCode(length.duration, length.unitday),
+    durationno: uncountedCode(length.durationno),
     temperature: temperature && withFirstValue(loaded ?? {}, temperature),
     annex: writeAnnex(draft.annexList),
     approver: JSON.stringify(approversOf(draft)),
@@ -144,23 +141,3 @@ export function leaveRequest(draft: Draft): Row | string {
     ...fields,
   }
 }
-
-const SENT = [
-  'leavetype',
-  'duration',
-  'durationno',
-  'num',
-  'teach',
-  'reason',
-  'location',
-  'dorm',
-  'audio',
-] as const
-
-const textOf = (value: unknown) => (empty(value) ? '' : toText(value))
-
-/** Whether a stored leave is the same as the one sent. */
-export const holdsLeave = (leave: LeaveRecord, sent: Row): boolean =>
-  [...SENT, 'temperature' as const].every((name) => textOf(leave[name]) === textOf(sent[name])) &&
-  minuteText(leave.start_time) === minuteText(sent.start_time) &&
-  isSameAnnex(leave.annex, sent.annex)

@@ -11,8 +11,6 @@ const DAYS = { seconds: [86_400, 3600, 60], words: ['天', '时', '分'] }
 const HOURS = { seconds: [3600, 60, 1], words: ['时', '分'] }
 const NUMBER_PART = /^\d{1,3}(\.\d{1,2}){0,2}$/
 
-export const BAD_UNCOUNTED = '不计时长格式不对,请核对规则'
-
 function unitsOf(code: unknown) {
   if (toText(code).endsWith('d')) return DAYS
   return toText(code).endsWith('h') ? HOURS : undefined
@@ -57,15 +55,41 @@ export const lengthText = (seconds: number): string =>
 /** The positions of the wheels for a code. A third number is kept, so that an unchanged duration stays the same. */
 export const positionsOf = (code?: Loose): number[] => (empty(code) ? [0, 0] : partsOf(code).map(Number))
 
-export const isSet = (positions: number[]): boolean => positions.some((position) => position !== 0)
+const isSet = (positions: number[]): boolean => positions.some((position) => position !== 0)
 
-export const isWellFormed = (numbers: Loose): boolean => NUMBER_PART.test(String(numbers))
+const isWellFormed = (positions: number[]): boolean => NUMBER_PART.test(positions.join('.'))
 
 export const durationCode = (positions: number[], unitday: boolean): string =>
   positions.join('.') + (unitday ? 'd' : 'h')
 
-/** Why this isn't a valid duration for a leave ("请假") or an extension ("续假"); undefined if it is. */
-export function lengthFault(positions: number[], kind: '请假' | '续假'): string | undefined {
-  if (!isSet(positions)) return `未设置${kind}时长`
-  return isWellFormed(positions.join('.')) ? undefined : `${kind}时长格式不对,请核对规则`
+/** The code of the part that doesn't count; empty if both wheels are at 0. */
+export const uncountedCode = (positions: number[]): string => (isSet(positions) ? positions.join('.') : '')
+
+export const uncountedFault = (positions: number[]): string | undefined =>
+  isWellFormed(positions) ? undefined : '不计时长格式不对,请核对规则'
+
+/** A length in a form, by the positions of its wheels. The numbers mean nothing without the unit, so it is one field. */
+export interface Length {
+  /** Whether the wheels are for days and hours, rather than for hours and minutes. */
+  unitday: boolean
+  duration: number[]
+  /** The part that doesn't count. */
+  durationno: number[]
+}
+
+export const lengthOf = (code?: Loose, uncounted?: Loose): Length => ({
+  unitday: !toText(code).endsWith('h'),
+  duration: positionsOf(code),
+  durationno: positionsOf(uncounted),
+})
+
+export function textOfLength({ unitday, duration, durationno }: Length): string {
+  const [whole, uncounted] = getDuration(durationCode(duration, unitday), uncountedCode(durationno))
+  return getTimetxt(whole) + (uncounted && `，不计时长${getTimetxt(uncounted)}`)
+}
+
+/** Why this isn't a valid length for a leave ("请假") or an extension ("续假"); undefined if it is. */
+export function lengthFault({ duration, durationno }: Length, kind: '请假' | '续假'): string | undefined {
+  if (!isSet(duration)) return `未设置${kind}时长`
+  return isWellFormed(duration) ? uncountedFault(durationno) : `${kind}时长格式不对,请核对规则`
 }

@@ -1,8 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import { mergedFiles } from '@/common/merge'
 import { adjustedFields, adjustment } from './adjustment'
-import { holdsLeave, leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
-import { mergedForm } from './newest'
+import { leaveForm, leaveRequest, storedParties, type Draft } from './askleave'
+import { lengthOf, textOfLength } from './duration'
 import { getItemData, type LeaveRecord } from './record'
 import { extensionForm, extensionRequest } from './releave'
 import { CLASS, enterSchool, STUDENT } from './school.fixture'
@@ -20,14 +19,14 @@ function request(values: Partial<Draft['formData']>, draft: Partial<Draft> = {})
     approvalList: [HEAD, { id: '12', name: '德育处周' }],
     sendList: [FATHER],
     annexList: [],
-    formData: { ...leaveForm(), class_id: '9', duration: [3, 0], ...values },
+    formData: { ...leaveForm(), class_id: '9', length: lengthOf('3.0d'), ...values },
     ...draft,
   })
 }
 
 describe('a new leave', () => {
   it('carries the agreement of the teacher who asks, and nothing empty', () => {
-    expect(request({ duration: [2, 30], unitday: false })).toEqual({
+    expect(request({ length: lengthOf('2.30h') })).toEqual({
       class_id: '9',
       classname: '七年级1班',
       depart_id: 3,
@@ -45,9 +44,9 @@ describe('a new leave', () => {
     [{}, { approvalList: [] }, '未选择主送人'],
     [{}, { approvalList: [{ id: '12', name: '德育处周' }] }, '学生请假第一审批人是班主任'],
     [{}, { sendList: [{ id: '19', name: '宿管方' }] }, '抄送宿管必须填写宿舍号'],
-    [{ duration: [0, 0] }, {}, '未设置请假时长'],
-    [{ duration: [1000, 0] }, {}, '请假时长格式不对,请核对规则'],
-    [{ durationno: [1, 100] }, {}, '不计时长格式不对,请核对规则'],
+    [{ length: lengthOf('0.0d') }, {}, '未设置请假时长'],
+    [{ length: lengthOf('1000.0d') }, {}, '请假时长格式不对,请核对规则'],
+    [{ length: lengthOf('3.0d', '1.100') }, {}, '不计时长格式不对,请核对规则'],
     [{ num: '0', teach: '许' }, {}, '调课缺少课时信息'],
     [{ num: '2' }, {}, '调课缺少老师信息'],
     [{ class_id: '' }, {}, '班级不能为空'],
@@ -61,14 +60,6 @@ describe('a new leave', () => {
     enterSchool({ sender: [] })
     expect(request({ dorm: '302' })).not.toHaveProperty('dorm')
   })
-})
-
-it('is known again by all that it holds, but not by the time at which a file was written down', () => {
-  const sent = { duration: '3.0d', start_time: '2026-03-02 08:00', reason: '发烧', annex: 'image|/a.png|9|' }
-  const stored = { ...sent, annex: 'image|/a.png|5|', durationno: '', num: 0 }
-  expect(holdsLeave(stored, sent)).toBe(true)
-  expect(holdsLeave(stored, { ...sent, start_time: '2026-03-03 08:00' })).toBe(false)
-  expect(holdsLeave(stored, { ...sent, annex: 'image|/b.png|9|' })).toBe(false)
 })
 
 describe('an edit', () => {
@@ -88,7 +79,8 @@ describe('an edit', () => {
   })
 
   it('clears the last attachment and the not-counted part', () => {
-    const cleared = edited({ annex: 'image|/a.png|5|', durationno: '1.0' }, { durationno: [0, 0] })
+    const stored = { annex: 'image|/a.png|5|', durationno: '1.0' }
+    const cleared = edited(stored, { length: lengthOf('1.0d') })
     expect(cleared).toMatchObject({ annex: '', durationno: '' })
   })
 
@@ -110,8 +102,8 @@ describe('an extension', () => {
 
   it('starts from the stored one, and clears its not-counted part at 0', () => {
     const form = extensionForm(leave)
-    expect(form).toMatchObject({ unitday: true, duration2: [2, 4], durationno2: [1, 0] })
-    const changes = { unitday: false, durationno2: [0, 0], temperature: '37.5' }
+    expect(textOfLength(form.length)).toBe('2天4时，不计时长1天')
+    const changes = { length: lengthOf('2.4h'), temperature: '37.5' }
     expect(extensionRequest(leave, { ...form, ...changes }, [])).toMatchObject({
       duration: '1.0',
       duration2: '2.4h',
@@ -132,26 +124,5 @@ describe('an extension', () => {
       durationno2: 0,
       end_time2: 9,
     })
-  })
-})
-
-describe('a form whose record was edited elsewhere meanwhile', () => {
-  it('applies its own additions, removals and names to the newest files', () => {
-    const file = (url: string, name = url) => ({ type: 'image', url, name })
-    const opened = [file('a'), file('b'), file('c')]
-    const edited = [file('a', '处方'), file('c'), file('own')]
-    const newest = [file('a'), file('b'), file('letter')]
-    expect(mergedFiles(newest, opened, edited)).toEqual([file('a', '处方'), file('letter'), file('own')])
-    // Sending it again after a lost reply changes nothing.
-    const sent = [file('a', '处方'), file('letter'), file('own')]
-    expect(mergedFiles(sent, opened, edited)).toEqual(sent)
-  })
-
-  it('leaves alone what it did not change; a length goes with its unit', () => {
-    const opened = { unitday: true, duration: [1, 0], durationno: [0, 0], reason: '发烧', location: '' }
-    const newest = { ...opened, unitday: false, duration: [3, 0], location: '医院' }
-    expect(mergedForm(newest, opened, { ...opened, reason: '咳嗽' })).toEqual({ ...newest, reason: '咳嗽' })
-    const longer = { ...opened, duration: [2, 0] }
-    expect(mergedForm(newest, opened, longer)).toEqual({ ...longer, location: '医院' })
   })
 })

@@ -19,9 +19,7 @@ formJourneys([
       await phone.page.getByRole('group', { name: '审批人' }).getByRole('listitem').first().waitFor()
       await submit(phone)
     },
-    looksLate: true,
     files: { path: '/Electronic.Leave/teachLeave', records: (school) => school.leave.leaves },
-    success: '申请成功，等待审批',
   },
 ])
 
@@ -106,36 +104,69 @@ journey('a leave that has changed since the list was loaded is read before it is
   await phone.sees('审批成功')
 })
 
-journey('the gate reads on which day a pupil may leave by now, also if its list is older', async (scene) => {
+journey('the gate lets nobody out on a leave that has moved, however many others wait', async (scene) => {
   const { phone, school } = scene
   const reason = '体育课扭伤脚踝，家长来接'
+  const { leaves } = school.school.leave
+  const leave = leaves.find((one) => one.reason === reason)!
   await openAs(phone, 'gate', 'ccer')
   await card(phone, reason).waitFor()
-  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  const later = (at: number) => ({ ...structuredClone(leave), id: 1000 + at, name: '罗一鸣', reason: '集训' })
+  leaves.push(...Array.from({ length: 120 }, (_, at) => later(at)))
   // It began twenty minutes ago, which shortly after midnight was yesterday.
   leave.start_time += 2 * DAY
   await act(phone, reason, '放行', '是否放行')
   await answerDialog(phone, '开始时间：', '返回')
   expect(leave.ccer.map(({ result }) => result)).toEqual([1, 0])
+  leave.status = 3
   await act(phone, reason, '放行', '不是今天')
-  await phone.sees('已经放行')
+  await phone.sees('请假已有变动')
+  await card(phone, reason).waitFor({ state: 'detached' })
+  expect(leave.ccer.map(({ result }) => result)).toEqual([1, 0])
+})
+
+journey('an opinion is sent for a changed leave only after another look', async ({ phone, school }) => {
+  const reason = '回老家参加姐姐的婚礼'
+  const opinion = card(phone, reason).getByPlaceholder('请输入意见')
+  const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+  const reload = async () => {
+    await phone.page.waitForTimeout(600)
+    await phone.page.reload()
+    await phone.sees('已恢复上次未提交的内容')
+    expect(await opinion.inputValue()).toBe(TYPED)
+  }
+  await openAs(phone, 'leader', 'approval')
+  await opinion.fill(TYPED)
+  await reload()
+  await phone.tap('不要了')
+  expect(await opinion.inputValue()).toBe('')
+  await opinion.fill(TYPED)
+  await phone.page.waitForTimeout(600)
+  leave.leavetype = entryId('学生请假类型', '病假')
+  await reload()
+  await act(phone, reason, '拒绝', '不同意请假吗?')
+  await answerDialog(phone, '请假类型：病假', '返回')
+  expect(leave.approver[1].result).toBe(0)
+  await act(phone, reason, '拒绝', '不同意请假吗?')
+  await phone.sees('审批成功')
+  expect(leave.approver[1]).toMatchObject({ result: -1, idea: TYPED })
 })
 
 journey(
-  'an opinion is still there once the leave is another one, and can be taken out',
-  async ({ phone, school }) => {
-    const reason = '回老家参加姐姐的婚礼'
-    await openAs(phone, 'leader', 'approval')
-    await card(phone, reason).getByPlaceholder('请输入意见').fill(TYPED)
-    await phone.page.waitForTimeout(600)
+  'two guardians change a leave: one is asked about the reason, and the length stays',
+  async (scene) => {
+    const { phone, school } = scene
+    const reason = '到口腔医院复诊'
     const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
-    leave.leavetype = entryId('学生请假类型', '病假')
-    await phone.page.reload()
-    await phone.sees('已恢复上次未提交的内容')
-    const field = card(phone, reason).getByPlaceholder('请输入意见')
-    expect(await field.inputValue()).toBe(TYPED)
-    await phone.tap('不要了')
-    expect(await field.inputValue()).toBe('')
+    await openAs(phone, 'parent', 'leave?leaveclass=1')
+    await act(phone, reason, '修改请假', '修改请假吗?')
+    await phone.type('请输入请假原因', TYPED)
+    Object.assign(leave, { reason: '拆牙套', duration: '1.0d' })
+    await submit(phone, '修改')
+    await phone.sees(new RegExp(`请假原因\\s*我的：${TYPED}\\s*已保存：拆牙套`))
+    await phone.tap('用我的')
+    await phone.sees('修改成功')
+    expect(leave).toMatchObject({ reason: TYPED, duration: '1.0d' })
   },
 )
 
@@ -215,7 +246,7 @@ journey('who approves and who reads a leave can be chosen through a reload', asy
   await card(leader, reason).getByText('校长室沈静怡').waitFor()
 })
 
-journey('times that are still being saved are not taken for another leave', async ({ phone, school }) => {
+journey('times can be adjusted while those of another leave are being saved', async ({ phone, school }) => {
   const [party, sprain] = ['回家给奶奶过生日', '体育课扭伤脚踝，家长来接']
   const leaveOf = (reason: string) => school.school.leave.leaves.find((leave) => leave.reason === reason)!
   const { start_time } = leaveOf(sprain)
@@ -227,9 +258,15 @@ journey('times that are still being saved are not taken for another leave', asyn
   await phone.tap('确定')
   await phone.tap('关闭')
   await act(phone, sprain, '调整', '确认调整时间')
-  await phone.sees('请等待提交结束')
+  await turnWheels(phone, '不计时长', '1时')
   release()
   await phone.sees('已经调整')
-  expect(leaveOf(party).durationno).toMatch(/2/)
-  expect(leaveOf(sprain)).toMatchObject({ start_time, durationno: '' })
+  expect(leaveOf(party).durationno).toBe('0.2')
+  await phone.tap('确定')
+  await card(phone, sprain)
+    .getByText(/不计时长/)
+    .waitFor()
+  expect(leaveOf(sprain).durationno).toBe('1.0')
+  // The form has no seconds.
+  expect(start_time - leaveOf(sprain).start_time).toBeLessThan(60)
 })
