@@ -45,6 +45,12 @@ export async function ensureLecturer(): Promise<Reply<Author>> {
   return empty(ownAuthor()) ? getLecturer() : { status: 200, data: ownAuthor() }
 }
 
+/** For `openForm`: the form opens with the record from the store, if it is there. */
+export const storedAuthor = () => ({
+  row: empty(ownAuthor()) ? undefined : ownAuthor(),
+  read: getLecturer,
+})
+
 /** Saves fields of the profile on the service, then in the store. */
 export async function saveProfile(id: Loose, changes: Author): Promise<Reply> {
   const reply = await api.lecturerUpdate({ id, ...changes })
