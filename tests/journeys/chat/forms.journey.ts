@@ -11,7 +11,6 @@ formJourneys([
       await phone.type('请输入群名称', TYPED)
     },
     send: (phone) => phone.tap('完成(1)'),
-    looksLate: true,
     files: { path: '/Chat/chatGroupAdd', records: (school) => school.groups },
   },
 ])
