@@ -1,19 +1,175 @@
-import { beforeEach, expect, it, vi } from 'vitest'
-import { h } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { h, nextTick } from 'vue'
+import { noticesIn } from '@/kit/kept/kept'
+import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
+import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
-import { openForm, saveForm } from './form'
-import { mountPage } from './page.fixture'
+import { openForm, saveForm, sendForm, type FormSpec } from './form'
+import { deferred, mountPage } from './page.fixture'
 
-type Report = { type: number; place: string }
+interface Letter {
+  id?: number
+  title: string
+  text: string
+}
+
+type Fields = { formData: { title: string; text: string } }
+type Spec = FormSpec<Fields, Letter, Letter, unknown>
+
+const LETTER = { id: 7, title: '东门', text: '车多' }
+const fields = (row?: Letter): Fields => ({ formData: { title: row?.title ?? '', text: row?.text ?? '' } })
 
 beforeEach(() => {
   localStorage.clear()
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  board.toast = undefined
+})
+
+/** Opens a form for letters. The requests are in `sent`, with their names. */
+function open(spec: Partial<Spec> = {}) {
+  const { page, close } = mountPage({ data: fields })
+  const form = page as typeof page & Fields
+  const emit = vi.fn()
+  Object.assign(page, { eventChannel: { emit } })
+  const sent: [string, Letter, number?][] = []
+  const line = { isCut: false }
+  const answer =
+    (name: string) =>
+    async (letter: Letter, row?: Letter): Promise<Reply<unknown>> => {
+      if (line.isCut) return { isLost: true }
+      sent.push([name, letter, row?.id])
+      return { status: 200, msg: '提交成功', data: 1 }
+    }
+  const type = async (changes: Partial<Letter>) => {
+    dispatchEvent(new Event('keydown'))
+    Object.assign(form.formData, changes)
+    await nextTick()
+  }
+  const start = (more: Partial<Spec> = {}) =>
+    openForm(form, {
+      fields,
+      record: ({ formData }) => ({ ...formData }),
+      add: answer('add'),
+      change: answer('change'),
+      ...spec,
+      ...more,
+    })
+  start()
+  return { form, close, emit, line, sent, start, type }
+}
+
+it('fails if it was never opened, rather than sending without protection', async () => {
+  await expect(saveForm(mountPage().page)).rejects.toThrow('openForm')
+})
+
+it('loads its record, changes only what was changed, and tells the opener what was sent', async () => {
+  const stored = { ...LETTER }
+  const { emit, form, sent, type } = open({ read: async () => ({ status: 200, data: { ...stored } }) })
+  await vi.waitFor(() => expect(form.formData.title).toBe('东门'))
+  await type({ title: '西门' })
+  stored.text = '车少'
+  await saveForm<unknown, Letter>(form, { event: 'modifySuggest', payload: ({ record }) => record })
+  expect(sent).toEqual([['change', { title: '西门', text: '车少' }, 7]])
+  expect(emit).toHaveBeenCalledWith('modifySuggest', { title: '西门', text: '车少' })
+})
+
+it('says what is wrong instead of sending', async () => {
+  const { form, sent } = open({ record: ({ formData }) => (formData.title ? { ...formData } : '请输入标题') })
+  await saveForm(form)
+  expect([sent, board.toast?.title]).toEqual([[], '请输入标题'])
+})
+
+describe('a new record whose reply got lost', () => {
+  const rows: Letter[] = []
+  const list = async () => ({ status: 200, data: { rows, total: rows.length } })
+
+  async function lose() {
+    const opened = open({ list, names: { 'formData.title': '标题' } })
+    await opened.type({ title: '东门', text: '车多' })
+    opened.line.isCut = true
+    await saveForm(opened.form)
+    opened.line.isCut = false
+    return opened
+  }
+
+  it.each([
+    ['is empty for another one once it has arrived', [LETTER], ''],
+    ['still has its text if it has not', [], '东门'],
+  ])('a form opened again %s', async (_, found, title) => {
+    rows.splice(0, rows.length, ...found)
+    const first = await lose()
+    first.close()
+    const { form } = open({ list })
+    await vi.waitFor(() => expect(form.formData.title).toBe(title))
+    expect(noticesIn(form.$page)).toHaveLength(title ? 1 : 0)
+    expect(board.toast?.title).toBe(title ? undefined : '刚才的内容已经提交成功')
+  })
+
+  it.each<[string, Letter[], Partial<Letter>, boolean, [string, Letter, number?][]]>([
+    ['is not stored twice', [LETTER], {}, false, []],
+    ['is sent if it is not there', [], {}, false, [['add', { title: '东门', text: '车多' }, undefined]]],
+    [
+      'takes a correction',
+      [LETTER],
+      { text: '人多' },
+      false,
+      [['change', { title: '东门', text: '人多' }, 7]],
+    ],
+    ['is asked about before another one', [LETTER], { title: '路灯', text: '不亮' }, true, []],
+  ])('%s', async (_, found, changes, asks, requests) => {
+    rows.splice(0, rows.length, ...found)
+    const { form, sent, type } = await lose()
+    const modal = vi.spyOn(feedback, 'modal').mockClear()
+    modal.mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+    await type(changes)
+    await saveForm(form)
+    expect(sent).toEqual(requests)
+    const contents = modal.mock.calls.map(([{ content }]) => content?.split('\n')[0])
+    expect(contents).toEqual(asks ? ['标题：东门'] : [])
+  })
+})
+
+it('an answer goes out only if what it is about is as it was when the answer was written', async () => {
+  const stored = { ...LETTER }
+  const show = vi.fn()
+  const { form, sent, type } = open({
+    row: { ...LETTER },
+    read: async () => ({ status: 200, data: { ...stored } }),
+    facts: ({ title }) => ({ 标题: title }),
+    fields: () => ({ formData: { title: '', text: '' } }),
+    record: ({ formData: { text } }) => ({ title: '', text }),
+    show,
+  })
+  await type({ text: '已增加保安' })
+  stored.title = '西门'
+  const modal = vi
+    .spyOn(feedback, 'modal')
+    .mockResolvedValueOnce({ errMsg: '', confirm: false, cancel: true })
+  expect(await sendForm(form)).toBeUndefined()
+  expect(modal.mock.lastCall?.[0]).toMatchObject({ content: '标题：西门' })
+  expect([show.mock.lastCall, sent]).toEqual([[stored], []])
+  // From now on, the newest version counts as read.
+  expect(await sendForm(form)).toMatchObject({ status: 200, record: { text: '已增加保安' }, row: stored })
+  expect(modal).toHaveBeenCalledOnce()
+})
+
+it('sends what was typed about one record, even if the panel shows another by then', async () => {
+  const reading = deferred<Reply<Letter>>()
+  const { form, sent, start, type } = open({ row: LETTER, about: [7], read: () => reading.promise })
+  await type({ text: '人多' })
+  const first = sendForm(form)
+  await nextTick()
+  start({ row: { id: 8, title: '食堂', text: '汤凉' }, about: [8] })
+  expect(form.isSending).toBe(false)
+  reading.resolve({ status: 200, data: LETTER })
+  expect(await first).toMatchObject({ record: { title: '东门', text: '人多' } })
+  expect(sent).toEqual([['change', { title: '东门', text: '人多' }, 7]])
+  expect(form.formData.text).toBe('汤凉')
 })
 
 it('after a lost answer, another matter is only sent once the user has read what arrived', async () => {
-  const fieldsOf = ({ type, place }: Report = { type: 0, place: '' }) => ({ formData: { type, place } })
+  const fieldsOf = ({ type, place } = { type: 0, place: '' }) => ({ formData: { type, place } })
   const labels = [
     { name: 'type', label: '类型:' },
     { name: 'place', label: '地点' },
@@ -21,8 +177,8 @@ it('after a lost answer, another matter is only sent once the user has read what
   const rows = { data: () => ({ rows: labels }), methods: { validate: async () => ({}) }, render: () => null }
   const { page } = mountPage({ data: fieldsOf, render: () => h(rows, { ref: 'form' }) })
   const form = page as typeof page & ReturnType<typeof fieldsOf>
-  const reports: Report[] = []
-  const add = vi.fn(async (report: Report) => {
+  const reports: ReturnType<typeof fieldsOf>['formData'][] = []
+  const add = vi.fn(async (report: (typeof reports)[number]) => {
     reports.push({ ...report })
     return { status: undefined, isLost: true as const, msg: '请检查网络是否正常' }
   })
@@ -34,7 +190,7 @@ it('after a lost answer, another matter is only sent once the user has read what
     list: async () => ({ status: 200, data: { rows: reports, total: reports.length } }),
     texts: { 'formData.type': (type: number) => ['水电', '设备'][type] },
   })
-  const fillIn = async (report: Report) => {
+  const fillIn = async (report: (typeof reports)[number]) => {
     dispatchEvent(new Event('keydown'))
     form.formData = report
     await form.$nextTick()
