@@ -205,3 +205,32 @@ it('after a lost answer, another matter is only sent once the user has read what
   })
   expect(add).toHaveBeenCalledOnce()
 })
+
+it('a draft whose reply got lost is published, although nothing was changed in the form', async () => {
+  const fieldsOf = ({ title } = { title: '' }) => ({ formData: { title } })
+  const { page } = mountPage({ data: fieldsOf })
+  const form = page as typeof page & ReturnType<typeof fieldsOf>
+  const change = vi.fn(async () => ({ status: 200 }))
+  let isPublished = false
+  openForm(form, {
+    about: ['task'],
+    fields: fieldsOf,
+    record: ({ formData }) => ({ ...formData, isPublished }),
+    add: async () => ({ isLost: true as const }),
+    list: async () => ({ status: 200, data: { rows: [{ id: 5, title: '期末总结' }], total: 1 } }),
+    holds: (row, { title }) => row.title === title,
+    change,
+  })
+  dispatchEvent(new Event('keydown'))
+  form.formData.title = '期末总结'
+  await form.$nextTick()
+  await saveForm(form)
+  isPublished = true
+  await saveForm(form)
+  expect(change.mock.calls).toEqual([
+    [
+      { title: '期末总结', isPublished },
+      { id: 5, title: '期末总结' },
+    ],
+  ])
+})

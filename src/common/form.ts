@@ -57,8 +57,8 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
    * read nothing else of the component, which may show another record by then.
    */
   record(fields: Fields, row?: Row): Sent | string
-  /** Stores a new record. */
-  add?(record: NoInfer<Sent>): Promise<Reply<Data>>
+  /** Stores a new record. Returns nothing if the user changes their mind about a last question. */
+  add?(record: NoInfer<Sent>): Promise<Reply<Data> | undefined>
   /** The newest records with the member's own, to find a new one whose reply got lost. */
   list?(): Promise<Reply<Paged<Row>>>
   /**
@@ -162,7 +162,9 @@ function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
       return 'unknown'
     }
     const answer = { record: sent, row: found.data }
-    if (!isCorrected) return { ...found, ...answer, msg: '已经提交成功' }
+    // The same form may be sent in another way, such as to publish a draft.
+    const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
+    if (!isCorrected && isSame) return { ...found, ...answer, msg: '已经提交成功' }
     const unsent = unsentOf(form)
     if (spec.change && unsent?.isSameMatter) return { ...(await spec.change(sent, found.data)), ...answer }
     if (!mayAsk()) return 'unwanted'
