@@ -264,6 +264,17 @@ describe('an editor takes over what others have changed', () => {
   })
 })
 
+it('takes out a part that was only added while editing', async () => {
+  const { form, close } = openForm()
+  await type(form, '明天上午体检')
+  await change(form.formData, { class5: '带水杯' })
+  close()
+  const { form: again, tap } = openForm()
+  expect(again.formData).toHaveProperty('class5', '带水杯')
+  await tap('不要了')
+  expect(again.formData).toStrictEqual(startValues().formData)
+})
+
 it('brings back that a field of a stored record was emptied, but no blank form', async () => {
   for (const stored of [true, false]) {
     const { form, close } = openForm(7, { stored })

@@ -145,7 +145,10 @@ function fillIn(part: object, path: string, value: unknown): void {
   const [field, name] = path.split(/\.(.*)/s)
   const holder = Reflect.get(part, field)
   if (name === undefined) Reflect.set(part, field, value)
-  else if (isRecord(holder)) holder[name] = value
+  else if (!isRecord(holder)) return
+  // A part that was only added while editing, such as what one receiver of a task has to do.
+  else if (value === undefined) delete holder[name]
+  else holder[name] = value
 }
 
 /** JSON texts by path. */
