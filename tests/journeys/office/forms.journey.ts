@@ -67,7 +67,6 @@ formJourneys([
       await select(phone, '请选择版本', '统编版')
       await phone.type('标题', TYPED)
     },
-    looksLate: true,
     files: { path: '/Course.Plan/add', records: ({ office }) => office.plans },
   },
   {
