@@ -54,7 +54,6 @@ formJourneys([
       await write(phone, '预习第一课')
       await phone.tap('课前')
     },
-    looksLate: true,
     files: { path: '/Course.PlanRes/add', records: ({ office }) => office.resources },
   },
   {
