@@ -95,7 +95,6 @@ formJourneys([
       await chooseSeveral(phone, '请选择负责人', '方子谦')
     },
     send: (phone) => phone.tap('提交添加'),
-    looksLate: true,
     files: { path: '/Electronic.Task/addMan', records: ({ office }) => office.taskManagers },
   },
 ])
