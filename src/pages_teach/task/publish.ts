@@ -71,6 +71,21 @@ export function editedRecord({ item, distribution }: Opened): Task {
   return { ...R, tasktype, title, ...(given.size === 1 && { insist, starttime, endtime, downattach }) }
 }
 
+/** What the form edits: a new task, or the stored one. */
+export function fieldsOf(opened?: Opened) {
+  const R: Task = opened ? editedRecord(opened) : { id: 0, tasktype: 1 }
+  const receivers = (R.children ?? []).map(({ tasker }) => num(tasker))
+  const multiArr = getMultiArr(R)
+  const multiFlag = getMultiFlag(multiArr)
+  return {
+    formData: { id: R.id, tasktype: num(R.tasktype), title: R.title ?? '', receiver: receivers.join() },
+    multiArr,
+    multiFlag,
+    /** Whose requirements are shown. */
+    tabvalue: opened?.distribution && multiFlag ? receivers[0] : OVERALL,
+  }
+}
+
 /** The general requirements. An empty start or end is replaced by the earliest or latest time of any receiver. */
 function withWindow(overall: Demand, own: Demand[]): Demand {
   const extreme = (field: 'starttime' | 'endtime', pick: (...times: number[]) => number) => {

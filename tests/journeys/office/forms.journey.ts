@@ -82,7 +82,6 @@ formJourneys([
       await pickNow(phone, '请选择开始时间')
     },
     send: (phone) => phone.tap('立即发布'),
-    looksLate: true,
     files: { path: '/Electronic.Task/add', records: ({ office }) => office.tasks },
   },
   {

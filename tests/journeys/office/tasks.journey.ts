@@ -167,6 +167,23 @@ journey('each receiver keeps a requirement of their own through a draft', async 
   await phone.sees('各处室报送值班人员名单和联系电话。')
 })
 
+journey('a draft whose reply got lost is published, not stored twice', async ({ phone, school }) => {
+  await comeBackAs(phone, 'admin', '/pages_teach/task/publish')
+  await card(phone, '任务类型').getByPlaceholder('请输入标题').fill(TITLE)
+  await chooseReceiver(phone, '教学管理')
+  await pickNow(phone, '请选择开始时间')
+  await phone.page.clock.setSystemTime(Date.now() + 2 * 24 * 3600 * 1000)
+  await pickNow(phone, '请选择结束时间')
+  await loseReply(phone, '/Electronic.Task/add')
+  const lost = requestFails(phone, '/Electronic.Task/add')
+  await phone.tap('保存草稿')
+  await lost
+  await phone.tap('立即发布')
+  await phone.sees('发布成功')
+  const tasks = school.school.office.tasks.filter(({ title, pid }) => title === TITLE && !pid)
+  expect(tasks).toEqual([expect.objectContaining({ status: 1 })])
+})
+
 journey('a task manager gets another project and is removed', async ({ phone }) => {
   await comeBackAs(phone, 'admin', BOARD)
   await phone.tap('任务负责人')
