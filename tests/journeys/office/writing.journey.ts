@@ -1,4 +1,4 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
@@ -88,7 +88,6 @@ journey('a restored plan is stored before another day is shown', async ({ phone,
   await phone.page.unroute(/Job\/add/)
   await calendarIsFree(phone)
   const release = await holdRequests(phone.page, '/Electronic.Job/getMemJob')
-  await phone.tap('提交')
   await phone.page.locator('.title-row').getByText('日', { exact: true }).click()
   await phone.sees('正在保存，请稍等')
   release()
@@ -148,6 +147,31 @@ journey(
     await card(phone, '改背《春晓》').getByAltText('插图.svg').waitFor()
   },
 )
+
+journey('a notice is published once, though its page is opened again before the answer', async (scene) => {
+  const { phone, school } = scene
+  const title = '周五大扫除'
+  const heading = () => card(phone, '等级').getByPlaceholder('请输入标题')
+  await comeBackAs(phone, 'teacher', NOTICES)
+  await phone.tap('发布')
+  await heading().fill(title)
+  await select(phone, '请选择班级', '1')
+  await phone.back()
+  await pickNow(phone, '请选择开始时间')
+  await pickNow(phone, '请选择结束时间')
+  const release = await holdRequests(phone.page, '/Electronic.ClassNotice/add')
+  await phone.tap('提交')
+  await phone.sees('正在提交')
+  await phone.back()
+  await phone.tap('发布')
+  await vi.waitFor(async () => expect(await heading().inputValue()).toBe(title))
+  await phone.tap('提交')
+  await phone.sees('正在提交...')
+  release()
+  await phone.sees('发布成功')
+  await vi.waitFor(async () => expect(await heading().inputValue()).toBe(''))
+  expect(school.school.office.classNotices.filter((notice) => notice.title === title)).toHaveLength(1)
+})
 
 journey(
   'two devices change one notice: both pictures stay, and one title is chosen',
