@@ -1,8 +1,11 @@
 import { expect, it, vi } from 'vitest'
+import type { Reply } from '@/lib/http'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import { $uStore } from '@/store'
 import { decideOn, findRow, readAhead, takeNewest } from './newest'
 import { mountPage } from './page.fixture'
+import { sending } from './sending'
 import { keepUnsent } from './unsent'
 
 it('shows both texts before one replaces the other, from where they differ', async () => {
@@ -132,4 +135,23 @@ it('a record that is read during a question is read again if the answer takes lo
   await newest()
   expect(read).toHaveBeenCalledTimes(2)
   now.mockRestore()
+})
+
+it("doesn't take an own change whose reply got lost for somebody else's", async () => {
+  $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
+  const { page } = mountPage({ data: () => ({ title: '会议', place: '礼堂' }) })
+  const form = page as typeof page & { title: string; place: string }
+  keepUnsent(form, ['title', 'place'], { about: [9], stored: true })
+  dispatchEvent(new Event('keydown'))
+  const send = async (stored: object, reply: Reply) => {
+    await form.$nextTick()
+    const newest = { read: async () => ({ status: 200, data: stored }) }
+    await sending(form, async () => reply, { stays: true, newest })
+  }
+  Object.assign(form, { title: '周三会议', place: '操场' })
+  await send({ title: '会议', place: '礼堂' }, { isLost: true })
+  Object.assign(form, { title: '周四会议', place: '礼堂' })
+  const sheet = vi.spyOn(feedback, 'actionSheet').mockClear()
+  await send({ title: '周三会议', place: '操场' }, { status: 200 })
+  expect([form.title, form.place, sheet.mock.calls.length]).toEqual(['周四会议', '礼堂', 0])
 })

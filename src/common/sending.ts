@@ -183,7 +183,7 @@ async function carryOut<Data>(
     reportRefusal(halt)
     return halt
   }
-  const reply = halt ? undefined : known || (await sendOnce(unsent, request, arrived))
+  const reply = halt ? undefined : known || (await sendOnce(unsent, request, options))
   if (!reply) {
     if (hasLeft(page)) tell(page, '没有提交，内容已保留')
     return undefined
@@ -212,11 +212,11 @@ function tellRefusal(page: Page, reply: Reply<unknown>): void {
 async function sendOnce<Data>(
   unsent: ReturnType<typeof unsentOf>,
   request: () => Promise<Reply<Data> | undefined>,
-  arrived?: Arrival<Data>,
+  { arrived, newest }: SendOptions<Data>,
 ): Promise<Reply<Data> | undefined> {
-  if (!unsent || !arrived) return request()
+  if (!unsent || !(arrived || newest)) return request()
   const { lost, written } = unsent
-  unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived.record, written }
+  unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived?.record, written }
   const reply = await request()
   // Without a status, this request never went out; an earlier one may still have arrived.
   if (!reply?.isLost) unsent.lost = reply?.status === undefined ? lost : undefined

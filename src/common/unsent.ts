@@ -378,12 +378,17 @@ class Unsent {
     newest: object,
     ask: (both: Conflict[]) => Promise<Answer | undefined | false>,
   ): Promise<boolean> {
+    const { sent } = this
     const moved = [...this.read(newest)].flatMap(([path, text]) => {
       const opened = this.opened.get(path)
-      const edited = this.changes.get(path)
       if (text === opened) return []
+      // A request whose reply got lost has arrived: that isn't somebody else's change.
+      const isOwn = isSameText(text, sent.get(path))
+      const edited = this.changes.get(path) ?? (isOwn ? opened : undefined)
       const merged =
-        edited === undefined ? { own: text, stored: text } : this.merge(path, text, opened, edited)
+        edited === undefined
+          ? { own: text, stored: text }
+          : this.merge(path, text, isOwn ? text : opened, edited)
       return { path, text, edited, ...merged }
     })
     const both = moved.filter(({ own, stored }) => own !== stored)
