@@ -179,7 +179,7 @@ journey(
     // The second tap comes too early, and must not withdraw the praise.
     const release = await holdRequests(teacher.page, '/Course.HomeworkStudent/praise')
     await teacher.tap('点赞')
-    await teacher.tap('点赞')
+    await teacher.tap('取消点赞')
     release()
     await teacher.sees('老师已点赞')
 
