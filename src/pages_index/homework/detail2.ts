@@ -42,7 +42,13 @@ export function getAnswerText({ answerflag, answertime }: Task): string {
   return answerflag === ANSWER.submitted ? '提交后可见' : '批改后可见'
 }
 
+export const statusOf = ({ status }: Submission): number => Number(status) || WORK.opened
+
 export const isCorrecting = (status: number): boolean => status === WORK.returned || status === WORK.corrected
+
+/** Whether the newer version of a work still has the answer that is being written. */
+export const isSameAnswer = (work: Submission, newer: Submission): boolean =>
+  isCorrecting(statusOf(work)) === isCorrecting(statusOf(newer)) && statusOf(newer) >= statusOf(work)
 
 /** The fields to submit, or the reason why that isn't possible yet. */
 export function answerOf(
