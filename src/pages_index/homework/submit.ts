@@ -11,6 +11,7 @@ import {
   COLLECTIVE,
   countWorks,
   holds,
+  MINUTE,
   talliesOf,
   timeOf,
   type Tally,
@@ -151,8 +152,9 @@ export function hidingQuestion(
   ]
 }
 
-/** Whether a published task is the same as the form. */
+/** Whether a published task is the one that was sent. Tasks don't tell when they were created, only when they start. */
 export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
-  (['title', 'content', record.type === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
+  Math.abs(timeOf(task.starttime) - timeOf(record.starttime)) <= MINUTE &&
+  (['title', 'content', 'sender', record.type === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
     (name) => toText(task[name]) === toText(record[name]),
   )

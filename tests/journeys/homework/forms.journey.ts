@@ -20,7 +20,6 @@ formJourneys([
     other: 'colleague',
     address: '/pages_index/homework/submit?type=1',
     fill: (phone) => phone.type('请输入作业内容', TYPED),
-    looksLate: true,
     files: { path: '/Course.Homework/add', records: (school) => school.homework.tasks },
   },
 ])
@@ -78,8 +77,7 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await phone.sees('请检查网络是否正常')
   await phone.tap('提交')
   await phone.tap('确定')
-  await phone.sees('已经提交成功')
-  await card(phone, TYPED).waitFor()
+  await phone.seesNo('解答')
   await phone.page.reload()
   await loseReply(phone, '/Course.HomeworkStudent/withdraw')
   await phone.tap('撤回')
@@ -95,7 +93,8 @@ journey('an answer outlasts a reload, and goes on as a draft when it is withdraw
   await holds(phone, '写备注或说明', TYPED)
 })
 
-journey('an answer that was changed after a lost reply is still to be sent', async ({ phone, school }) => {
+journey('an answer that was corrected after a lost reply takes the place of the first', async (scene) => {
+  const { phone, school } = scene
   const handIn = async () => {
     await phone.tap('提交')
     await phone.tap('确定')
@@ -110,7 +109,7 @@ journey('an answer that was changed after a lost reply is still to be sent', asy
   await phone.sees('请检查网络是否正常')
   await phone.type('写备注或说明', TYPED)
   await handIn()
-  await phone.sees('刚才的内容已经提交成功')
+  await phone.seesNo('解答')
   await phone.tap('撤回')
   await phone.tap('确定')
   await phone.seesNo('我的提交')
@@ -120,7 +119,26 @@ journey('an answer that was changed after a lost reply is still to be sent', asy
   await vi.waitUntil(() => submissions.some(({ content }) => content === TYPED), PATIENCE)
 })
 
-journey('what one device has handed in is shown on the other, which may replace it', async (scene) => {
+journey("an answer that is on its way can't be changed, and is handed in once", async ({ phone, school }) => {
+  await comeBackAs(phone, 'student', LIST)
+  await tapInCard(phone, '古诗抄写', '去提交')
+  await phone.type('写备注或说明', TYPED)
+  await phone.pickFile('上传', [picture('古诗.svg')])
+  await filesAreUploaded(phone)
+  const release = await holdRequests(phone.page, '/Course.HomeworkStudent/submit')
+  await phone.tap('提交')
+  await phone.tap('确定')
+  await phone.page.locator('[inert]').getByPlaceholder('写备注或说明').waitFor()
+  await phone.back()
+  await tapInCard(phone, '古诗抄写', '去提交')
+  await phone.page.locator('[inert]').getByPlaceholder('写备注或说明').waitFor()
+  release()
+  await phone.seesNo('解答')
+  await card(phone, TYPED).waitFor()
+  expect(school.school.homework.submissions.filter(({ content }) => content === TYPED)).toHaveLength(1)
+})
+
+journey('what father and child hand in goes together, and one of their texts', async (scene) => {
   const { phone, anotherPhone, school } = scene
   const tablet = await anotherPhone()
   const handIn = async (device: Phone) => {
@@ -140,12 +158,15 @@ journey('what one device has handed in is shown on the other, which may replace 
   await handIn(phone)
   await phone.sees('我的提交')
   await handIn(tablet)
+  await tablet.sees(/已保存：第一稿/)
+  await tablet.tap('返回查看')
   await card(tablet, '陆子墨').getByText('第一稿').waitFor()
   await holds(tablet, '写备注或说明', TYPED)
   await handIn(tablet)
-  await card(tablet, '陆子墨').getByText(TYPED).waitFor()
+  await tablet.seesNo('解答')
   const { submissions } = school.school.homework
-  expect(submissions.filter(({ content }) => ['第一稿', TYPED].includes(content))).toHaveLength(1)
+  const stored = submissions.filter(({ content }) => ['第一稿', TYPED].includes(content))
+  expect(stored).toMatchObject([{ content: TYPED, annexlist: expect.stringMatching(/第一稿.*\|.*交到/) }])
 
   // Withdrawn on one device, the work goes on as a draft on the other, too: with its picture, and what was typed.
   const withdraw = async (device: Phone) => {
@@ -168,7 +189,6 @@ journey('what one device has handed in is shown on the other, which may replace 
   await withdraw(phone)
   await hasPicture(phone)
   await handIn(tablet)
-  await tablet.sees('老师已经批改或打回，不能修改')
-  await hasPicture(tablet)
-  await holds(tablet, '写备注或说明', '第二稿')
+  await tablet.seesNo('解答')
+  await card(tablet, '陆子墨').getByText('第二稿').waitFor()
 })
