@@ -19,7 +19,18 @@ export function launchBrowser() {
 export async function phonePage(browser: Browser, options: BrowserContextOptions = {}) {
   const context = await browser.newContext({ ...PHONE, ...options })
   await context.addInitScript(allowNotifications)
+  await context.addInitScript(markMoves)
   return context.newPage()
+}
+
+/** Runs in the page. Marks the browser's history as long as the app is going back in it. */
+function markMoves() {
+  const go = history.go.bind(history)
+  history.go = (delta) => {
+    Object.assign(history, { isMoving: true })
+    go(delta)
+  }
+  addEventListener('popstate', () => Object.assign(history, { isMoving: false }))
 }
 
 /**

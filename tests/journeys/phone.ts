@@ -27,6 +27,12 @@ export class Phone {
     public edition: Edition,
   ) {
     page.setDefaultTimeout(PATIENCE)
+    // If the app is just going back, a reload would lose the pages below: the browser drops what their entry holds.
+    const reload = page.reload.bind(page)
+    page.reload = async (options) => {
+      await page.waitForFunction(() => !('isMoving' in history && history.isMoving))
+      return reload(options)
+    }
     page.on('console', (message) => {
       const line = `${message.type()}: ${message.text()} (${withoutQuery(message.location().url)})`
       if (message.type() === 'error') this.note(line)
