@@ -160,6 +160,15 @@ test('a publisher is asked before a colleague’s latest lesson is replaced', as
   expect(page.popFlag).toBe('')
 })
 
+test('nothing is saved without the newest timetable, whatever the service answers', async () => {
+  vi.spyOn(api, 'timetableView').mockResolvedValue({ status: 400, msg: '没有数据' })
+  const send = vi.spyOn(api, 'timetableitemAdd').mockResolvedValue({ status: 200, data: { id: 1 } })
+  const { page } = await openPeriod()
+  await page.save({ subjectid: '1', memid: '41' })
+  expect([page.dataIndex.length, page.popFlag]).toEqual([1, 'addItem'])
+  expect(send).not.toHaveBeenCalled()
+})
+
 test('a publisher isn’t asked about an own lesson whose reply got lost', async () => {
   const answerView = hold('timetableView')
   const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })

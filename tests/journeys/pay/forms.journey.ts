@@ -70,6 +70,11 @@ journey(
     }
     await comeBackAs(phone, 'teacher', `/pages_tool/pay/other?${address}`)
     await phone.type('请输入具体支付方式及说明', TYPED)
+    // Without the bill itself nothing is booked, whatever the service answers.
+    school.answer('GET /Electronic.Collection/view', { body: { status: 400, msg: '没有数据' }, times: 1 })
+    await mark()
+    await phone.sees('没有数据')
+    expect(bill.order_status).toBe(1001)
     // The family has changed its order since the form was opened.
     Object.assign(bill, { goods: { 校服: 3 }, pay_amount: 24_000 })
     phone.expectTrouble(/Pay\/otherPay/)

@@ -57,10 +57,10 @@ journey(
     await tapInCard(teacher, '魏青', '(详情)')
     await teacher.sees('京A12345')
     await card(teacher, '魏青').locator('img[src*="/uploads/"]').nth(1).waitFor()
-    await tapInCard(teacher, '魏青', '同意')
-    await teacher.sees('同意来访吗')
     // The visitor brings two more, which the list doesn't show yet.
     school.school.visitors.visits[0].number = 3
+    await tapInCard(teacher, '魏青', '同意')
+    await teacher.sees('同意来访吗')
     await teacher.tap('确定')
     await teacher.sees('来访人数：3人')
     await teacher.tap('仍要提交')
