@@ -2,9 +2,10 @@ import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply, refuseEmptyLists, requestFails } from '../network.ts'
+import { holdRequests, loseReply, refuseEmptyLists, requestFails } from '../network.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
+import { answerDialog } from '../steps.ts'
 
 const CLIP = 'service/seed/films/sun.mp4'
 const FORM = '/pages_index/lesson/publish?subjectid=1'
@@ -99,6 +100,28 @@ journey('the tags and the album of a stored lesson can be chosen through a reloa
   await phone.tap('确定')
   await page.getByRole('button', { name: /视频合集.*暑假专辑/ }).waitFor()
   await phone.sees('期末复习')
+  await phone.tap('视频合集')
+  await phone.sees('已选合集')
+  await phone.seesNo('已恢复上次未提交的内容')
+})
+
+journey('a lesson that is left during its upload isn’t published, and its text waits', async (scene) => {
+  const { phone, school } = scene
+  await comeBackAs(phone, 'teacher', FORM)
+  await fill(phone)
+  const release = await holdRequests(phone.page, '/Base/upload')
+  const uploading = phone.page.waitForRequest(/Base\/upload/)
+  await phone.tap('发布视频')
+  await uploading
+  await phone.back()
+  await answerDialog(phone, '视频未上传')
+  await phone.page.getByRole('tab', { name: '主页' }).waitFor()
+  const uploaded = phone.page.waitForResponse(/Base\/upload/)
+  release()
+  await uploaded
+  await phone.open(FORM)
+  await phone.sees('已恢复上次未提交的内容')
+  expect(school.school.lessons.lessons.some(({ description }) => description === TYPED)).toBe(false)
 })
 
 journey(
