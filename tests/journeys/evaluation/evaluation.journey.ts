@@ -25,6 +25,15 @@ async function loseRequest(phone: Phone, operation: string) {
   await phone.page.route(`**/Electronic.${operation}*`, (route) => route.abort(), { times: 1 })
 }
 
+/** A record that is read alone has no grade, subject, edition or chapter, as at some schools' services. */
+async function shortenRecords({ page }: Phone) {
+  await page.route('**/api/Electronic.EvaluateResource/view*', async (route) => {
+    const { data, ...reply } = await (await route.fetch()).json()
+    for (const name of ['grade_id', 'subject_id', 'version_id', 'title_id']) delete data[name]
+    await route.fulfill({ json: { ...reply, data } })
+  })
+}
+
 journey(
   'a teacher files a lesson with a PDF; the bureau reads it and publishes a rule',
   async ({ phone: teacher, anotherPhone }) => {
@@ -263,6 +272,7 @@ journey('the bureau looks at another school, and keeps its items and rules in or
 })
 
 journey('a teacher changes evidence: a lesson loses its file, a draft waits', async ({ phone, school }) => {
+  await shortenRecords(phone)
   const stored = (wanted: string) => school.school.evaluation.evidence.find(({ title }) => title === wanted)
   await openProject(phone, 'teacher', '教学管理')
   await openItem(phone, '备课')
