@@ -34,9 +34,6 @@ export type EvaluateResource = EvaluateRule & {
   planres_ids?: string
 }
 
-/** Field names for the question that appears when somebody else has changed the record, too. */
-export const WRITING_NAMES = { title: '标题', content: '内容', attach: '附件' }
-
 export const semesterList = [
   { value: 0, text: '上学期' },
   { value: 1, text: '下学期' },
@@ -54,12 +51,3 @@ export const htmlOf = ({ content, attach }: EvaluateRule): string =>
 /** The service only updates the fields that it is sent, so removing the last file takes an empty text. */
 export const attachField = (list: AttachItem[], stored?: string) =>
   list.length || !empty(stored) ? { attach: getAttachData(list) } : {}
-
-const TEXTS = ['title', 'content', 'attach', 'year'] as const
-const CHOICES = ['semester', 'grade_id', 'subject_id', 'version_id', 'title_id'] as const
-
-/** Whether a stored record matches what a form sends. The service stores 0 for a choice that wasn't made. */
-export const isSameRecord = (sent: EvaluateResource, stored: EvaluateResource): boolean =>
-  [...TEXTS, ...CHOICES].every(
-    (name) => !(name in sent) || toText(sent[name] || '').trim() === toText(stored[name] || ''),
-  )

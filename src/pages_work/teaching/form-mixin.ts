@@ -61,7 +61,10 @@ export const formMixin = defineComponent({
             const own = { ...unitFields(NO_SCHOOL), mem_id: ownerFields().mem_id, evaluate }
             return api.evaluateResourceIndex<Paged<EvaluateResource>>({ ...NEWEST, ...own })
           },
-          change: (record, { id }) => api.evaluateResourceUpdate({ ...record, id }),
+          change: (record, { id }) => {
+            this.btnText = '修改'
+            return api.evaluateResourceUpdate({ ...record, id })
+          },
           texts: TEXTS,
         })
         opened?.()
@@ -79,7 +82,6 @@ export const formMixin = defineComponent({
         loading: '提交中...',
         payload: ({ record }) => record,
       })
-      if (id && !this.isSending) this.btnText = '修改'
     },
   },
 })

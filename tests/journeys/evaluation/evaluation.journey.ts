@@ -243,7 +243,7 @@ journey('the bureau looks at another school, and keeps its items and rules in or
   await loseRequest(phone, 'Evaluate/update')
   await phone.tap('提交')
   await phone.sees('请检查网络是否正常')
-  await phone.tap('提交')
+  await phone.tap('修改')
   await phone.sees('25分')
   await phone.tap('错题整理的更多操作')
   await phone.tap('删除')

@@ -45,7 +45,6 @@ formJourneys([
     other: 'bureau2',
     address: below('rule/add', '安全管理'),
     fill: (phone) => phone.type('请输入标题', TYPED),
-    looksLate: true,
     files: { path: '/Electronic.EvaluateRule/add', records: ({ evaluation }) => evaluation.rules },
   },
 ])
