@@ -106,7 +106,7 @@ describe('the editor', () => {
     const { page } = await open({ id: 5 })
     page.choices = { scope: 0, year: '2026-2027', semester: 0 }
     const choices = { scope: 2, year: '2024-2025', semester: 1 }
-    page.getDataDeal({ ...RECORD, ...choices })
+    page.getDataDeal(page.kind!, { ...RECORD, ...choices })
     expect(page.choices).toEqual(choices)
   })
 

@@ -15,18 +15,18 @@ import { toast } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
 import type { PageEvent } from '@/runtime/pages/types'
 import { state, type Loose, type Open } from '@/store'
-import { recentRecord } from '../arrival'
 import { getAttachData, getAttachList } from '../attachments'
 import { textOf } from '../choices'
 import { confirm } from '../dialogs'
 import { WAITING } from '../editing'
 import { semesterList } from '../evaluation/records'
+import { openForm, sendForm } from '../form'
 import { latestOnly } from '../latest'
 import { sameId } from '../list'
 import { readRow, type Newest } from '../newest'
-import { act, canSend, closePage } from '../sending'
+import { act, closePage } from '../sending'
+import { rowsIn } from '../stored'
 import { stateAfter } from '../stored-record'
-import { keepUnsent } from '../unsent'
 import type { Article } from './article'
 import { differs, dropDraft, keepDraft } from './draft'
 
@@ -62,6 +62,14 @@ const FIELD_NAMES = {
   'choices.year': '学年',
   'choices.semester': '学期',
 }
+
+/** A record's values of the choices that the form offers. */
+const choicesOf = (record: Article, offered: Choices): Choices =>
+  Object.fromEntries(
+    Object.entries(record)
+      .filter(([name]) => name in offered)
+      .map(([name, value]) => [name, name === 'year' ? toText(value) : Number(value) || 0]),
+  )
 
 const urlsOf = (list: AttachItem[]) => list.map(({ url }) => url).join()
 
@@ -139,66 +147,60 @@ export const articleEditor = defineComponent({
       this.params = params
       if (params) return void this.getData()
       this.isedit = true
-      this.keepTyped()
+      this.fillIn(kind)
     },
 
-    keepTyped() {
-      const { mark, fields } = this.kind ?? {}
+    /** Fills the form: empty, or with the stored record. */
+    fillIn(kind: ArticleKind, row?: Article) {
+      const { params, choices } = this
+      const { mark, fields } = kind
       // A text begun for one type of notice or one department must not appear in another's form.
-      const target = this.params ? '' : (mark?.typeid ?? fields?.depart)
-      const about = [mark?.menuid ?? fields?.evaluate, this.params?.id, target].map(toText)
-      keepUnsent(this, ['title', 'content', 'choices', 'attach'], {
-        about,
-        stored: Boolean(this.params),
+      const target = row ? '' : (mark.typeid ?? fields.depart)
+      openForm(this, {
+        about: [mark.menuid ?? fields.evaluate, params?.id, target].map(toText),
+        row,
+        read: row && (() => kind.send('view', { ...params, refresh: 1 }) as Promise<Reply<Article>>),
+        fields: (record: Article = {}) => ({
+          title: record.title ?? '',
+          content: record.content ?? '',
+          choices: { ...choices, ...choicesOf(record, choices) },
+          attach: this.filesOf(record),
+        }),
+        record: (filledIn, record): Article | string =>
+          this.missingText(kind) || this.recordOf(kind, filledIn, record),
+        add: (article) => kind.send('add', article),
+        list: () => readRow(kind.list(), (page) => ({ ...page, rows: rowsIn(page.rows).filter(isOwn) })),
+        change: (article, { id }) => kind.send('update', { ...article, id }),
+        names: FIELD_NAMES,
+        texts: {
+          'choices.type_id': (type: Loose) => textOf(kind.types, type),
+          'choices.semester': (semester: Loose) => textOf(semesterList, semester),
+          ...kind.texts,
+        },
         onRestored: () => (this.isedit = true),
       })
     },
 
     async getData(more = {}) {
       this.recordState = 'loading'
-      const reply = this.kind && (await this.latestView(this.kind.send('view', { ...this.params, ...more })))
+      const { kind } = this
+      const reply = kind && (await this.latestView(kind.send('view', { ...this.params, ...more })))
       if (!reply) return
       this.recordState = stateAfter(reply)
-      if (!this.recordState) this.getDataDeal(reply.data as Article)
+      if (!this.recordState) this.getDataDeal(kind, reply.data as Article)
     },
 
-    getDataDeal(record: Article) {
+    getDataDeal(kind: ArticleKind, record: Article) {
       // Restoring unsent text would drop the files that are still uploading.
       const ownFiles = this.detaildata && this.hasOtherFiles ? this.attach : undefined
       this.detaildata = record
-      const { choices, ...fields } = this.fieldsOf(record)
-      Object.assign(this, fields)
-      this.choices = { ...this.choices, ...choices }
-      this.keepTyped()
+      this.fillIn(kind, record)
       if (ownFiles) this.attach = ownFiles
       this.noedit = !isOwn(record)
     },
 
     filesOf(record?: Article): AttachItem[] {
       return this.kind?.hasAttachments ? getAttachList(record?.attach).filter(({ url }) => url) : []
-    },
-
-    /** The form's fields, filled from a record. */
-    fieldsOf(record: Article) {
-      const { title = '', content = '' } = record
-      return { title, content, choices: this.choicesOf(record), attach: this.filesOf(record) }
-    },
-
-    choicesOf(record: Article): Choices {
-      const chosen = Object.entries(record).filter(([name]) => name in this.choices)
-      return Object.fromEntries(
-        chosen.map(([name, value]) => [name, name === 'year' ? toText(value) : Number(value) || 0]),
-      )
-    },
-
-    newest(kind: ArticleKind): Newest {
-      const view = () => kind.send('view', { ...this.params, refresh: 1 }) as Promise<Reply<Article>>
-      const texts = {
-        'choices.type_id': (type: Loose) => textOf(kind.types, type),
-        'choices.semester': (semester: Loose) => textOf(semesterList, semester),
-        ...kind.texts,
-      }
-      return { read: () => readRow(view(), this.fieldsOf), names: FIELD_NAMES, texts }
     },
 
     dropDraft() {
@@ -212,56 +214,40 @@ export const articleEditor = defineComponent({
       return types.length && !this.choices.type_id ? '类型不能为空' : ''
     },
 
-    recordOf({ fields, alwaysSendsAttach }: ArticleKind): Article {
+    recordOf(
+      { fields, alwaysSendsAttach }: ArticleKind,
+      { title, content, choices, attach }: Pick<typeof this, 'title' | 'content' | 'choices' | 'attach'>,
+      stored?: Article,
+    ): Article {
       const { userInfo, school } = this.vuex_user
-      const { title, content, choices, detaildata, attach } = this
+      // The service removes a record's last file only if it gets an empty text.
+      const sendsAttach = alwaysSendsAttach || attach.length > 0 || this.filesOf(stored).length > 0
       return {
         ...{ school_id: school?.id, mem_id: userInfo?.mem_id, time: getServerUnixTime() },
         ...fields,
         ...{ title, content, ...choices },
-        // The service removes a record's last file only if it gets an empty text.
-        ...((alwaysSendsAttach || attach.length > 0 || this.hasOtherFiles) && {
-          attach: getAttachData(attach),
-        }),
-        ...(detaildata && { id: detaildata.id }),
+        ...(sendsAttach && { attach: getAttachData(attach) }),
       }
     },
 
     async submit() {
-      const { kind } = this
-      if (!kind || !canSend(this, WAITING) || empty(this.vuex_user.school)) return
-      if (this.missingText(kind)) return toast(this.missingText(kind))
-      if (this.detaildata && !this.getedit) {
+      const { kind, detaildata } = this
+      if (!kind || empty(this.vuex_user.school)) return
+      if (detaildata && !this.getedit) {
         this.dropDraft()
         return toast('无需更新')
       }
-      const action = this.detaildata ? 'update' : 'add'
-      let record = this.recordOf(kind)
-      const request = () => {
-        record = this.recordOf(kind)
-        return kind.send(action, record)
-      }
-      const reply = await act(this, request, {
+      const sent = await sendForm<Loose, Article, Article | undefined>(this, {
+        ...WAITING,
         needsData: true,
         stays: false,
         loading: '提交中...',
-        ...(action === 'add' ? { arrived: this.arrival(kind, record) } : { newest: this.newest(kind) }),
       })
-      if (!reply) return
+      if (!sent) return
+      const { record, row, data } = sent
       const name = kind.types.find(({ value }) => value === record.type_id)?.text
-      this.leaveWith(kind.events[action], { id: reply.data, ...record, ...(name && { name }) })
-    },
-
-    arrival({ list }: ArticleKind, record: Article) {
-      const { title, attach } = record
-      const content = toText(record.content).trim()
-      const lookup = {
-        list,
-        time: ({ create_time, timestamp }: Article) => create_time ?? timestamp,
-        isOwn,
-        isSame: (row: Article) => !differs({ title, content, attach }, row),
-      }
-      return recentRecord<Article, unknown>(lookup, ({ id }) => id)
+      const event = kind.events[detaildata ? 'update' : 'add']
+      this.leaveWith(event, { ...record, id: row?.id ?? data, ...(name && { name }) })
     },
 
     async delitem() {

@@ -16,7 +16,6 @@ formJourneys([
     other: 'teacher',
     address: `/pages_index/smartCampus/detail?tabitem=${CIRCLE}`,
     fill,
-    looksLate: true,
     files: { path: '/Electronic.Circle/add', records: (school) => school.news.posts },
   },
   {
@@ -25,7 +24,6 @@ formJourneys([
     other: 'bureau2',
     address: '/pages_index/bureau/detail?depart=51',
     fill,
-    looksLate: true,
     files: { path: '/Electronic.BureauNotice/add', records: (school) => school.news.bureauNotices },
   },
 ])
