@@ -188,10 +188,33 @@ describe('what comes back', () => {
     expect(form.formData).toEqual({ title: '', content: '发烧', idcard: '' })
     expect(notice()?.text).toBe('已恢复上次未提交的内容，请重新填写开始时间、身份证号')
     close()
+    // In an editor, the stored number is there instead.
+    const editor = openForm(7, { names, stored: true }, '')
+    editor.form.formData.idcard = '3401'
+    await nextTick()
+    expect(editor.notice()?.text).toContain('请重新填写')
+    expect(editor.notice()?.text).toContain('身份证号')
+    editor.close()
     // A day that was over when it was chosen is meant.
     await begin('2026-12-24 14:00')
     expect(openForm(7, {}, '').form.formData.title).toBe('2026-12-24 14:00')
   })
+})
+
+it('a choice that was given up by showing another record doesn’t come back with its own', async () => {
+  const { form, notice } = openForm(7, { stored: true })
+  const show = (id: number) => {
+    form.formData = startValues().formData
+    keepUnsent(form, ['formData'], { about: [id], stored: true })
+  }
+  await change(form.formData, { title: '12月28日通知' })
+  show(8)
+  show(7)
+  expect([form.formData.title, notice()]).toEqual([startValues().formData.title, undefined])
+  await type(form, '明天上午体检')
+  show(8)
+  show(7)
+  expect(form.formData.content).toBe('明天上午体检')
 })
 
 describe('a form that is opened again while it is being sent', () => {
@@ -310,18 +333,6 @@ it('stores nothing that the person did not do, nor after they signed out', async
   signIn()
   close()
   expect(storage.get(ITEM)).toBeUndefined()
-})
-
-it('comes back with what was filled in from another record, which is no text of its own', async () => {
-  const options = { prefilled: () => ['formData.title'] }
-  const { form, close } = openForm(7, options, '')
-  await type(form, '')
-  form.formData.title = '陆嘉树'
-  unsentOf(form)?.giveUp()
-  expect(storage.get(ITEM)).toBeUndefined()
-  await type(form, '明天上午体检')
-  close()
-  expect(openForm(7, options, '').form.formData).toMatchObject({ title: '陆嘉树', content: '明天上午体检' })
 })
 
 it('leaves the default person, who is chosen only once, when a form is emptied', async () => {

@@ -84,8 +84,6 @@ export interface KeepOptions {
   merges?: Record<string, (newest: any, opened: any, edited: any, isOwnFirst: boolean) => unknown>
   /** Paths of the fields that say whom the text is about, such as "formData.memcode". They are kept with the text. */
   whose?: string[]
-  /** The paths of fields that are filled in from another record, such as a sibling's. They are kept with the text. */
-  prefilled?: () => string[]
   /** Labels of the fields, by path, where the form's rows don't tell them. */
   names?: Record<string, string>
   /**
@@ -168,6 +166,8 @@ class Unsent {
   private readonly changes: Texts = new Map()
   /** The earlier changes that were restored. */
   private readonly restored: Texts = new Map()
+  /** Fields that were filled in earlier, but not stored. */
+  private unstored: string[] = []
   private lastLost?: Lost
   /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
   private isTouched = false
@@ -298,6 +298,7 @@ class Unsent {
     this.start = this.read()
     this.changes.clear()
     this.restored.clear()
+    this.unstored = []
     this.isTouched = false
     this.isWritten = false
     this.kept.notice = undefined
@@ -446,8 +447,9 @@ class Unsent {
     if (former) this.restored.clear()
     for (const [path, text] of former?.restored ?? []) this.restored.set(path, text)
     if (this.changes.size) this.options.onRestored?.()
+    this.unstored = entry.unstored ?? []
     if (former ? former.kept.notice : isNews)
-      this.showNotice([...passed.map(([path]) => path), ...(entry.unstored ?? [])])
+      this.showNotice([...passed.map(([path]) => path), ...this.unstored], former ? [] : this.unstored)
     if (Object.keys(entry.changes).some((path) => !this.changes.has(path) && !whose.includes(path)))
       this.save()
   }
@@ -461,15 +463,16 @@ class Unsent {
     fillIn(this.part, path, valueOf(own))
   }
 
-  /** Says what was restored, and which fields have to be filled in again. */
-  private showNotice(emptied: string[]): void {
+  /** Says what was restored, and which fields have to be filled in again: `replaced` show the stored record's value. */
+  private showNotice(emptied: string[], replaced: string[]): void {
     const actions = [{ text: '不要了', run: () => this.drop() }]
     this.kept.notice = { text: RESTORED, actions }
     if (!emptied.length) return
     // The form's rows, which have the labels, come with the next render.
     void this.part.$nextTick(() => {
       const isBlank = (path: string) => BLANK.includes(this.read().get(path) ?? 'null')
-      const names = emptied.filter(isBlank).flatMap((path) => this.nameOf(path) ?? [])
+      const lacking = emptied.filter((path) => replaced.includes(path) || isBlank(path))
+      const names = lacking.flatMap((path) => this.nameOf(path) ?? [])
       if (this.kept.notice && names.length)
         this.kept.notice = { text: `${RESTORED}，请重新填写${names.join('、')}`, actions }
     })
@@ -531,13 +534,14 @@ class Unsent {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.mayStore()) return
-    const { whose = [], prefilled = () => [], stored } = this.options
+    const { whose = [], stored } = this.options
     // In a stored record, an emptied field is a change like any other.
     const isBlank = ([path, text]: [string, string]) =>
       (!stored && BLANK.includes(text)) || whose.includes(path)
     const typed = [...this.changes].filter(([path]) => this.isStorable(path))
-    const unstored = [...this.changes.keys()].filter((path) => !this.isStorable(path))
-    const along = [...this.read()].filter(([path]) => [...whose, ...prefilled()].includes(path))
+    const secrets = [...this.changes.keys()].filter((path) => !this.isStorable(path))
+    const unstored = [...new Set([...this.unstored, ...secrets])]
+    const along = [...this.read()].filter(([path]) => whose.includes(path))
     const changes = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
     const entry: Entry = {
       at: clock.now(),
@@ -590,12 +594,13 @@ export function keepUnsent<Form extends Part, Field extends keyof Form & string>
 ): void {
   if (!isStarted) start()
   isStarted = true
-  const former = forms.get(form)
-  former?.end()
-  if (!former) onBeforeUnmount(() => forget(form), form.$)
   const page = pageOf(form)
   const member = currentMember()
   const item = typedItem(member, page?.route ?? '', ...(options.about ?? []).map(toText))
+  const former = forms.get(form)
+  // To show another record is to leave this one.
+  former?.end(former.item !== item)
+  if (!former) onBeforeUnmount(() => forget(form), form.$)
   const earlier = former ?? (page && gone.get(page)?.get(item))
   const unsent = new Unsent(form, fields, options, member, item, earlier)
   forms.set(form, unsent)
