@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { semesterForm, yearFault } from './sharepwd'
+import { semesterOf, yearFault } from './sharepwd'
 
 it.each([
   ['2024-2025', ''],
@@ -8,17 +8,9 @@ it.each([
   ['1999-2000', '学年格式不正确'],
 ])('checks the school year %s', (year, fault) => expect(yearFault(year)).toBe(fault))
 
-it('shows a term’s saved dates, and none for a new term', () => {
+it('finds a term however its number is written; a new one has no id', () => {
   const year = '2024-2025'
   const records = [{ id: 4, year, semester: '0', starttime: '2024-09-01 08:00' }]
-  expect(semesterForm(records, { year, semester: 0 })).toMatchObject({
-    id: 4,
-    semesterstart: '2024-09-01',
-    semesterend: '',
-  })
-  expect(semesterForm(records, { year, semester: 1 })).toMatchObject({
-    id: 0,
-    semester: 1,
-    semesterstart: '',
-  })
+  expect(semesterOf(records, { year, semester: 0 })).toEqual({ ...records[0], semester: 0 })
+  expect(semesterOf(records, { year, semester: 1 })).toEqual({ id: 0, year, semester: 1 })
 })

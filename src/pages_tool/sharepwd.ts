@@ -1,5 +1,4 @@
 import { sameId } from '@/common/list'
-import { timeText } from '@/common/times'
 import type { Loose } from '@/store'
 
 export const SEMESTERS = [
@@ -13,17 +12,12 @@ export type Semester = { id: Loose; year: string; semester: Loose; starttime?: L
 export const findSemester = (records: Semester[], { year, semester }: Term) =>
   records.find((record) => record.year === year && sameId(record.semester, semester))
 
-/** The form for a semester: with its stored dates, or empty with `id` 0. */
-export function semesterForm(records: Semester[], term: Term) {
-  const record = findSemester(records, term)
-  return {
-    id: record?.id ?? 0,
-    year: term.year,
-    semester: term.semester,
-    semesterstart: timeText(record?.starttime),
-    semesterend: timeText(record?.endtime),
-  }
-}
+/** A semester as stored, or with the `id` 0. */
+export const semesterOf = (records: Semester[], term: Term) => ({
+  id: 0 as Loose,
+  ...findSemester(records, term),
+  ...term,
+})
 
 export function yearFault(text: string): string {
   if (!/^2\d{3}-2\d{3}$/.test(text)) return '学年格式不正确'

@@ -1,7 +1,6 @@
 import { chosen } from '@/common/editing'
 import { defaultPlace } from '@/config/place'
 import { required, type FormRule } from '@/kit/forms/rules'
-import { toText } from '@/lib/utils'
 import type { EnrollForm, Place } from './record'
 
 export const RULES: Record<string, FormRule[]> = {
@@ -24,9 +23,3 @@ export const emptyForm = (): EnrollForm => ({
 
 export const placeText = ({ province, city, district }: Place): string =>
   [province || '省', city || '市', district || '县'].join('-')
-
-export const isSameApplication = (typed: EnrollForm, stored: EnrollForm): boolean =>
-  (Object.keys(emptyForm()) as (keyof EnrollForm)[]).every(
-    // The service converts the letter at the end of an ID number to upper case.
-    (name) => toText(typed[name]).trim().toUpperCase() === toText(stored[name]).toUpperCase(),
-  )

@@ -115,7 +115,7 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.tap('设置学期时间')
   await phone.sees('请检查网络是否正常')
   await phone.tap('设置学期时间')
-  await phone.sees('已经提交成功')
+  await phone.sees('设置成功')
   await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
   await phone.page.reload()
   await phone.sees('2026-08-01')

@@ -26,7 +26,6 @@ formJourneys([
       await phone.type('请输入身份证', IDCARD)
       await phone.tap('报名')
     },
-    looksLate: true,
     files: { path: '/Unit.Enroll/add', records: (school) => school.enroll.applications },
   },
 ])
