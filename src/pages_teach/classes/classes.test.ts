@@ -13,7 +13,7 @@ import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles, removalText } from './mems'
-import { emptyForm, getYearmonth, keyFault, tipOf, withoutDataOf, withStudent } from './stureg'
+import { emptyForm, getYearmonth, keyFault, newStudent, tipOf, withStudent, type StudentInfo } from './stureg'
 import Registration from './stureg.vue'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
@@ -216,98 +216,113 @@ describe('the registration', () => {
     ['11010519491231002X', ''],
   ])('checks the key %s', (key, fault) => expect(keyFault(key)).toBe(fault))
 
-  it('keeps typed guardians and a new student’s photo, but hands no photo to another student', () => {
-    const typed = { ...emptyForm(), name: '何知远', name1: '何立', background: '/uploads/a.jpg' }
-    expect(withStudent(typed, { id: '', first_name: '' })).toMatchObject(typed)
-    const found = withStudent(typed, { id: 7, name: '何知行', status: 0, classmemstatus: '' })
-    expect([found.name1, found.background, tipOf(found)]).toEqual(['何立', '', '学生：在校'])
+  it('fills in a student’s data, but keeps guardians that the service doesn’t tell', () => {
+    const record = newStudent({ ...emptyForm(), name1: '何立', background: '/uploads/a.jpg' })
+    const found = withStudent(record, {
+      id: 7,
+      name: '何知行',
+      status: 0,
+      classmemstatus: '',
+      first_name: '',
+    })
+    expect([found.name, found.name1, found.background, tipOf(found)]).toEqual([
+      '何知行',
+      '何立',
+      '',
+      '学生：在校',
+    ])
   })
 
-  it('takes the last student’s guardians and photo off the form, not those added since', () => {
-    const last = { ...emptyForm(), id: 30, name1: '何立', mobile1: '13912340001', background: '/a.jpg' }
-    const next = withoutDataOf(last, { ...last, name: '温以宁', name1: '温良' })
-    expect(next).toMatchObject({ name: '温以宁', name1: '温良', mobile1: '', background: '' })
-    const sibling = withoutDataOf(last, { ...last, background: '/b.jpg' }, true)
-    expect(withStudent(sibling, { id: '' })).toMatchObject({ mobile1: last.mobile1, background: '/b.jpg' })
+  describe('one student after another', () => {
+    const last = { id: 30, uniquecode: 'stu1010000000030', name: '陆子墨', idcard: '110105194912310038' }
+    const family = { second_name: '夏婉清', second_relation: '母亲', second_mobile: '13912340002' }
+    const next = { name: '温以宁', idcard: '11010519491231002X' }
+
+    function openForm(role: string, found: StudentInfo = { ...last, ...family, background: '/a.jpg' }) {
+      $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode: 'usr1' }, role })
+      const lookup = vi.spyOn(api, 'stuInfo').mockReset()
+      const send = vi.spyOn(api, 'stuReg').mockReset().mockResolvedValue({})
+      const { page } = mountPage({ ...(Registration as Component), render: () => null })
+      const form = page as InstanceType<typeof Registration>
+      Object.assign(form, { classinfo: { id: 1 } })
+      form.open(withStudent(newStudent(), found))
+      return { form, lookup, send }
+    }
+
+    it.each(['teach', 'parent'])('takes the last one’s data off before the search: %s', async (role) => {
+      const { form, lookup, send } = openForm(role)
+      form.formData.mobile1 = '13900000000'
+      await nextTick()
+      form.formData.name = next.name
+      await nextTick()
+      form.formData.name1 = '温良'
+      form.formData.idcard = next.idcard
+      await nextTick()
+      const isSibling = role === 'parent'
+      expect(form.formData).toMatchObject({
+        ...next,
+        uniquecode: '',
+        background: '',
+        name1: '温良',
+        mobile1: isSibling ? '13900000000' : '',
+        name2: isSibling ? family.second_name : '',
+      })
+      // Without an answer, nobody can tell whether the student has guardians already.
+      lookup.mockResolvedValueOnce({ isLost: true })
+      await form.submit()
+      expect(send).not.toHaveBeenCalled()
+      lookup.mockResolvedValueOnce({ status: 400, msg: '姓名与身份证号不匹配' })
+      await form.submit()
+      expect(send.mock.lastCall?.[0]).toMatchObject({ ...next, id: '', uniquecode: '', name1: '温良' })
+    })
+
+    it('what is typed during the search counts, but for the name', async () => {
+      const { form, lookup, send } = openForm('teach')
+      Object.assign(form.formData, next)
+      await nextTick()
+      const search = deferred<Reply<unknown>>()
+      lookup.mockReturnValueOnce(search.promise)
+      const isDone = form.submit()
+      Object.assign(form.formData, { relation2: '母亲', mobile2: '13912340003' })
+      await nextTick()
+      search.resolve({ status: 200, data: { ...family, id: 31, name: '温宁', idcard: next.idcard } })
+      await isDone
+      expect(form.formData).toMatchObject({ name: '温宁', name2: '夏婉清', mobile2: '13912340003' })
+      expect(send).not.toHaveBeenCalled()
+    })
+
+    it.each([
+      ['陆子墨', 30],
+      ['陆小满', ''],
+    ])('a new ID number is that of a child without one only under the same name: %s', async (name, id) => {
+      const { form, lookup, send } = openForm('parent', { ...last, idcard: '' })
+      Object.assign(form.formData, { name, idcard: next.idcard })
+      await nextTick()
+      const unknown = { id: '', uniquecode: '', status: -1 }
+      lookup.mockImplementation(async (query) => ({
+        status: 200,
+        data: Object(query).id === next.idcard ? unknown : { ...last, idcard: '' },
+      }))
+      await form.submit()
+      expect(send.mock.lastCall?.[0]).toMatchObject({ name, id, idcard: next.idcard })
+    })
   })
 
   it.each([
     ['陆小满', '陆小满'],
     ['', '陆子墨'],
-  ])('with “%s” typed while a parent’s own child is looked up, holds %s', async (typed, expected) => {
+  ])('with “%s” typed while a pupil’s own record is looked up, holds %s', async (typed, expected) => {
+    const uniquecode = 'stu1010000000030'
+    $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode }, role: 'stu' })
     const lookup = deferred<Reply<unknown>>()
-    vi.spyOn(api, 'stuInfo').mockReturnValueOnce(lookup.promise)
+    vi.spyOn(api, 'stuInfo').mockReset().mockReturnValueOnce(lookup.promise)
     const { page } = mountPage({ ...(Registration as Component), render: () => null })
     const form = page as InstanceType<typeof Registration>
-    const isShown = form.getStuinfo('stu1010000000030')
+    form.open(newStudent())
+    const isShown = form.showOwn()
     form.formData.name = typed
-    lookup.resolve({ status: 200, data: { id: 30, name: '陆子墨' } })
+    lookup.resolve({ status: 200, data: { id: 30, uniquecode, name: '陆子墨', first_name: '陆远' } })
     await isShown
-    expect(form.formData.name).toBe(expected)
-  })
-
-  it.each([
-    ['陆子墨', 30],
-    ['陆小满', ''],
-  ])(
-    'takes a new ID number for that of a child without one only under the same name: %s',
-    async (name, id) => {
-      const found = { id: 30, uniquecode: 'stu1010000000030', name: '陆子墨', idcard: '' }
-      const lookup = vi.spyOn(api, 'stuInfo').mockResolvedValueOnce({ status: 200, data: found })
-      const { page } = mountPage({ ...(Registration as Component), render: () => null })
-      const form = page as InstanceType<typeof Registration>
-      await form.getStuinfo(found.uniquecode)
-      Object.assign(form.formData, { name, idcard: '11010519491231002X' })
-      lookup.mockResolvedValueOnce({ status: 200, data: { id: '', uniquecode: '', status: -1 } })
-      await form.getStuinfo('11010519491231002X')
-      expect(form.formData).toMatchObject({ name, id, idcard: '11010519491231002X' })
-    },
-  )
-
-  it('sends the next student only once the last one’s photo and guardians are off the form', async () => {
-    const last = {
-      id: 30,
-      name: '陆子墨',
-      idcard: '110105194912310038',
-      second_name: '夏婉清',
-      background: '/a.jpg',
-    }
-    const lookup = vi.spyOn(api, 'stuInfo').mockResolvedValueOnce({ status: 200, data: last })
-    const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
-    send.mockClear()
-    const { page } = mountPage({ ...(Registration as Component), render: () => null })
-    const form = page as InstanceType<typeof Registration>
-    vi.spyOn(form, 'validateForm').mockResolvedValue({})
-    Object.assign(form, { classinfo: { id: 1 } })
-    $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode: 'usr1' }, role: 'teach' })
-    await form.getStuinfo(last.idcard)
-    Object.assign(form.formData, { name: '温以宁', idcard: '11010519491231002X' })
-    await nextTick()
-    form.formData.name1 = '温良'
-    lookup.mockResolvedValueOnce({})
-    await form.submit()
-    lookup.mockResolvedValueOnce({ status: 400, msg: '姓名与身份证号不匹配' })
-    await form.submit()
-    expect(send).not.toHaveBeenCalled()
-    expect(form.formData).toMatchObject({ name: '温以宁', name1: '温良', name2: '' })
-    lookup.mockResolvedValueOnce({ status: 200, data: { id: '' } })
-    await form.submit()
-    expect(send.mock.lastCall?.[0]).toMatchObject({
-      name: '温以宁',
-      name1: '温良',
-      name2: '',
-      background: '',
-    })
-  })
-
-  it('sends a new child without the code of the one that was changed before a reload', async () => {
-    const send = vi.spyOn(api, 'stuReg').mockResolvedValue({})
-    const { page } = mountPage({ ...(Registration as Component), render: () => null })
-    const form = page as InstanceType<typeof Registration>
-    vi.spyOn(form, 'validateForm').mockResolvedValue({})
-    Object.assign(form, { classinfo: { id: 1 } })
-    Object.assign(form.formData, { name: '陆小满', uniquecode: 'stu1010000000030' })
-    await form.submit()
-    expect(send.mock.lastCall?.[0]).toMatchObject({ name: '陆小满', uniquecode: '' })
+    expect(form.formData).toMatchObject({ name: expected, name1: '陆远' })
   })
 })

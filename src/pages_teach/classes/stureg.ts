@@ -1,4 +1,5 @@
 import { required, type FormRule } from '@/kit/forms/rules'
+import { cover } from '@/lib/arr'
 import { checkForm, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { CODE_LENGTH, isCode, MEMBERSHIP, type Guardians } from './class-record'
@@ -17,29 +18,35 @@ export const RULES: Record<string, FormRule[]> = {
   ],
 }
 
-export type Registration = Record<
-  'name' | 'idcard' | 'yearmonth' | 'background' | `${'name' | 'relation' | 'mobile'}${1 | 2}`,
-  string
-> & { status: Loose; classmemstatus: Loose; id?: Loose; uniquecode?: string }
-
-export type StudentInfo = Guardians &
-  Partial<
-    Pick<Registration, 'id' | 'name' | 'uniquecode' | 'idcard' | 'status' | 'classmemstatus' | 'background'>
-  >
-
-export const emptyForm = (): Registration => ({
+/** What is filled in. `uniquecode` is that of a registered student. */
+export const emptyForm = () => ({
+  uniquecode: '',
   name: '',
   idcard: '',
   yearmonth: '',
   background: '',
-  status: UNREGISTERED,
-  classmemstatus: MEMBERSHIP.notAsked,
   name1: '',
   relation1: '',
   mobile1: '',
   name2: '',
   relation2: '',
   mobile2: '',
+})
+
+export type RegistrationForm = ReturnType<typeof emptyForm>
+
+type Standing = { id: Loose; status: Loose; classmemstatus: Loose }
+
+export type Registration = RegistrationForm & Standing
+
+export type StudentInfo = Guardians &
+  Partial<Standing & Pick<Registration, 'name' | 'uniquecode' | 'idcard' | 'background'>>
+
+export const newStudent = (form = emptyForm()): Registration => ({
+  ...form,
+  id: '',
+  status: UNREGISTERED,
+  classmemstatus: MEMBERSHIP.notAsked,
 })
 
 const STUDENT_TIPS: Partial<Record<Loose, string>> = {
@@ -72,42 +79,31 @@ export function keyFault(key: string): string {
   return isIdNumber(key) ? '' : '检查身份证是否正确'
 }
 
-/** Fills in a student's data. Guardians that were typed are kept, unless the service knows the student's guardians. */
-export function withStudent(form: Registration, found: StudentInfo): Registration {
-  const isStillNew = !form.id && !found.id
-  return {
-    ...form,
-    id: found.id ?? form.id,
-    uniquecode: found.uniquecode ?? form.uniquecode,
-    name: found.name ?? form.name,
-    idcard: found.idcard ?? form.idcard,
-    status: found.status ?? form.status,
-    classmemstatus: found.classmemstatus ?? form.classmemstatus,
-    // The photo of a new student may be taken before the number is typed.
-    background: found.background || (isStillNew ? form.background : ''),
-    name1: found.first_name || form.name1,
-    relation1: found.first_relation || form.relation1,
-    mobile1: found.first_mobile || form.mobile1,
-    name2: found.second_name || form.name2,
-    relation2: found.second_relation || form.relation2,
-    mobile2: found.second_mobile || form.mobile2,
-  }
-}
+/** The record with a student's data. Its own guardians are kept, unless the service knows the student's. */
+export const withStudent = (record: Registration, found: StudentInfo): Registration => ({
+  ...cover(record, found),
+  background: found.background ?? '',
+  name1: found.first_name || record.name1,
+  relation1: found.first_relation || record.relation1,
+  mobile1: found.first_mobile || record.mobile1,
+  name2: found.second_name || record.name2,
+  relation2: found.second_relation || record.relation2,
+  mobile2: found.second_mobile || record.mobile2,
+})
 
-export const GUARDIAN_FIELDS = ['name1', 'relation1', 'mobile1', 'name2', 'relation2', 'mobile2'] as const
+/** A family's next child has the same guardians. */
+export const siblingOf = (form: RegistrationForm): Registration =>
+  newStudent({ ...form, uniquecode: '', name: '', idcard: '', background: '' })
 
-/** What a form may still contain of the last student: the photo and the guardians. */
-export const LEFT_FIELDS = [...GUARDIAN_FIELDS, 'background'] as const
-
-/** The form for another student, without what belongs to the last one: what was typed or taken since is kept. */
-export function withoutDataOf(last: Registration, form: Registration, isSibling = false): Registration {
-  const { status, classmemstatus } = emptyForm()
-  const left = (isSibling ? (['background'] as const) : LEFT_FIELDS).filter(
-    (field) => form[field] === last[field],
+/** The fields that were filled in since. A relation may have been right already, so it belongs to the phone number. */
+export const changedSince = (before: RegistrationForm, form: RegistrationForm): Partial<RegistrationForm> =>
+  Object.fromEntries(
+    Object.entries(form).filter(([field]) =>
+      [field, field.replace('relation', 'mobile')].some(
+        (name) => Reflect.get(form, name) !== Reflect.get(before, name),
+      ),
+    ),
   )
-  const emptied = Object.fromEntries(left.map((field) => [field, '']))
-  return { ...form, id: '', uniquecode: '', status, classmemstatus, ...emptied }
-}
 
 /** Converts texts such as "2024年9月", "202409" and "2024" to the form "2024-09". */
 export function getYearmonth(value: unknown): string {
