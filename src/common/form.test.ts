@@ -17,7 +17,7 @@ interface Letter {
 type Fields = { formData: { title: string; text: string } }
 type Spec = FormSpec<Fields, Letter, Letter, unknown>
 
-const LETTER = { id: 7, title: '东门', text: '车多' }
+const LETTER = { id: 7, title: '东门', text: '放学时车多' }
 const fields = (row?: Letter): Fields => ({ formData: { title: row?.title ?? '', text: row?.text ?? '' } })
 
 beforeEach(() => {
@@ -86,7 +86,7 @@ describe('a new record whose reply got lost', () => {
 
   async function lose() {
     const opened = open({ list, names: { 'formData.title': '标题' } })
-    await opened.type({ title: '东门', text: '车多' })
+    await opened.type({ title: '东门', text: '放学时车多' })
     opened.line.isCut = true
     await saveForm(opened.form)
     opened.line.isCut = false
@@ -108,15 +108,21 @@ describe('a new record whose reply got lost', () => {
 
   it.each<[string, Letter[], Partial<Letter>, boolean, [string, Letter, number?][]]>([
     ['is not stored twice', [LETTER], {}, false, []],
-    ['is sent if it is not there', [], {}, false, [['add', { title: '东门', text: '车多' }, undefined]]],
+    [
+      'is sent if it is not there',
+      [],
+      {},
+      false,
+      [['add', { title: '东门', text: '放学时车多' }, undefined]],
+    ],
     [
       'takes a correction',
       [LETTER],
-      { text: '人多' },
+      { text: '放学时车多，人也多' },
       false,
-      [['change', { title: '东门', text: '人多' }, 7]],
+      [['change', { title: '东门', text: '放学时车多，人也多' }, 7]],
     ],
-    ['is asked about before another one', [LETTER], { title: '路灯', text: '不亮' }, true, []],
+    ['is asked about before another one', [LETTER], { text: '路灯不亮' }, true, []],
   ])('%s', async (_, found, changes, asks, requests) => {
     rows.splice(0, rows.length, ...found)
     const { form, sent, type } = await lose()

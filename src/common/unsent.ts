@@ -14,6 +14,7 @@
 import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
 import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
+import { plainText } from '@/lib/html/plain'
 import { currentMember } from '@/lib/http'
 import { date } from '@/lib/time'
 import { isRecord, toText } from '@/lib/utils'
@@ -157,6 +158,16 @@ const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
 const isSameText = (one: string, other: string | undefined) =>
   one === other || (other !== undefined && looksSame(valueOf(one), valueOf(other)))
 
+/** How many characters two texts share at their start and end. */
+function sharedLength(one: string, other: string): number {
+  const most = Math.min(one.length, other.length)
+  let start = 0
+  while (start < most && one[start] === other[start]) start++
+  let end = 0
+  while (end < most - start && one.at(-1 - end) === other.at(-1 - end)) end++
+  return start + end
+}
+
 /** Keeps the unsent text of one form. */
 class Unsent {
   /** The fields as they were when the record was loaded. */
@@ -272,10 +283,17 @@ class Unsent {
     return sent.length > 0 && sent.every(([path, text]) => isSameText(text, stored.get(path) ?? text))
   }
 
-  /** Whether the form still has something of the unanswered request, so that it was only corrected. */
+  /**
+   * Whether the unanswered request was only corrected: of its longest text, at least half is still there. Two reports may
+   * well have the same place.
+   */
   get isSameMatter(): boolean {
     const now = this.read()
-    return [...this.sent].some(([path, text]) => isSameText(text, now.get(path)))
+    const texts = [...this.sent].map(([path, text]) =>
+      [text, now.get(path) ?? 'null'].map((one) => plainText(valueOf(one))),
+    )
+    const [[before, after]] = texts.sort(([one], [other]) => other.length - one.length)
+    return sharedLength(before, after) * 2 >= before.length
   }
 
   /** The label of a field's row. */
