@@ -12,7 +12,7 @@ import {
   type PunchPlace,
   type Rule,
   type Slot,
-} from '@/common/clock'
+} from '@/common/clock-in'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
 import { date } from '@/lib/time'

@@ -1,4 +1,4 @@
-import { ON_DUTY, type Slot } from '@/common/clock'
+import { ON_DUTY, type Slot } from '@/common/clock-in'
 import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
 import type { Paged } from '@/lib/http'

@@ -1,4 +1,4 @@
-import type { Corner, Place } from '@/common/clock'
+import type { Corner, Place } from '@/common/clock-in'
 import { accAdd, accDiv, accFixed, accSum } from '@/lib/decimal'
 import { gcj02Offset, outOfChina } from '@/lib/gcj02'
 import { place } from '@/runtime/place'

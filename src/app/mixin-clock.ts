@@ -1,4 +1,4 @@
-import type { Rule } from '@/common/clock'
+import type { Rule } from '@/common/clock-in'
 import { $native } from '@/lib/native'
 import { late } from '@/runtime/late'
 import { state, type Open } from '@/store'

@@ -11,7 +11,7 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import { currentMember, isMissing, succeeded, type Reply } from '@/lib/http'
-import { listOf } from '@/lib/shared'
+import { pagingOf } from '@/lib/shared'
 import { toast } from '@/lib/uniapi'
 import { isRecord, toText } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -25,11 +25,11 @@ type Page = Pick<ComponentPublicInstance, '$refs'>
  * or there is no data (the list ends here).
  */
 export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>): Promise<Data | undefined> {
-  const list = listOf(page)
+  const list = pagingOf(page)
   const isCurrent = list?.trackRequest()
   const member = currentMember()
   const reply = await request
-  if (!list || !listOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
+  if (!list || !pagingOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
   if (!succeeded(reply)) {
     if (!list.fail(reply.msg, isMissing(reply))) toast(reply.msg)
     return undefined
@@ -55,7 +55,7 @@ export function completeRows(
   rows: object[],
   { received = rows.length, total }: { received?: number; total?: Loose } = {},
 ): void {
-  const list = listOf(page)
+  const list = pagingOf(page)
   if (!list) return
   list.complete(rows, received < list.pageSize() ? undefined : Number(total ?? Infinity))
 }

@@ -144,7 +144,6 @@ export async function sending<Data>(
   const caption = page.btnText
   page.isSending = true
   if (options.btnText) page.btnText = options.btnText
-  if (options.loading) feedback.loading({ title: options.loading, ofPage: true })
   const outcome = carryOut(page, unsent, request, options)
   const isDone = outcome.then(
     (reply) => reply !== undefined && isAccepted(reply, options),
@@ -180,9 +179,11 @@ async function carryOut<Data>(
   // The list still shows the record without the other changes.
   if (halt === 'unwanted' && !former) refreshListAround(page)
   if (halt && halt !== 'unwanted') {
-    reportRefusal(halt)
+    tellRefusal(page, halt)
     return halt
   }
+  // Not earlier: it would turn behind a question.
+  if (options.loading && !halt && !hasLeft(page)) feedback.loading({ title: options.loading, ofPage: true })
   const reply = halt ? undefined : known || (await sendOnce(unsent, request, options))
   if (!reply) {
     if (hasLeft(page)) tell(page, '没有提交，内容已保留')

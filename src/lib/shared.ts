@@ -54,7 +54,7 @@ function isCheckedForm(value: unknown): value is CheckedForm {
   return typeof own(value, 'validate') === 'function'
 }
 
-export function listOf(receiver: unknown): PagedList | undefined {
+export function pagingOf(receiver: unknown): PagedList | undefined {
   if (!receiver) throw new Error('Outside a page, write the listener as a call: "reloadList()"')
   const list = own(own(receiver, '$refs'), 'paging')
   return isPagedList(list) ? list : undefined
@@ -138,7 +138,7 @@ export const shared = {
    * Without a total, or when the page hides some of the rows, use `completeRows` (src/common/list.ts).
    */
   completeData(rows?: unknown[] | null, total?: Loose, limit = 0): void {
-    const list = listOf(this)
+    const list = pagingOf(this)
     if (!list) return
     if (rows === undefined && total === undefined) return void list.fail()
     const page = rows ?? []
@@ -150,12 +150,12 @@ export const shared = {
 
   /** Loads the page's list from page 1, after a tab, filter or search changed. */
   reloadList(): void {
-    listOf(this)?.reload()
+    pagingOf(this)?.reload()
   },
 
   /** Requests the list's loaded pages again and keeps the scroll position. */
   refreshList(): void {
-    listOf(this)?.refresh()
+    pagingOf(this)?.refresh()
   },
 
   /** Validates the page's form (reference `form`). Returns its values, or undefined if a field is invalid. */

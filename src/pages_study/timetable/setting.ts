@@ -1,5 +1,5 @@
 // The form for a timetable's settings: its times, and the record to send.
-import { timeToMinutes } from '@/common/clock'
+import { timeToMinutes } from '@/common/clock-in'
 import { sameId } from '@/common/list'
 import { timeText } from '@/common/times'
 import { split } from '@/lib/text'

@@ -1,4 +1,4 @@
-import { slotsOf, type Period, type Punch } from '@/common/clock'
+import { slotsOf, type Period, type Punch } from '@/common/clock-in'
 import { split } from '@/lib/text'
 import { date } from '@/lib/time'
 import type { Loose } from '@/store'

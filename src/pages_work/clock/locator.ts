@@ -1,4 +1,4 @@
-import type { PunchPlace } from '@/common/clock'
+import type { PunchPlace } from '@/common/clock-in'
 import { mayLocate, takeFix, type LocationService } from '@/common/location'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'

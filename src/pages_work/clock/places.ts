@@ -1,4 +1,4 @@
-import type { Corner, Place } from '@/common/clock'
+import type { Corner, Place } from '@/common/clock-in'
 import type { Point } from '@/kit/map/shapes'
 import type { Loose } from '@/store'
 import { isPolygon } from './rule-texts'

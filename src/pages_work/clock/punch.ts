@@ -1,4 +1,4 @@
-import { ALREADY_PUNCHED, timeToMinutes, type PunchRecord } from '@/common/clock'
+import { ALREADY_PUNCHED, timeToMinutes, type PunchRecord } from '@/common/clock-in'
 import { confirm } from '@/common/dialogs'
 import { canSend, sending } from '@/common/sending'
 import { api } from '@/lib/api'

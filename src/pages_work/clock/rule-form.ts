@@ -1,4 +1,4 @@
-import type { Rule } from '@/common/clock'
+import type { Rule } from '@/common/clock-in'
 import { timeText } from '@/common/times'
 import { required, type FormRule } from '@/kit/forms/rules'
 import { getUnix } from '@/lib/time'

@@ -1,4 +1,4 @@
-import type { Flag, Period, Place, Rule } from '@/common/clock'
+import type { Flag, Period, Place, Rule } from '@/common/clock-in'
 import { timeText } from '@/common/times'
 import { toChinese } from '@/lib/str'
 import { split } from '@/lib/text'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Period } from '@/common/clock'
+import type { Period } from '@/common/clock-in'
 import { getUnix } from '@/lib/time'
 import { getDataList, MemberTree } from './member-tree'
 import {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { calcClockIndex, slotsOf, toPunch, type Punch } from '@/common/clock'
+import { calcClockIndex, slotsOf, toPunch, type Punch } from '@/common/clock-in'
 import { api } from '@/lib/api'
 import { getUnix } from '@/lib/time'
 import { analyzeAttendance, pastDates } from './analysis'

@@ -1,4 +1,4 @@
-import { toPunch, toRule, type Punch, type Rule, type RuleRow } from '@/common/clock'
+import { toPunch, toRule, type Punch, type Rule, type RuleRow } from '@/common/clock-in'
 import { reportFailure } from '@/common/failure'
 import { rowsIn } from '@/common/stored'
 import type { ChartData } from '@/kit/chart/data'

@@ -1,4 +1,4 @@
-import { ON_DUTY, type Punch } from '@/common/clock'
+import { ON_DUTY, type Punch } from '@/common/clock-in'
 
 /** The lists of the statistics. 1 to 5 are also the values of a punch's `status`. */
 export const STATUS = { missing: 0, normal: 1, late: 2, early: 3, leave: 4, out: 5, absent: 6 }

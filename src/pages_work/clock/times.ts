@@ -1,5 +1,5 @@
 // Changes a time of a working period. Both editors change the list itself, and show messages with `say`.
-import { timeToMinutes, type Period } from '@/common/clock'
+import { timeToMinutes, type Period } from '@/common/clock-in'
 
 export type TimeField = keyof Period
 export interface TimeChange {
