@@ -2,24 +2,27 @@
  * A form says once what it is; nothing that is typed into it gets lost, overwritten or sent twice.
  *
  *   openForm(this, {
+ *     about: [id],
  *     fields: (row?: Repair) => ({ formData: formOf(row), annexList: filesOf(row) }),
  *     read: id ? () => api.getRepair({ id }) : undefined,
  *     record: ({ formData, annexList }) => ({ ...formData, img: textOf(annexList) }),
  *     add: api.addRepair,
- *     list: () => api.getRepairs(NEWEST),
+ *     list: () => api.getRepairs({ ...NEWEST, memid }),
  *     change: (record) => api.modRepair({ ...record, id }),
  *   })
  *
  *   saveForm(this, { event: 'repairAdd' })   a page: sends, tells the opener, closes the page
  *   sendForm(this, { notice: '回复成功' })     a panel, which it closes, or a part of a page
  *
- * What follows from it:
+ * What follows from it, if no line is missing (types don't notice):
  *
- *   - Unsent text is there again when the form is opened the next time, with a line that says so.
+ *   - Unsent text is there again when the form is opened the next time, with a line that says so. Without `about`, text
+ *     for one record appears in the others. Panels add a word of their own, such as ['reply', id].
  *   - The form is locked while it is being sent. Whoever leaves meanwhile is told how it ended.
  *   - Of a stored record, only what the user has changed is changed. Where somebody else has changed the same field, or
- *     what a decision is based on (`facts`), the user is asked first.
- *   - If the reply to a new record gets lost, it isn't stored twice: the next try finds it in `list`.
+ *     what a decision is based on (`facts`), the user is asked first. Without `read`, that change is overwritten.
+ *   - If the reply to a new record gets lost, it isn't stored twice: the next try finds it in `list`. That holds
+ *     only the member's own records, or a colleague's with the same text would pass for the new one.
  *
  * For that, `fields` has to return the same values for a stored record as the user has filled in. It only computes, as it
  * also gets other versions of the record.
@@ -59,7 +62,10 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
   record(fields: Fields, row?: Row): Sent | string
   /** Stores a new record. Returns nothing if the user changes their mind about a last question. */
   add?(record: NoInfer<Sent>): Promise<Reply<Data> | undefined>
-  /** The newest records with the member's own, to find a new one whose reply got lost. */
+  /**
+   * The member's own newest records, to find a new one whose reply got lost. If it has other people's, too, `holds`
+   * tells them apart.
+   */
   list?(): Promise<Reply<Paged<Row>>>
   /**
    * Whether a row is the record that was sent, for services that fill in a title or a time. By default, the row's fields
