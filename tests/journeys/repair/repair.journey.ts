@@ -107,6 +107,22 @@ journey(
   },
 )
 
+journey('restored text that is being sent can no longer be discarded', async ({ phone, school }) => {
+  const { page } = phone
+  await comeBackAs(phone, 'student', LIST)
+  await fillReport(phone)
+  await phone.back()
+  await phone.tap('我要报修')
+  const discard = page.getByText('不要了')
+  await discard.click({ trial: true })
+  const release = await holdRequests(page, '/Logistic.Repair/add')
+  await phone.tap('提交')
+  await page.locator('[inert]').filter({ has: discard }).waitFor()
+  release()
+  await card(phone).getByText('讲台的插座没电').waitFor()
+  expect(school.school.repair.reports.filter(({ location }) => location === PLACE)).toHaveLength(1)
+})
+
 journey('a report is changed with its photos kept, and then withdrawn', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', LIST)
   await phone.sees('您有1条报修未评价')
