@@ -461,11 +461,13 @@ class Unsent {
       const before = former?.opened.get(path)
       if (before !== undefined) this.opened.set(path, before)
     }
-    const isNews = current.some(([path]) => !whose.includes(path) && !hidden.includes(path))
+    this.unstored = entry.unstored ?? []
+    const isNews =
+      current.some(([path]) => !whose.includes(path) && !hidden.includes(path)) ||
+      (this.options.stored && this.unstored.length > 0)
     if (former) this.restored.clear()
     for (const [path, text] of former?.restored ?? []) this.restored.set(path, text)
     if (this.changes.size) this.options.onRestored?.()
-    this.unstored = entry.unstored ?? []
     if (former ? former.kept.notice : isNews)
       this.showNotice([...passed.map(([path]) => path), ...this.unstored], former ? [] : this.unstored)
     if (Object.keys(entry.changes).some((path) => !this.changes.has(path) && !whose.includes(path)))
@@ -492,7 +494,10 @@ class Unsent {
       const lacking = emptied.filter((path) => replaced.includes(path) || isBlank(path))
       const names = lacking.flatMap((path) => this.nameOf(path) ?? [])
       if (this.kept.notice && names.length)
-        this.kept.notice = { text: `${RESTORED}，请重新填写${names.join('、')}`, actions }
+        this.kept.notice = {
+          text: `${this.restored.size ? `${RESTORED}，` : ''}请重新填写${names.join('、')}`,
+          actions,
+        }
     })
   }
 
@@ -512,6 +517,7 @@ class Unsent {
       fillIn(this.part, path, valueOf(own))
     }
     this.restored.clear()
+    this.unstored = []
     this.kept.notice = undefined
     this.save()
   }
@@ -571,7 +577,8 @@ class Unsent {
       lost: this.lost,
     }
     if (!this.member) unsigned.set(this.item, entry)
-    else if (!this.lost && typed.every(isBlank)) storage.remove(this.item)
+    // An editor shows the stored number again, and has to say that a corrected one is missing.
+    else if (!this.lost && typed.every(isBlank) && !(stored && unstored.length)) storage.remove(this.item)
     else storage.set(this.item, entry)
   }
 
