@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { refuseEmptyLists } from '../network.ts'
 import { answerDialog, card, chooseInMenu, isOnTab, write } from '../steps.ts'
 import { select } from './steps.ts'
 import { tapOn } from '../phone.ts'
@@ -112,6 +113,14 @@ journey(
     await parent.sees('量一量课桌的长和宽。')
   },
 )
+
+journey('a day without lessons is no failure where empty lists are refused', async ({ phone, school }) => {
+  school.school.office.resources.length = 0
+  await refuseEmptyLists(phone)
+  await comeBackAs(phone, 'student', '/pages/index/index')
+  await phone.tap('翻转课堂')
+  await card(phone, '今日课堂').getByText('没有数据').waitFor()
+})
 
 journey('a text whose kind was unticked is not left out unasked', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', '/pages_teach/prepare/add')
