@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import vue from '@vitejs/plugin-vue'
 import { build } from 'vite'
 import { expect } from 'vitest'
 import { journey } from '../journey.ts'
@@ -11,6 +12,7 @@ async function bundleLibrary(): Promise<string> {
   const result = await build({
     configFile: false,
     logLevel: 'error',
+    plugins: [vue()],
     resolve: { alias: { '@': resolve('src') } },
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {
