@@ -48,6 +48,7 @@ function open(spec: Partial<Spec> = {}) {
   }
   const start = (more: Partial<Spec> = {}) =>
     openForm(form, {
+      about: [],
       fields,
       record: ({ formData }) => ({ ...formData }),
       add: answer('add'),

@@ -45,10 +45,12 @@ import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
 
 type Rare = Pick<
   KeepOptions,
-  'about' | 'hidden' | 'lists' | 'merges' | 'names' | 'omit' | 'onRestored' | 'secret' | 'whose'
+  'hidden' | 'lists' | 'merges' | 'names' | 'omit' | 'onRestored' | 'secret' | 'whose'
 >
 
 export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 'texts'> {
+  /** Identifies the record among others on this page, by its id; in a panel, with a word of its own. */
+  about: (Loose | undefined)[]
   /** What the user fills in, by the names of the component's data: empty, or filled from the stored record. */
   fields(row?: Row): Fields
   /** The stored record, if the page has it already. */
@@ -105,6 +107,12 @@ export function openForm<Fields extends object, Row, Record, Data>(
   form: Part & Fields & Partial<Parameters<typeof readRecord>[0]>,
   spec: FormSpec<Fields, Row, Record, Data>,
 ): void {
+  if (import.meta.env.DEV) {
+    if (spec.add && !spec.list)
+      console.warn('After a lost reply, this form stores its record twice: `list` is missing')
+    if (spec.change && spec.row !== undefined && !spec.read)
+      console.warn("This form overwrites others' changes: `read` is missing")
+  }
   const begin = (row?: Row) => {
     const fields = spec.fields(row)
     Object.assign(form, fields)
