@@ -65,7 +65,7 @@ export interface Staff {
 }
 
 /** The worker whom a step proposes, or the reason why it can't be taken. */
-export function startWorker(
+export function getRepairMem(
   { kind, needs }: Step,
   row: RepairRow,
   { members, picked, ownCode }: Staff,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { mergeParagraphs } from './add'
-import { handlingRecord, startWorker, stepOf, type Staff } from './handling'
+import { handlingRecord, getRepairMem, stepOf, type Staff } from './handling'
 import { contactOf } from './phones'
 import { mergedRow, toRow, type RepairRecord } from './record'
 import { filterFields } from './repair'
@@ -61,7 +61,7 @@ describe('handling', () => {
     ['the last pick is offered again', REASSIGN, withHan, { picked: XU }, 2],
     ['finishing ignores the last pick', FINISH, withHan, { picked: XU }, 3],
   ])('%s', (_, step, fields, changes, repaierid) => {
-    expect(startWorker(step, row(fields), { ...staff, ...changes })).toMatchObject({ repaierid })
+    expect(getRepairMem(step, row(fields), { ...staff, ...changes })).toMatchObject({ repaierid })
   })
 
   it.each([
@@ -69,7 +69,7 @@ describe('handling', () => {
     [FINISH, 1, '未修理的不可结束'],
     [ADD_NOTES, 2, '未修理完'],
   ])('refuses $button in status $1', (step, status, reason) => {
-    expect(startWorker(step, row({ status }), { ...staff, ownCode: 'usr9' })).toBe(reason)
+    expect(getRepairMem(step, row({ status }), { ...staff, ownCode: 'usr9' })).toBe(reason)
   })
 
   it.each([
