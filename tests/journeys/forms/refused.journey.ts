@@ -14,10 +14,7 @@ const FORMS = [
     route: '/pages_index/lesson/mine',
     operation: 'POST /Course.Lecturer/appeal',
     open: appeal,
-    async reopen(phone: Phone) {
-      await phone.tap('关闭')
-      await appeal(phone)
-    },
+    reopen: appeal,
     buttons: ['确定', '确定'],
   },
   {
