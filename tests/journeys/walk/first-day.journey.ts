@@ -33,7 +33,7 @@ journey(
     expect(office.jobs).toMatchObject([{ content: expect.stringContaining('听三节课') }])
 
     const reason = '回家取药'
-    await openAs(teacher, 'teacher', 'leave?leaveclass=1')
+    await comeBackAs(teacher, 'teacher', '/pages_index/leave/leave?leaveclass=1')
     await teacher.sees('没有数据')
     await teacher.tap('请假')
     await teacher.sees('陆子墨')
