@@ -52,6 +52,7 @@ function open(spec: Partial<Spec> = {}) {
       fields,
       record: ({ formData }) => ({ ...formData }),
       add: answer('add'),
+      list: undefined,
       change: answer('change'),
       ...spec,
       ...more,

@@ -14,13 +14,13 @@
  *   saveForm(this, { event: 'repairAdd' })   a page: sends, tells the opener, closes the page
  *   sendForm(this, { notice: '回复成功' })     a panel, which it closes, or a part of a page
  *
- * What follows from it, if no line is missing (types don't notice):
+ * What follows from it; types ask for the lines that it takes:
  *
- *   - Unsent text is there again when the form is opened the next time, with a line that says so. Without `about`, text
- *     for one record appears in the others. Panels add a word of their own, such as ['reply', id].
+ *   - Unsent text is there again when the form is opened the next time, with a line that says so. `about` keeps the text
+ *     for one record out of the others. Panels add a word of their own, such as ['reply', id].
  *   - The form is locked while it is being sent. Whoever leaves meanwhile is told how it ended.
  *   - Of a stored record, only what the user has changed is changed. Where somebody else has changed the same field, or
- *     what a decision is based on (`facts`), the user is asked first. Without `read`, that change is overwritten.
+ *     what a decision is based on (`facts`), the user is asked first.
  *   - If the reply to a new record gets lost, it isn't stored twice: the next try finds it in `list`. That holds
  *     only the member's own records, or a colleague's with the same text would pass for the new one.
  *
@@ -103,16 +103,17 @@ const NOTICE_TIME = 3000
 
 const opened = new WeakMap<object, AnySpec>()
 
-export function openForm<Fields extends object, Row, Record, Data>(
+/**
+ * What types ask for. A form says `list: undefined` where a record that is stored twice does no harm, and
+ * `read: undefined` where a change can't undo anybody else's.
+ */
+type Complete<Spec> = (Spec extends { add: unknown } ? { list: unknown } : unknown) &
+  (Spec extends { row: unknown; change: unknown } ? { read: unknown } : unknown)
+
+export function openForm<Fields extends object, Row, Record, Data, Spec>(
   form: Part & Fields & Partial<Parameters<typeof readRecord>[0]>,
-  spec: FormSpec<Fields, Row, Record, Data>,
+  spec: FormSpec<Fields, Row, Record, Data> & Spec & Complete<Spec>,
 ): void {
-  if (import.meta.env.DEV) {
-    if (spec.add && !spec.list)
-      console.warn('After a lost reply, this form stores its record twice: `list` is missing')
-    if (spec.change && spec.row !== undefined && !spec.read)
-      console.warn("This form overwrites others' changes: `read` is missing")
-  }
   const begin = (row?: Row) => {
     const fields = spec.fields(row)
     Object.assign(form, fields)
