@@ -6,7 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
-import { answerDialog } from '../steps.ts'
+import { answerDialog, chooseInMenu } from '../steps.ts'
 
 async function fillClass(phone: Phone) {
   await phone.tap('请选择隶属部门')
@@ -24,12 +24,10 @@ formJourneys([
     other: 'colleague',
     address: '/pages_teach/classes/add',
     fill: fillClass,
-    looksLate: true,
     files: {
       path: '/Unit.SchoolClass/add',
       records: ({ classes, classTools }) => [...classes, ...classTools.unapproved],
     },
-    success: '班级创建成功',
   },
   {
     name: 'a countdown',
@@ -74,13 +72,48 @@ editorJourneys([
 journey('a motto corrected after a lost answer is that of the new class', async ({ phone, school }) => {
   const { classes } = school.school
   const before = classes.length
+  const corrected = `${TYPED}二楼`
   await comeBackAs(phone, 'teacher', '/pages_teach/classes/add')
   await fillClass(phone)
   await loseReply(phone, '/Unit.SchoolClass/add')
   await phone.tap('提交')
   await phone.sees('请检查网络是否正常')
-  await phone.type('请输入班训', '厚德博学')
+  await phone.type('请输入班训', corrected)
   await phone.tap('提交')
   await phone.sees('班级创建成功')
-  expect(classes.slice(before)).toMatchObject([{ classmotto: '厚德博学' }])
+  expect(classes.slice(before)).toMatchObject([{ classmotto: corrected }])
+})
+
+journey('a class whose answer got lost is joined by its creator, who submits it again', async (scene) => {
+  const { phone, school } = scene
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/add')
+  await fillClass(phone)
+  await select(phone, '请选择学科', '语文')
+  await loseReply(phone, '/Unit.SchoolClass/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.page.reload()
+  await phone.sees('已恢复上次未提交的内容')
+  await phone.tap('提交')
+  await phone.sees('班级创建成功')
+  const { id } = school.school.classes.at(-1)!
+  const places = named(school.school, 'teacher').classes.filter(({ class_id }) => class_id === id)
+  expect(places).toMatchObject([{ note: '语文' }])
+})
+
+journey('a class that somebody else has started anew isn’t emptied again', async ({ phone, school }) => {
+  const { classes, members } = school.school
+  const schoolClass = classes.find(({ username }) => username === '七年级1班')!
+  const count = () =>
+    members.filter((one) => one.classes.some(({ class_id }) => class_id === schoolClass.id)).length
+  const before = count()
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/index')
+  await chooseInMenu(phone, '七年级1班', '修改班级')
+  await phone.type('请输入班级序号', '8')
+  await phone.tap('清空成员')
+  schoolClass.grade_id++
+  await phone.tap('修改')
+  await answerDialog(phone, '操作警告')
+  await phone.sees('班级有变动，请重新查看')
+  expect(count()).toBe(before)
 })
