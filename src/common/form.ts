@@ -25,7 +25,8 @@
  *     only the member's own records, or a colleague's with the same text would pass for the new one.
  *
  * For that, `fields` has to return the same values for a stored record as the user has filled in. It only computes, as it
- * also gets other versions of the record.
+ * also gets other versions of the record. They are merged field by field: values that only make sense together, such as a
+ * length and its unit, are one field.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'

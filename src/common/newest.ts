@@ -115,7 +115,8 @@ function wordsOf(value: unknown): string {
 /** A field's value as people read it. `other` is the one with which it is compared. */
 export function fieldText(texts: Newest['texts'], path: string, value: unknown, other = value): string {
   const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
-  return choices ? namesOf(choices(), value) : (texts?.[path] ?? wordsOf)(value, other)
+  const textOf = texts?.[path] ?? (choices ? () => namesOf(choices(), value) : wordsOf)
+  return textOf(value, other)
 }
 
 /** Shortens two long texts to the part in which they differ. */

@@ -208,6 +208,17 @@ describe('what comes back', () => {
     await again.tap('不要了')
     again.close()
     expect(openForm(7, { names, stored: true }, '').notice()).toBeUndefined()
+    // A moved appointment, likewise.
+    const move = openForm(7, { names, stored: true }, '2026-12-29 14:00')
+    await change(move.form.formData, { title: '2026-12-29 16:00' })
+    await type(move.form, '发烧')
+    move.close()
+    vi.setSystemTime('2026-12-30 10:00')
+    const moved = openForm(7, { names, stored: true }, '2026-12-29 14:00')
+    await nextTick()
+    expect(moved.notice()?.text).toBe('已恢复上次未提交的内容，请重新填写开始时间')
+    await moved.tap('不要了')
+    moved.close()
     // A day that was over when it was chosen is meant.
     await begin('2026-12-24 14:00')
     expect(openForm(7, {}, '').form.formData.title).toBe('2026-12-24 14:00')

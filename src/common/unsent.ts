@@ -462,14 +462,14 @@ class Unsent {
       if (before !== undefined) this.opened.set(path, before)
     }
     this.unstored = entry.unstored ?? []
+    const lacking = [...passed.map(([path]) => path), ...this.unstored]
     const isNews =
       current.some(([path]) => !whose.includes(path) && !hidden.includes(path)) ||
-      (this.options.stored && this.unstored.length > 0)
+      (this.options.stored && lacking.length > 0)
     if (former) this.restored.clear()
     for (const [path, text] of former?.restored ?? []) this.restored.set(path, text)
     if (this.changes.size) this.options.onRestored?.()
-    if (former ? former.kept.notice : isNews)
-      this.showNotice([...passed.map(([path]) => path), ...this.unstored], former ? [] : this.unstored)
+    if (former ? former.kept.notice : isNews) this.showNotice(lacking, !former && this.options.stored)
     if (Object.keys(entry.changes).some((path) => !this.changes.has(path) && !whose.includes(path)))
       this.save()
   }
@@ -483,15 +483,15 @@ class Unsent {
     fillIn(this.part, path, valueOf(own))
   }
 
-  /** Says what was restored, and which fields have to be filled in again: `replaced` show the stored record's value. */
-  private showNotice(emptied: string[], replaced: string[]): void {
+  /** Says what was restored, and which fields have to be filled in again, even if they show the stored record's value. */
+  private showNotice(emptied: string[], isReplaced = false): void {
     const actions = [{ text: '不要了', run: () => this.drop() }]
     this.kept.notice = { text: RESTORED, actions }
     if (!emptied.length) return
     // The form's rows, which have the labels, come with the next render.
     void this.part.$nextTick(() => {
       const isBlank = (path: string) => BLANK.includes(this.read().get(path) ?? 'null')
-      const lacking = emptied.filter((path) => replaced.includes(path) || isBlank(path))
+      const lacking = emptied.filter((path) => isReplaced || isBlank(path))
       const names = lacking.flatMap((path) => this.nameOf(path) ?? [])
       if (this.kept.notice && names.length)
         this.kept.notice = {
