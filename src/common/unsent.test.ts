@@ -369,10 +369,10 @@ it('leaves the default person, who is chosen only once, when a form is emptied',
 })
 
 it('stays with the person whom it concerns, whoever is chosen by default the next time', async () => {
-  const open = (child: string, stored = false) => {
+  const open = (child: string) => {
     const { page, close } = mountPage({ data: () => ({ formData: { child, reason: '' } }) })
     const form = page as typeof page & { formData: { child: string; reason: string } }
-    keepUnsent(form, ['formData'], { whose: ['formData.child'], stored })
+    keepUnsent(form, ['formData'], { whose: ['formData.child'] })
     const give = async (reason: string) => {
       dispatchEvent(new Event('keydown'))
       form.formData.reason = reason
@@ -391,9 +391,6 @@ it('stays with the person whom it concerns, whoever is chosen by default the nex
   expect(form.formData).toEqual({ child: '陆子墨', reason: '发烧' })
   await give('')
   expect(open('陆可心').form.formData).toEqual({ child: '陆可心', reason: '' })
-  // The form showed the child's stored record, and is opened without one.
-  await open('陆子墨', true).give('发烧')
-  expect(open('').form.formData).toEqual({ child: '陆子墨', reason: '发烧' })
 })
 
 it('waits through an expired session for its member', async () => {

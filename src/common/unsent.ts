@@ -567,12 +567,10 @@ class Unsent {
     const unstored = [...new Set([...this.unstored, ...secrets])]
     const along = [...this.read()].filter(([path]) => whose.includes(path))
     const changes = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
-    // Whom the text is about isn't a change, which a form that opens empty would take for undone.
-    const against = [...this.opened].filter(([path]) => path in changes && !whose.includes(path))
     const entry: Entry = {
       at: clock.now(),
       changes,
-      ...(stored && { against: Object.fromEntries(against) }),
+      ...(stored && { against: Object.fromEntries([...this.opened].filter(([path]) => path in changes)) }),
       answers: this.answers,
       isWritten: this.isWritten,
       ...(unstored.length && { unstored }),

@@ -258,14 +258,13 @@ describe('the registration', () => {
       form.formData.name1 = '温良'
       form.formData.idcard = next.idcard
       await nextTick()
-      const isSibling = role === 'parent'
+      // A sibling has the same guardians, as far as they are stored.
       expect(form.formData).toMatchObject({
         ...next,
-        uniquecode: '',
         background: '',
         name1: '温良',
-        mobile1: isSibling ? '13900000000' : '',
-        name2: isSibling ? family.second_name : '',
+        mobile1: '',
+        name2: role === 'parent' ? family.second_name : '',
       })
       // Without an answer, nobody can tell whether the student has guardians already.
       lookup.mockResolvedValueOnce({ isLost: true })

@@ -18,9 +18,8 @@ export const RULES: Record<string, FormRule[]> = {
   ],
 }
 
-/** What is filled in. `uniquecode` is that of a registered student. */
+/** What is filled in. */
 export const emptyForm = () => ({
-  uniquecode: '',
   name: '',
   idcard: '',
   yearmonth: '',
@@ -35,7 +34,7 @@ export const emptyForm = () => ({
 
 export type RegistrationForm = ReturnType<typeof emptyForm>
 
-type Standing = { id: Loose; status: Loose; classmemstatus: Loose }
+type Standing = { id: Loose; uniquecode: string; status: Loose; classmemstatus: Loose }
 
 export type Registration = RegistrationForm & Standing
 
@@ -45,6 +44,7 @@ export type StudentInfo = Guardians &
 export const newStudent = (form = emptyForm()): Registration => ({
   ...form,
   id: '',
+  uniquecode: '',
   status: UNREGISTERED,
   classmemstatus: MEMBERSHIP.notAsked,
 })
@@ -93,7 +93,7 @@ export const withStudent = (record: Registration, found: StudentInfo): Registrat
 
 /** A family's next child has the same guardians. */
 export const siblingOf = (form: RegistrationForm): Registration =>
-  newStudent({ ...form, uniquecode: '', name: '', idcard: '', background: '' })
+  newStudent({ ...form, name: '', idcard: '', background: '' })
 
 /** The fields that were filled in since. A relation may have been right already, so it belongs to the phone number. */
 export const changedSince = (before: RegistrationForm, form: RegistrationForm): Partial<RegistrationForm> =>
