@@ -163,13 +163,19 @@ describe('what comes back', () => {
     expect([ask.mock.calls.length, again.form.formData.content]).toEqual([1, '明天上午体检'])
   })
 
-  it('remembers what it was written about', async () => {
-    const first = openForm(7, { answers: { 内容: '水管漏水' } })
+  it('remembers what it was written about, as long as it is there', async () => {
+    const [before, now] = [{ 内容: '水管漏水' }, { 内容: '水管爆裂' }]
+    const first = openForm(7, { answers: before })
     await type(first.form, '已修好')
     first.close()
-    const { form } = openForm(7, { answers: { 内容: '水管爆裂' } })
-    expect([form.formData.content, unsentOf(form)?.answered]).toEqual(['已修好', { 内容: '水管漏水' }])
-    unsentOf(form)?.settle()
+    const { form, tap, close } = openForm(7, { answers: now })
+    expect([form.formData.content, unsentOf(form)?.answered]).toEqual(['已修好', before])
+    await tap('不要了')
+    expect(unsentOf(form)?.answered).toEqual(now)
+    await change(form.formData, { title: '已修好' })
+    close()
+    // The reply got lost, but the change has arrived.
+    expect(unsentOf(openForm(7, { answers: before }, '已修好').form)?.answered).toEqual(before)
   })
 
   it('leaves out a day that has passed meanwhile, and a secret, and names both', async () => {

@@ -448,7 +448,6 @@ class Unsent {
     const { whose = [], hidden = [] } = this.options
     this.lastLost = entry.lost
     this.isWritten = entry.isWritten ?? true
-    if (this.answers !== undefined) this.answers = entry.answers ?? this.answers
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(entry.changes).filter(
       ([path, value]) => !isSameText(textOf(value), this.start.get(path)),
@@ -456,6 +455,7 @@ class Unsent {
     const [passed, current] = [true, false].map((isOver) =>
       unsent.filter(([, value]) => hasPassed(value, entry.at) === isOver),
     )
+    if (this.answers !== undefined && current.length) this.answers = entry.answers ?? this.answers
     for (const [path, value] of current) this.restore(path, textOf(value), entry.against?.[path])
     for (const path of former?.changes.keys() ?? []) {
       const before = former?.opened.get(path)
@@ -519,6 +519,7 @@ class Unsent {
     this.restored.clear()
     this.unstored = []
     this.kept.notice = undefined
+    if (this.answers !== undefined) this.answers = textOf(this.options.answers)
     this.save()
   }
 
