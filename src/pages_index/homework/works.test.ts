@@ -40,6 +40,7 @@ it.each<[Submission, string]>([
   [{ content: '改好了' }, '学生修改了提交的内容'],
   [{ status: 0, content: '', annexlist: '' }, '学生已撤回作业'],
   [{ status: 4, level: 0, checker: 'usr2' }, '王敏老师已批改为不及格'],
+  [{ status: 4, level: 0, checker: 'usr2', content: '改好了' }, '王敏老师已批改为不及格'],
   [{ status: 2, checkname: '李强' }, '李强老师已打回'],
 ])('%o stops a grade until the teacher has seen it', async (changes, question) => {
   expect(await decideOver(changes)).toMatchObject({ question, isSent: false, shown: 7, reply: {} })

@@ -2,6 +2,7 @@
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
 import { rowsIn } from '@/common/stored'
+import { unsentOf } from '@/common/unsent'
 import { api } from '@/lib/api'
 import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { toText } from '@/lib/utils'
@@ -26,40 +27,42 @@ export async function readWorks(
   return { works: rowsIn(reply.data.rows).map((row) => getAnnexList({ ...row, username: studentName(row) })) }
 }
 
-export type Decision = Required<Pick<Submission, 'status'>> & Pick<Submission, 'level' | 'review' | 'repulse'>
+export type Decision = { status: number } & Pick<Submission, 'level' | 'review' | 'repulse'>
 
 const urlsOf = (work: Work) => [work.annexlist, work.annexlist1].map((files) => files.map(({ url }) => url))
 
-/** The parts of a submission that come from the student. */
-export const handedIn = (work: Work) =>
-  JSON.stringify([toText(work.content), toText(work.content1), ...urlsOf(work)])
-
-/** The parts that come from teachers, without the marks on pictures. */
-const decided = (work: Work) =>
-  JSON.stringify([work.status, ...(isGraded(work) ? [levelOf(work), toText(work.review)] : [])])
+/** What a decision is based on: what comes from the student, and from teachers without the marks on pictures. */
+export const basisOf = (work: Work) => ({
+  handedIn: JSON.stringify([toText(work.content), toText(work.content1), ...urlsOf(work)]),
+  decided: JSON.stringify([work.status, ...(isGraded(work) ? [levelOf(work), toText(work.review)] : [])]),
+})
 
 function changeOf(work: Work, isByStudent: boolean): string {
-  const isOpen = isWaiting(work) || isGraded(work)
-  if (isByStudent) return isOpen ? '学生修改了提交的内容' : '学生已撤回作业'
   const teacher = `${checkerName(work) || '其他'}老师`
-  return isGraded(work) ? `${teacher}已批改为${getLevel(work.level, 'text')}` : `${teacher}已打回`
+  if (isGraded(work)) return `${teacher}已批改为${getLevel(work.level, 'text')}`
+  if (!isByStudent) return `${teacher}已打回`
+  return isWaiting(work) ? '学生修改了提交的内容' : '学生已撤回作业'
 }
 
 /**
- * Sends a decision about the submission that the teacher has read. If it has changed since, the teacher is asked, and
- * can look at the stored one first, which is passed to `show`.
+ * Sends a decision about the submission that the teacher has read, or for which the text in `form` was written. If it has
+ * changed since, the teacher is asked, and can look at the stored one first, which is passed to `show`.
  */
 export async function sendDecision(
   read: Work,
   decision: Decision,
   send: (stored?: Work) => Promise<Reply>,
   show: (stored: Work) => void,
+  form: object = {},
 ): Promise<Reply> {
   const { works, msg } = await readWorks(read)
   if (!works) return { msg }
   const stored = works.find(({ id }) => sameId(id, read.id))
-  const isByStudent = stored !== undefined && handedIn(stored) !== handedIn(read)
-  if (!stored || (!isByStudent && decided(stored) === decided(read))) return send(stored)
+  if (!stored) return send()
+  const unsent = unsentOf(form)
+  const [before, now] = [Object(unsent?.answered ?? basisOf(read)), basisOf(stored)]
+  const isByStudent = now.handedIn !== before.handedIn
+  if (!isByStudent && now.decided === before.decided) return send(stored)
 
   // An earlier request with the same decision may have been successful, although its reply got lost. Returns can't be
   // repeated.
@@ -75,6 +78,8 @@ export async function sendDecision(
     cancelText: '查看',
     confirmText: mayGoOn ? '仍然提交' : '查看',
   })
+  // From here on, the teacher has read the newest version.
+  if (unsent) unsent.answered = now
   if (mayGoOn && goesOn) return send(stored)
   show(stored)
   return {}

@@ -33,7 +33,8 @@ editorJourneys([
   },
 ])
 
-journey('a comment that was prepared for one student is there for that student alone', async ({ phone }) => {
+journey('a comment that was prepared for one student is there for that student alone', async (scene) => {
+  const { phone, school } = scene
   await comeBackAs(phone, 'teacher', LIST)
   await tapInCard(phone, '随堂默写', '已提交')
   const works = phone.page
@@ -49,9 +50,45 @@ journey('a comment that was prepared for one student is there for that student a
   await review(1)
   await holds(phone, '请输入评语', '')
   await phone.tap('关闭')
+  for (const work of school.school.homework.submissions) work.content = '重写了一遍'
   await phone.page.reload()
+  await phone.sees('重写了一遍')
   await review(0)
   await holds(phone, '请输入评语', TYPED)
+  await phone.tap('优秀')
+  await phone.tap('确定')
+  await answerDialog(phone, '学生修改了提交的内容', '仍然提交')
+  await phone.sees('批改完成!')
+})
+
+journey('a voice message for a student outlasts a failed upload, and a return', async ({ phone, school }) => {
+  const { page } = phone
+  const upload = '**/api/Base/upload*'
+  await page.context().grantPermissions(['notifications', 'microphone'])
+  await comeBackAs(phone, 'teacher', LIST)
+  await tapInCard(phone, '随堂默写', '已提交')
+  await phone.tap('点评')
+  phone.expectTrouble(/ERR_FAILED/)
+  await page.route(upload, (route) => route.abort())
+  await phone.tap('录音')
+  await phone.tap('开始录音')
+  await phone.sees('00:00:02')
+  await phone.tap('保存')
+  await phone.sees('上传失败，重试')
+  await phone.tap('打回')
+  await phone.sees('有文件上传失败,请重试或删除')
+  await page.unroute(upload)
+  await phone.tap('上传失败，重试')
+  await phone.seesNo(/^上传(失败|中)/)
+  await phone.tap('打回')
+  await phone.type('请输入打回说明', TYPED)
+  await phone.tap('确定')
+  await phone.sees('打回成功!')
+  const work = school.school.homework.submissions.find(({ repulse }) => repulse === TYPED)!
+  Object.assign(work, { status: 3, content1: '订正好了', annexlist1: work.annexlist })
+  await page.reload()
+  await tapInCard(phone, '订正好了', '点评')
+  await page.getByRole('button', { name: '删除录音' }).waitFor()
 })
 
 journey('an answer outlasts a reload, and goes on as a draft when it is withdrawn', async ({ phone }) => {
