@@ -26,9 +26,7 @@ formJourneys([
     fill,
     asks: '视频未上传',
     send: (phone) => phone.tap('发布视频'),
-    looksLate: true,
     files: { path: '/Course.Lesson/add', records: (school) => school.lessons.lessons },
-    success: '已提交审核',
   },
   {
     name: 'an author’s introduction',
