@@ -1,8 +1,9 @@
 /** How readers, including gate keepers, are identified and answer. */
+import { sameId } from '@/common/list'
 import { hasPosition } from '@/common/rights'
 import { empty, type Row } from '@/lib/utils'
 import { state, type Loose } from '@/store'
-import type { Entry, LeaveRow } from './record'
+import { STATUS, type Entry, type LeaveRow } from './record'
 import { GATE } from './texts'
 
 const LEADER = 8
@@ -21,6 +22,10 @@ export function waitsForGuardian({ ccer }: LeaveRow): boolean {
   const guardians = ccer.filter(({ id }) => id.startsWith('par'))
   return guardians.length > 0 && !guardians.some(({ result }) => result === 1)
 }
+
+/** Whether this gate keeper has answered already, and nothing has happened since: only the reply got lost. */
+export const isAnswered = ({ status, ccer }: LeaveRow, result: 1 | -1): boolean =>
+  status === STATUS.approved && ccer.some((entry) => sameId(entry.id, readerId()) && entry.result === result)
 
 /** The request's fields for an answer. Gate keepers always answer for the leave itself, not for its extension. */
 export function answerOf({ id, end_time2 }: LeaveRow, result: 1 | -1): Row {

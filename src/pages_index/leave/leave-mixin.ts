@@ -19,8 +19,8 @@ interface Answer {
   question: string
   /** At the gate, nobody gets out on a leave that can't be found. */
   atGate?: boolean
-  /** The list that contains the leave. */
-  filter: Row
+  /** Reads the leave again. */
+  newest: () => Promise<Reply<LeaveRow>>
   /** The form with the text that goes along. */
   form?: object
   answer: (newest: LeaveRow) => Promise<Reply>
@@ -144,11 +144,11 @@ export const leaveMixin = defineComponent({
     },
 
     /** Asks, and sends an approver's or reader's answer if the leave is still as it was read. */
-    async answerLeave(row: LeaveRow, { question, atGate, filter, form, answer, notice }: Answer) {
-      const newest = readAhead(() => this.newest(row, filter))
+    async answerLeave(row: LeaveRow, { question, atGate, newest, form, answer, notice }: Answer) {
+      const reading = readAhead(newest)
       if (!(await this.confirmLeave(row, question, { atGate }))) return undefined
       const decision = {
-        newest,
+        newest: reading,
         // Not the status: the service itself refuses an answer to a leave that has been decided or withdrawn.
         factsOf: termsOf,
         show: (leave: LeaveRow) => this.mergeRow(row, leave),

@@ -104,6 +104,17 @@ journey('a leave that has changed since the list was loaded is read before it is
   await phone.sees('审批成功')
 })
 
+journey('the gate recognises a release whose reply got lost', async ({ phone }) => {
+  const reason = '体育课扭伤脚踝，家长来接'
+  await openAs(phone, 'gate', 'ccer')
+  await loseReply(phone, '/Electronic.Leave/ccer')
+  await act(phone, reason, '放行', '是否放行')
+  await phone.sees('请检查网络是否正常')
+  await act(phone, reason, '放行', '是否放行')
+  await phone.sees('已经放行')
+  await card(phone, reason).waitFor({ state: 'detached' })
+})
+
 journey('the gate lets nobody out on a leave that has moved, however many others wait', async (scene) => {
   const { phone, school } = scene
   const reason = '体育课扭伤脚踝，家长来接'
