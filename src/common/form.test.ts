@@ -4,12 +4,15 @@ import { noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
+import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
 import { openForm, saveForm, sendForm, type FormSpec } from './form'
 import { deferred, mountPage } from './page.fixture'
+import { unsentOf } from './unsent'
 
 interface Letter {
   id?: number
+  create_time?: number
   title: string
   text: string
 }
@@ -85,6 +88,10 @@ it('says what is wrong instead of sending', async () => {
 describe('a new record whose reply got lost', () => {
   const rows: Letter[] = []
   const list = async () => ({ status: 200, data: { rows, total: rows.length } })
+  const written = (secondsAgo: number) => ({
+    ...LETTER,
+    create_time: Math.floor(Date.now() / 1000) - secondsAgo,
+  })
 
   async function lose() {
     const opened = open({ list, names: { 'formData.title': '标题' } })
@@ -108,15 +115,40 @@ describe('a new record whose reply got lost', () => {
     expect(board.toast?.title).toBe(title ? undefined : '刚才的内容已经提交成功')
   })
 
+  it('is found although the app was closed before the answer', async () => {
+    rows.splice(0, rows.length, LETTER)
+    const answer = deferred<Reply<unknown>>()
+    const add = vi.fn(() => answer.promise)
+    const first = open({ list, add })
+    await first.type({ title: '东门', text: '放学时车多' })
+    const saved = saveForm(first.form)
+    await vi.waitFor(() => expect(add).toHaveBeenCalled())
+    const { item } = unsentOf(first.form)!
+    const kept = storage.get(item)
+    first.close()
+    answer.resolve({ status: 200 })
+    await saved
+    storage.set(item, kept)
+    const { form } = open({ list })
+    expect(form.formData.title).toBe('东门')
+    await vi.waitFor(() => expect(form.formData.title).toBe(''))
+  })
+
+  it('is not sent again while nobody can tell whether it is there', async () => {
+    const { form, sent, start } = await lose()
+    start({ list: async () => ({ isLost: true }) })
+    await saveForm(form)
+    expect(sent).toEqual([])
+  })
+
+  const again: [string, Letter, undefined] = ['add', { title: '东门', text: '放学时车多' }, undefined]
+
   it.each<[string, Letter[], Partial<Letter>, boolean, [string, Letter, number?][]]>([
     ['is not stored twice', [LETTER], {}, false, []],
-    [
-      'is sent if it is not there',
-      [],
-      {},
-      false,
-      [['add', { title: '东门', text: '放学时车多' }, undefined]],
-    ],
+    ['is recognised by a clock that is ten minutes slow', [written(600)], {}, false, []],
+    ['is sent if it is not there', [], {}, false, [again]],
+    ['is sent if only an older one is there', [written(7200)], {}, false, [again]],
+    ['is sent if only another one is there', [{ ...LETTER, title: '食堂' }], {}, false, [again]],
     [
       'takes a correction',
       [LETTER],

@@ -34,12 +34,11 @@ import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, parse } from '@/lib/utils'
 import type { Loose } from '@/store'
-import type { Arrival } from './arrival'
 import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
 import { looksSame } from './merge'
 import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
-import { act, canSend, hasLeft, saveRecord, type ActOptions, type SaveOptions } from './sending'
+import { act, canSend, hasLeft, saveRecord, type ActOptions, type Arrival, type SaveOptions } from './sending'
 import { readRecord } from './stored-record'
 import { rowsIn } from './stored'
 import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
@@ -144,12 +143,13 @@ const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
 const createdAt = (row: { create_time?: Loose; timestamp?: Loose }) => row.create_time ?? row.timestamp
 
 /** Looks for a new record whose reply got lost. Undefined if it isn't there, a failed reply if nobody can tell. */
-async function findSent(form: object, { list, holds, fields }: AnySpec, since: number, record: unknown) {
+async function findSent(form: object, { list, holds, fields }: AnySpec) {
   const unsent = unsentOf(form)
+  const { at = 0, record } = unsent?.lost ?? {}
   const reply = await list?.()
   if (!reply || isMissing(reply)) return undefined
   if (!succeeded(reply)) return reply
-  const isRecent = (time?: Loose) => empty(time) || getUnix(time) * 1000 >= since - TOLERANCE
+  const isRecent = (time?: Loose) => empty(time) || getUnix(time) * 1000 >= at - TOLERANCE
   const data = rowsIn(reply.data?.rows).find(
     (row) =>
       isRecent(createdAt(row)) && (holds && record ? holds(row, record) : unsent?.wasSentAs(fields(row))),
@@ -160,9 +160,8 @@ async function findSent(form: object, { list, holds, fields }: AnySpec, since: n
 /** If the reply to the form's request got lost, and the record has arrived, the form is empty for another one. */
 async function recognise(form: Part, spec: AnySpec): Promise<void> {
   const unsent = unsentOf(form)
-  const lost = unsent?.lost
-  if (!lost || form.isSending) return
-  const found = await findSent(form, spec, lost.at, lost.record)
+  if (!unsent?.lost || form.isSending) return
+  const found = await findSent(form, spec)
   if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
   unsent.empty()
   toast(SENT_BEFORE, NOTICE_TIME)
@@ -170,8 +169,10 @@ async function recognise(form: Part, spec: AnySpec): Promise<void> {
 
 /** The same before the next try, when the user may have corrected the form. */
 function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
-  const find: Arrival<unknown> = async (since, record, isCorrected, mayAsk = () => true) => {
-    const found = await findSent(form, spec, since, record)
+  const find: Arrival<unknown>['find'] = async () => {
+    const unsent = unsentOf(form)
+    const record = unsent?.lost?.record
+    const found = await findSent(form, spec)
     if (!found) return undefined
     if (!succeeded(found)) {
       reportRefusal(found)
@@ -180,16 +181,15 @@ function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
     const answer = { record: sent, row: found.data }
     // The same form may be sent in another way, such as to publish a draft.
     const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
-    if (!isCorrected && isSame) return { ...found, ...answer, msg: '已经提交成功' }
-    const unsent = unsentOf(form)
+    if (!unsent?.isCorrected && isSame) return { ...found, ...answer, msg: '已经提交成功' }
     if (spec.change && unsent?.isSameMatter) return { ...(await spec.change(sent, found.data)), ...answer }
-    if (!mayAsk()) return 'unwanted'
+    if (hasLeft(form)) return 'unwanted'
     const sentText = unsent?.sentText((path, value) => fieldText(spec.texts, path, value)) ?? ''
     const question = `${sentText}\n\n现在的内容与它不同，要另外再提交一份吗？`.trim()
     return (await confirm(SENT_BEFORE, question, { confirmText: '再提交' })) ? undefined : 'unwanted'
   }
   // An ID number isn't stored on the phone.
-  return Object.assign(find, { record: spec.holds && !spec.secret ? sent : undefined }) as Arrival<never>
+  return { find, record: spec.holds && !spec.secret ? sent : undefined } as Arrival<never>
 }
 
 interface Asking {

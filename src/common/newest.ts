@@ -24,7 +24,6 @@ import { plainText } from '@/lib/html/plain'
 import { empty, isRecord, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
-import { NEWEST } from './arrival'
 import { classChoices, gradeChoices, namesOf, subjectChoices } from './choices'
 import { choose, confirm } from './dialogs'
 import { sameId } from './list'
@@ -53,6 +52,9 @@ const FRESH_TIME = 10_000
 const SHOWN_LENGTH = 80
 /** How many characters of two long texts are shown before their first difference. */
 const LEAD = 10
+
+/** Asks a list for its newest rows, past the service's cache. */
+export const NEWEST = { page: 1, limit: 10, refresh: 1 }
 
 /** The query for a list around the row with the id `msgid`: the service answers with the tab that contains it. */
 export const aroundRow = (msgid?: Loose) => ({ ...NEWEST, limit: 100, msgid })

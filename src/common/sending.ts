@@ -16,8 +16,8 @@
  * would be missing. People who were signed out meanwhile sign in first, and return to the form. A panel works like a
  * page, with `isSending` in its own data.
  *
- * If the reply to a request gets lost, the record may have been stored all the same. `arrived` checks that before a new
- * record is sent again. For changes, `reread` reloads the record if the second request is refused.
+ * If the reply to a change gets lost, it may have been made all the same: `reread` reloads the record if the second
+ * request is refused.
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
@@ -32,7 +32,6 @@ import { usedControl } from '@/runtime/focus'
 import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
 import { state, type Loose } from '@/store'
-import type { Arrival } from './arrival'
 import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
 import { pageOf, unsentOf } from './unsent'
@@ -49,6 +48,18 @@ interface Refusals {
   forAll?: boolean
 }
 
+/** A new record that may have been stored although the reply got lost. */
+export interface Arrival<Data> {
+  /**
+   * Looks for the record. Returns the reply that was lost, or undefined if the record doesn't exist. 'unknown' means that
+   * the service didn't answer this time either, 'unwanted' that a similar record exists and the user doesn't want a
+   * second one.
+   */
+  find(): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
+  /** What the request contains; stored while its reply is missing, to recognise the record later. */
+  record?: unknown
+}
+
 interface SendOptions<Data> extends Refusals {
   /** The page's `btnText` while the request runs. */
   btnText?: string
@@ -60,7 +71,7 @@ interface SendOptions<Data> extends Refusals {
   needsData?: boolean
   /** For a request that doesn't send the form itself: the form's unsent text is kept. */
   isAside?: boolean
-  /** For a request that creates a record: checks whether an earlier one whose reply got lost was successful. */
+  /** For a request that creates a record: keeps it from being stored twice. */
   arrived?: Arrival<Data>
   /** For an editor: takes others' changes to the record over into the form, just before it is sent. */
   newest?: Newest
@@ -170,9 +181,7 @@ async function carryOut<Data>(
   options: SendOptions<Data>,
 ): Promise<Reply<Data> | undefined> {
   const { arrived } = options
-  const lost = unsent?.lost
-  const mayAsk = () => !hasLeft(page)
-  const former = lost && arrived && (await arrived(lost.at, lost.record, unsent.isCorrected, mayAsk))
+  const former = unsent?.lost && (await arrived?.find())
   if (former === 'unknown') return {}
   const known = former === 'unwanted' ? undefined : former
   const halt = former === 'unwanted' ? former : options.newest && (await takeNewest(page, options.newest))

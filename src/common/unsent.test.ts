@@ -2,10 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { isLocked, noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
-import { feedback } from '@/runtime/feedback'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
-import { recentRecord } from './arrival'
 import { deferred, mountPage } from './page.fixture'
 import { sending } from './sending'
 import { forgetTyped } from './typed-items'
@@ -430,114 +428,4 @@ it.each<[string, string, Reply, boolean]>([
   await nextTick()
   close()
   expect(storage.get(ITEM) !== undefined).toBe(isKept)
-})
-
-interface Row {
-  id: number
-  content: string
-  time?: number
-}
-
-/** Sends the form, while the service's list holds these rows. */
-function send(
-  form: ReturnType<typeof openForm>['form'],
-  rows: Row[] | undefined,
-  request: () => Promise<Reply<Row>>,
-  correct?: (row: Row) => Promise<Reply>,
-) {
-  const list = async () => (rows ? { status: 200, data: { rows, total: rows.length } } : {})
-  const record = form.formData.content
-  const isSame = ({ content }: Row, written: string) => content === written
-  const arrived = recentRecord({ list, time: ({ time }) => time, record, isSame, correct })
-  return sending(form, request, { arrived })
-}
-
-it.each<[string, Row[] | undefined, Reply<Partial<Row>>, number]>([
-  [
-    'takes the record that has arrived',
-    [{ id: 3, content: '体检', time: 0 }],
-    { data: { id: 3, content: '体检', time: 0 } },
-    0,
-  ],
-  [
-    'takes it by a clock that is ten minutes slow',
-    [{ id: 3, content: '体检', time: -600 }],
-    { data: { id: 3 } },
-    0,
-  ],
-  ['sends it when it is not there', [], { status: 200 }, 1],
-  ['sends it when only an older one is there', [{ id: 2, content: '体检', time: -7200 }], { status: 200 }, 1],
-  ['takes the same record from a list without times', [{ id: 3, content: '体检' }], { data: { id: 3 } }, 0],
-  ['sends it when that list holds others', [{ id: 2, content: '运动会' }], { status: 200 }, 1],
-  ['sends nothing while nobody can tell', undefined, {}, 0],
-])('after a lost answer and a restart: %s', async (_, rows, expected, requests) => {
-  const first = openForm()
-  await type(first.form, '体检')
-  // The app is closed while the request is running.
-  const lost = deferred<Reply<Row>>()
-  const sent = send(first.form, [], () => lost.promise)
-  await nextTick()
-  first.close()
-  const entry = storage.get(ITEM)
-  lost.resolve({ status: 200 })
-  await sent
-  storage.set(ITEM, entry)
-
-  const { form } = openForm()
-  const now = Math.floor(Date.now() / 1000)
-  const request = vi.fn(async () => ({ status: 200 }))
-  const reply = await send(
-    form,
-    rows?.map((row) => ({ ...row, time: row.time === undefined ? undefined : now + row.time })),
-    request,
-  )
-  expect(reply).toMatchObject(expected.data ? { status: 200, data: { id: expected.data.id } } : expected)
-  expect(request).toHaveBeenCalledTimes(requests)
-})
-
-describe('what was corrected after its answer got lost', () => {
-  async function loseAnswer(content: string) {
-    const { form } = openForm()
-    await type(form, content)
-    await send(form, [], async () => ({ isLost: true }))
-    const request = vi.fn(async () => ({ status: 200 }))
-    const modal = vi.spyOn(feedback, 'modal')
-    modal.mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
-    return { form, request, modal }
-  }
-
-  it('is asked about, also where a list tells no times', async () => {
-    const { form, request, modal } = await loseAnswer('体捡')
-    await type(form, '体检')
-    await send(form, [{ id: 3, content: '体捡' }], request)
-    expect(modal).toHaveBeenCalledOnce()
-    expect(request).not.toHaveBeenCalled()
-  })
-
-  it('is asked about, too, where it is no part of what tells the record', async () => {
-    const { form, request, modal } = await loseAnswer('体检')
-    form.formData.title = '八年级'
-    await nextTick()
-    const rows = [{ id: 3, content: '体检', time: Math.floor(Date.now() / 1000) }]
-    expect(await send(form, rows, request)).toBeUndefined()
-    expect(modal).toHaveBeenCalledOnce()
-    form.formData.title = startValues().formData.title
-    await nextTick()
-    expect(await send(form, rows, request)).toMatchObject({ status: 200, data: { id: 3 } })
-    expect(request).not.toHaveBeenCalled()
-  })
-
-  it('goes into the record that has arrived, where there can be no second', async () => {
-    const { form, request, modal } = await loseAnswer('体捡')
-    await type(form, '体检')
-    const correct = vi.fn(async () => ({ status: 200, msg: '修改成功' }))
-    const rows = [
-      { id: 2, content: '运动会' },
-      { id: 3, content: '体捡' },
-    ]
-    expect(await send(form, rows, request, correct)).toMatchObject({ msg: '修改成功', data: { id: 3 } })
-    expect(correct).toHaveBeenCalledWith(rows[1])
-    expect(modal).not.toHaveBeenCalled()
-    expect(request).not.toHaveBeenCalled()
-  })
 })

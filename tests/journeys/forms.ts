@@ -30,10 +30,6 @@ export interface FormRow {
   send?(phone: Phone): Promise<void>
   /** The operation that creates the record, and the list to which the demo school adds it. */
   files?: { path: string; records(school: School): object[] }
-  /** What the app says if the record turns out to exist already; "已经提交成功" by default. */
-  success?: string
-  /** Whether the record is only looked for when the form is submitted again, not when it is opened. */
-  looksLate?: boolean
 }
 
 /** A form that edits a stored record. */
@@ -69,18 +65,7 @@ const countOf = (records: object[]) =>
   records.filter((record) => JSON.stringify(record).includes(TYPED)).length
 
 export function formJourneys(rows: FormRow[]) {
-  for (const {
-    name,
-    account,
-    other,
-    fill,
-    asks,
-    send,
-    files,
-    success = '已经提交成功',
-    looksLate,
-    ...row
-  } of rows) {
+  for (const { name, account, other, fill, asks, send, files, ...row } of rows) {
     journey(`${name}: what was typed is there again, for its writer alone`, async ({ phone, school }) => {
       const address = addressOf(row.address, school)
       await comeBackAs(phone, account, address)
@@ -99,21 +84,16 @@ export function formJourneys(rows: FormRow[]) {
 
     if (!files) continue
     journey(`${name}: a lost answer files one record`, async ({ phone, school }) => {
-      const submit = send ?? (() => phone.tap('提交'))
       await comeBackAs(phone, account, addressOf(row.address, school))
       await fill(phone)
       await loseReply(phone, files.path)
       const lost = requestFails(phone, files.path)
-      await submit(phone)
+      await (send ? send(phone) : phone.tap('提交'))
       await lost
       expect(countOf(files.records(school.school))).toBe(1)
       await phone.page.reload()
-      if (looksLate) {
-        await holdsText(phone)
-        await submit(phone)
-      }
-      await phone.sees(success)
-      if (!looksLate) await holdsText(phone, false)
+      await phone.sees('已经提交成功')
+      await holdsText(phone, false)
       expect(countOf(files.records(school.school))).toBe(1)
     })
   }

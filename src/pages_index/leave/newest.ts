@@ -1,6 +1,5 @@
 /** Reads the member's own leaves again, since other guardians and teachers may have changed them. */
-import { NEWEST } from '@/common/arrival'
-import { findRow, readRow } from '@/common/newest'
+import { findRow, NEWEST, readRow } from '@/common/newest'
 import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
 import type { Paged, Reply } from '@/lib/http'

@@ -1,5 +1,5 @@
-import { NEWEST } from '@/common/arrival'
 import { sameId } from '@/common/list'
+import { NEWEST } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import { currentMember, type Paged } from '@/lib/http'

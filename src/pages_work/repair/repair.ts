@@ -1,5 +1,4 @@
-import { NEWEST } from '@/common/arrival'
-import { findRow, readRow } from '@/common/newest'
+import { findRow, NEWEST, readRow } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
