@@ -1,10 +1,11 @@
 import { toText } from '@/lib/utils'
-import { picturesIn, type Handover } from './marks'
+import type { Handover } from './marks'
 import {
   getDelay,
   isGraded,
   isWaiting,
   levelOf,
+  picturesIn,
   timeOf,
   WORK,
   type Counts,

@@ -1,15 +1,13 @@
 import type { Choice } from '@/common/choices'
 import { sameId } from '@/common/list'
-import { aroundRow, readRow, rowIn } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { minuteText } from '@/common/times'
-import { api } from '@/lib/api'
-import type { Paged, Reply } from '@/lib/http'
+import type { Paged } from '@/lib/http'
 import { serviceClock } from '@/lib/service-clock'
 import { split } from '@/lib/text'
 import { date, getMonth, getWeek, strtotime } from '@/lib/time'
 import { empty, toText } from '@/lib/utils'
-import { state, type Loose, type Open } from '@/store'
+import type { Loose, Open } from '@/store'
 import {
   COLLECTIVE,
   countWorks,
@@ -26,7 +24,6 @@ import {
   MINUTE,
   talliesOf,
   timeOf,
-  toTask,
   WORK,
   type Tally,
   type Task,
@@ -94,13 +91,6 @@ export function deletionLoss(row: Task): string {
 export function withCounts(row: Task, classes: TaskClass[], classid?: Loose): Task {
   const stunum = getstuNum(row, classes, classid)
   return { ...row, stunum, getNum: getNum(talliesOf(row), stunum, classid) }
-}
-
-/** Reads a teacher's own task again. */
-export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
-  const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
-  const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
-  return readRow(rowIn(api.homeworkIndex<Paged<Task>>(query), id), toTask)
 }
 
 /** The percentage of students who have submitted. */

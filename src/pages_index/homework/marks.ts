@@ -1,9 +1,8 @@
 import type { AttachItem } from '@/kit/attach/item'
 import { mediaAddress } from '@/kit/address'
 import type { Handle } from '@/kit/canvas/pixels'
-import { isFileType } from '@/lib/file'
 import { files } from '@/runtime/files'
-import { marksOf, WORK, type Mark, type Submission, type Work } from './record'
+import { marksOf, picturesIn, WORK, type Mark, type Submission, type Work } from './record'
 
 /** A student in the list that the teacher's page passes on. The files are pictures. */
 export type Handover = Omit<Submission, 'annexlist' | 'annexlist1' | 'reviewlist' | 'reviewaudio'> & {
@@ -44,8 +43,6 @@ export type Entry = Work & {
   /** Where the unsaved marks are copied to. */
   file?: string
 }
-
-export const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
 
 export function entryOf(work: Work, cururl?: string): Entry {
   const checkes = marksOf(work.checkes)

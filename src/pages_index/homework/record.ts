@@ -4,6 +4,7 @@ import { withNumbers } from '@/common/numbers'
 import { rowsIn } from '@/common/stored'
 import type { AttachItem } from '@/kit/attach/item'
 import { readAttachText } from '@/kit/attach/text'
+import { isFileType } from '@/lib/file'
 import { serviceClock } from '@/lib/service-clock'
 import { split } from '@/lib/text'
 import { getDateTime } from '@/lib/time'
@@ -225,6 +226,8 @@ export function getStudent(submissions: Tally[], classid: Loose): Tally[] {
     total: statuses.filter((one) => one === status).length,
   }))
 }
+
+export const picturesIn = (files: AttachItem[]) => files.filter(({ url }) => isFileType(url, 'image'))
 
 /** Reads files without posters, which the file picker finds itself. */
 export const readFiles = (text: unknown, fields = ''): AttachItem[] =>

@@ -1,6 +1,7 @@
-// The submissions of a class, and the teacher's decisions about them.
+// Reads tasks and the submissions of a class, and sends the teacher's decisions about them.
 import { confirm } from '@/common/dialogs'
 import { sameId } from '@/common/list'
+import { aroundRow, readRow, rowIn } from '@/common/newest'
 import { rowsIn } from '@/common/stored'
 import { unsentOf } from '@/common/unsent'
 import { api } from '@/lib/api'
@@ -8,7 +9,24 @@ import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { toText } from '@/lib/utils'
 import { state } from '@/store'
 import { checkerName, studentName } from './people'
-import { getAnnexList, getLevel, isGraded, isWaiting, levelOf, type Submission, type Work } from './record'
+import {
+  getAnnexList,
+  getLevel,
+  isGraded,
+  isWaiting,
+  levelOf,
+  toTask,
+  type Submission,
+  type Task,
+  type Work,
+} from './record'
+
+/** Reads a teacher's own task again. */
+export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
+  const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
+  const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
+  return readRow(rowIn(api.homeworkIndex<Paged<Task>>(query), id), toTask)
+}
 
 /** Why the service shows no work on this task, for example since it was deleted; '' if another try may help. */
 export const refusalOf = (reply: Reply<unknown>) =>
