@@ -8,7 +8,7 @@ import { sameId } from './list'
 import { takeSharedFile } from './shared-file'
 
 export const WAITING = { busy: '正在提交...', uploading: '请稍等上传完成' }
-/** The options for `saveRecord`. */
+/** The options for `saveForm`. */
 export const SAVING = { ...WAITING, btnText: '正在提交' }
 
 /** The rules for a select in which 0 means that nothing is chosen. */

@@ -85,6 +85,21 @@ it('says what is wrong instead of sending', async () => {
   expect([sent, board.toast?.title]).toEqual([[], '请输入标题'])
 })
 
+it.each([
+  ['tells the opener and closes', { note: '三年级' }, ['三年级']],
+  ['stays open and can be sent again', undefined, []],
+])('a form that needs data %s after a success with %j', async (_, data, told) => {
+  const { emit, form } = open({ add: async () => ({ status: 200, msg: '没有修改', data }) })
+  await saveForm<typeof data>(form, {
+    event: 'updateData',
+    payload: (reply) => reply.data?.note,
+    needsData: true,
+  })
+  expect(emit.mock.calls).toEqual(told.map((note) => ['updateData', note]))
+  expect(form.isSending).toBe(told.length > 0)
+  expect(board.toast?.title).toBe('没有修改')
+})
+
 describe('a new record whose reply got lost', () => {
   const rows: Letter[] = []
   const list = async () => ({ status: 200, data: { rows, total: rows.length } })

@@ -33,12 +33,15 @@ import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, parse } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
+import { pages } from '@/runtime/pages'
+import type { PageEvent } from '@/runtime/pages/types'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
 import { looksSame } from './merge'
 import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
-import { act, canSend, hasLeft, saveRecord, type ActOptions, type Arrival, type SaveOptions } from './sending'
+import { act, canSend, closePage, hasLeft, type ActOptions, type Arrival } from './sending'
 import { readRecord } from './stored-record'
 import { rowsIn } from './stored'
 import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
@@ -90,8 +93,6 @@ type AnySpec = FormSpec<any, any, any, any>
  * based.
  */
 export type Sent<Data, Record, Row = unknown> = Reply<Data> & { record: Record; row: Row }
-
-type Request<Data, Record> = () => Promise<Sent<Data, Record> | undefined>
 
 type Part = Parameters<typeof keepUnsent>[0] & Parameters<typeof act>[0]
 type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
@@ -202,10 +203,12 @@ interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newes
   closesRefused?: boolean
 }
 
-interface SavingOptions<Data, Record, Row>
-  extends Omit<SaveOptions<Data>, 'arrived' | 'newest' | 'payload'>, Asking {
-  /** What the page's opener gets with the event, instead of the reply. */
+interface SavingOptions<Data, Record, Row> extends SendingOptions<Data> {
+  /** The event sent to the page that opened this one, with the reply or the result of `payload`. */
+  event?: PageEvent
   payload?(reply: Sent<Data, Record, Row>): unknown
+  /** Further arguments of the event. */
+  more?(): unknown[]
 }
 
 /** What both ways of sending need: the options for `act`, and the request. */
@@ -244,7 +247,7 @@ async function prepare(form: Page, { ask }: Asking) {
     if (reply?.status !== undefined && !succeeded(reply) && newest !== row) spec.show?.(newest)
     return reply && { ...reply, record, row: newest }
   }
-  const safety: Pick<SaveOptions<never>, 'arrived' | 'newest'> = row === undefined
+  const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined
     ? { arrived: spec.list && arrivalOf(form, spec, early) }
     : { newest: reading && { read: newestFields, texts, names } }
   return { request, safety }
@@ -268,19 +271,23 @@ async function factsStand(form: Part, spec: AnySpec, newest: unknown, record: un
   return acceptFacts(changed, now)
 }
 
-/** Sends a page's form, tells the opener and closes the page. */
+/** Sends a page's form, shows the outcome, tells the opener and closes the page. */
 export async function saveForm<Data = unknown, Record = unknown, Row = unknown>(
-  page: Page & Parameters<typeof saveRecord>[0],
-  { ask, payload, ...options }: SavingOptions<Data, Record, Row> = {},
+  page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
+  { event, payload = (reply) => reply, more = () => [], ...options }: SavingOptions<Data, Record, Row> = {},
 ): Promise<void> {
-  if (!canSend(page, options)) return
-  const ready = await prepare(page, { ask })
-  if (!ready) return
-  await saveRecord(page, ready.request as Request<Data, Record>, {
-    ...options,
-    ...ready.safety,
-    ...(payload && { payload: (reply) => payload(reply as Sent<Data, Record, Row>) }),
-  })
+  const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
+  const sent = await sendForm<Data, Record, Row>(page, { stays: false, ...options, noticeTime })
+  if (!sent) return
+  if (event) page.eventChannel.emit(event, payload(sent), ...more())
+  if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
+  else closePage(page)
+}
+
+/** Closes a page that was sent, along with any sheet or dialog that was opened over it while the toast was showing. */
+function leaveSent(page: Parameters<typeof saveForm>[0]): void {
+  if (page.$page && page.$page === pages.current()) pages.uncover()
+  closePage(page)
 }
 
 /** Sends a panel's form and closes the panel, or a form in a page that stays open. Returns the reply if it worked. */

@@ -2,18 +2,9 @@
  * For records that two people may have open at the same time. The one who saves second must neither undo the other's
  * changes, nor decide about a text that has changed since it was read.
  *
- * An editor only saves the user's own changes: before sending, it loads the record again and copies all other fields
- * into the form. So `request` must read the form's values when it is called, not earlier:
- *
- *   await saveRecord(this, () => this.$fn.api.modNotice({ id, ...this.formData }), {
- *     newest: {
- *       read: () => readRow(this.$fn.api.getNoticeView<Notice>({ id }), (notice) => ({ formData: formOf(notice) })),
- *       names: { 'formData.title': '标题' },
- *     },
- *   })
- *
- * The form needs `keepUnsent`, and `read` returns the same fields as the form had then. If both have changed the same
- * field, lists of files and people are merged; for anything else, a dialog shows both texts and asks which to keep.
+ * An editor only saves the user's own changes: before sending, `openForm` loads the record again and copies all other
+ * fields into the form. If both have changed the same field, lists of files and people are merged; for anything else, a
+ * dialog shows both texts and asks which to keep.
  *
  * A decision (a reply, a rating, an approval) is only sent if the record is still as the user has read it:
  *

@@ -9,7 +9,7 @@ import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from './page.fixture'
-import { act, inRow, saveRecord, sending } from './sending'
+import { act, inRow, sending } from './sending'
 import { keepUnsent } from './unsent'
 
 const accepted = async () => ({ status: 200 })
@@ -54,23 +54,6 @@ it.each<[Reply, string]>([
   expect(board.toast?.title).toBe(text)
 })
 
-it.each([
-  ['tells the opener and closes', { note: '三年级' }, ['三年级']],
-  ['stays open and can be sent again', undefined, []],
-])('a form that needs data %s after a success with %j', async (_, data, told) => {
-  const { page } = mountPage()
-  const emit = vi.fn()
-  Object.assign(page, { eventChannel: { emit } })
-  await saveRecord(page, async () => ({ status: 200, msg: '没有修改', data }), {
-    event: 'updateData',
-    payload: (reply) => reply.data?.note,
-    needsData: true,
-  })
-  expect(emit.mock.calls).toEqual(told.map((note) => ['updateData', note]))
-  expect(page.isSending).toBe(told.length > 0)
-  expect(board.toast?.title).toBe('没有修改')
-})
-
 it.each<[string, () => Promise<Reply>]>([
   ['is refused', async () => ({ status: 400 })],
   ['breaks', () => Promise.reject(new Error('broken'))],
@@ -78,8 +61,8 @@ it.each<[string, () => Promise<Reply>]>([
   const { page } = mountPage({ data: () => ({ title: '' }) })
   keepUnsent(page as typeof page & { title: string }, ['title'])
   const sent = deferred<void>()
-  const saved = saveRecord(page, () => sent.promise.then(answer), {})
-  await saveRecord(page, accepted, {})
+  const saved = sending(page, () => sent.promise.then(answer))
+  await sending(page, accepted)
   expect(isLocked(page.$page)).toBe(true)
   sent.resolve()
   await saved.catch(() => undefined)

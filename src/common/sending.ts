@@ -1,15 +1,12 @@
 /**
- * Sends a form once, however often it is tapped.
+ * Sends an action once, however often it is tapped. Forms are sent by `saveForm` and `sendForm` (see `form.ts`).
  *
- *   <qor-button :busy="isSending" @click="submit">{{ btnText }}</qor-button>
+ *   <qor-button :busy="isSending" @click="remind">提醒</qor-button>
  *
- *   if (!(await this.validateForm())) return
- *   await saveRecord(this, () => this.$fn.api.addRepairItem(record), { loading: '报修中...', event: 'repairAdd' })
+ *   if (await act(this, () => this.$fn.api.homeworkRemind({ id }), { loading: '提醒中...' })) this.rest(task)
  *
- * For an action that doesn't close the page, use `act`; for a button in a row, `act` with `inRow`.
- *
- * Call `sending` directly only if you need the reply to a refused request. After a success, the page's `isSending`
- * stays true, since the page is about to close; if it doesn't close, pass `stays`.
+ * For a button in a row, use `act` with `inRow`. Call `sending` directly only if you need the reply to a refused request:
+ * after a success, the page's `isSending` then stays true, since the page is about to close; if it doesn't, pass `stays`.
  *
  * After a refusal, whose message is shown, or a network error, the form can be sent again. A refusal also reloads the
  * lists that may show the record. Nothing is sent while a file is uploading or after an upload has failed, since the file
@@ -26,11 +23,9 @@ import { succeeded, type Reply } from '@/lib/http'
 import { serviceClock } from '@/lib/service-clock'
 import { go, mustSignIn, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { usedControl } from '@/runtime/focus'
 import { pages } from '@/runtime/pages'
-import type { PageEvent } from '@/runtime/pages/types'
 import { state, type Loose } from '@/store'
 import { reportRefusal } from './failure'
 import { takeNewest, type Newest } from './newest'
@@ -92,8 +87,6 @@ export function canSend(page: Page, { busy, uploading = '请等待上传完成',
   else return forAll || !mustSignIn()
   return false
 }
-
-const NOTICE_TIME = 3000
 
 /** Reloads the lists that may show the record: on the page that contains this component, and on the one below it. */
 function refreshListAround(part: Part): void {
@@ -240,7 +233,7 @@ export interface ActOptions<Data> extends SendOptions<Data> {
   noticeTime?: number
 }
 
-/** Sends an action that doesn't close the page, and shows the outcome. Returns the reply only if it worked. */
+/** Sends an action and shows the outcome. Returns the reply only if it worked. */
 export async function act<Data>(
   page: Page,
   request: () => Promise<Reply<Data> | undefined>,
@@ -250,35 +243,6 @@ export async function act<Data>(
   if (!reply || !isAccepted(reply, options)) return undefined
   tell(page, notice ?? reply.msg, noticeTime)
   return reply
-}
-
-export interface SaveOptions<Data> extends ActOptions<Data> {
-  /** The event sent to the page that opened this one, with the reply or the result of `payload`. */
-  event?: PageEvent
-  payload?: (reply: Reply<Data>) => unknown
-  /** Further arguments of the event. */
-  more?: () => unknown[]
-}
-
-/** Sends a page's form, shows the outcome, tells the opener and closes the page. */
-export async function saveRecord<Data>(
-  page: Page & Pick<ComponentPublicInstance, '$' | 'eventChannel'>,
-  request: () => Promise<Reply<Data> | undefined>,
-  { event, payload = (reply) => reply, more = () => [], ...options }: SaveOptions<Data>,
-): Promise<void> {
-  const { notice, noticeTime = notice ? NOTICE_TIME : undefined } = options
-  const reply = await act(page, request, { stays: false, ...options, noticeTime })
-  if (!reply) return
-  if (event && ('record' in reply || !empty(reply.data)))
-    page.eventChannel.emit(event, payload(reply), ...more())
-  if (noticeTime) clock.setTimeout(() => leaveSent(page), noticeTime)
-  else closePage(page)
-}
-
-/** Closes a page that was sent, along with any sheet or dialog that was opened over it while the toast was showing. */
-function leaveSent(page: Page & Pick<ComponentPublicInstance, '$'>): void {
-  if (page.$page && page.$page === pages.current()) pages.uncover()
-  closePage(page)
 }
 
 /** Closes this page, but not a page that was opened over it, nor the one below if the user has already gone back. */
