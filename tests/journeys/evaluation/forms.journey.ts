@@ -106,3 +106,24 @@ journey('a rule keeps what each of two phones has changed', async ({ phone, anot
   await phone.sees('细则列表')
   expect(rule).toMatchObject({ title: TYPED, content: '<p>每月演练一次。</p>' })
 })
+
+journey('a rule that never arrived isn’t taken for a colleague’s with the same text', async (scene) => {
+  const { phone, school } = scene
+  const { rules, projects } = school.school.evaluation
+  const evaluate = projects.find(({ name }) => name === '安全管理')!.id
+  const create_time = school.school.clock.now()
+  rules.push({ ...rules[0], id: 1, mem_id: 0, evaluate, title: TYPED, content: '', attach: '', create_time })
+  await comeBackAs(phone, 'bureau', `/pages_work/rule/add?evaluate=${evaluate}`)
+  await phone.type('请输入标题', TYPED)
+  phone.expectTrouble(/EvaluateRule\/add/)
+  await phone.page.route(/EvaluateRule\/add/, (route) => route.abort(), { times: 1 })
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.type('请输入标题', `${TYPED}。`)
+  await phone.tap('提交')
+  await phone.sees('发布成功')
+  expect(rules.filter(({ title }) => title.startsWith(TYPED)).map(({ title }) => title)).toEqual([
+    `${TYPED}。`,
+    TYPED,
+  ])
+})
