@@ -251,19 +251,23 @@ describe('a form that is opened again while it is being sent', () => {
     ['shows what was saved', { status: 200 }, true, '明天上午体检'],
     ['is free again after a refusal', { status: 400 }, true, '明天上午体检'],
   ])('%s', async (_, outcome, stored, content) => {
-    const first = openForm(7, { stored })
+    const options = { stored, names: { 'formData.idcard': '身份证号' } }
+    const first = openForm(7, options)
     await type(first.form, '明天上午体检')
+    await change(first.form.formData, { idcard: '3400' })
     const reply = deferred<Reply>()
     const sent = sending(first.form, () => reply.promise)
     first.form.$page.isLeft = true
     first.close()
-    const { form, notice } = openForm(7, { stored })
+    const { form, notice } = openForm(7, options)
     expect([form.isSending, isLocked(form.$page), notice()]).toEqual([true, true, undefined])
+    await nextTick()
     reply.resolve(outcome)
     await sent
     await nextTick()
     expect([form.isSending, isLocked(form.$page), form.formData.content]).toEqual([false, false, content])
-    expect(notice() !== undefined).toBe(outcome.status !== 200)
+    const isRefused = outcome.status !== 200
+    expect(notice()?.text).toBe(isRefused ? '已恢复上次未提交的内容，请重新填写身份证号' : undefined)
     unsentOf(form)?.settle()
   })
 })

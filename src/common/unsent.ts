@@ -11,7 +11,7 @@
  * opens, with a word of its own in `about`, such as ['reply', row.id]. Forms that parents fill in for a child add the
  * child's code.
  */
-import { onBeforeUnmount, type ComponentPublicInstance } from 'vue'
+import { onBeforeUnmount, shallowReactive, type ComponentPublicInstance } from 'vue'
 import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
 import { plainText } from '@/lib/html/plain'
@@ -486,18 +486,16 @@ class Unsent {
   /** Says what was restored, and which fields have to be filled in again, even if they show the stored record's value. */
   private showNotice(emptied: string[], isReplaced = false): void {
     const actions = [{ text: '不要了', run: () => this.drop() }]
-    this.kept.notice = { text: RESTORED, actions }
+    const notice = shallowReactive({ text: RESTORED, actions })
+    this.kept.notice = notice
     if (!emptied.length) return
     // The form's rows, which have the labels, come with the next render.
     void this.part.$nextTick(() => {
       const isBlank = (path: string) => BLANK.includes(this.read().get(path) ?? 'null')
       const lacking = emptied.filter((path) => isReplaced || isBlank(path))
       const names = lacking.flatMap((path) => this.nameOf(path) ?? [])
-      if (this.kept.notice && names.length)
-        this.kept.notice = {
-          text: `${this.restored.size ? `${RESTORED}，` : ''}请重新填写${names.join('、')}`,
-          actions,
-        }
+      if (names.length)
+        notice.text = `${this.restored.size ? `${RESTORED}，` : ''}请重新填写${names.join('、')}`
     })
   }
 
