@@ -270,15 +270,24 @@ journey('a teacher creates a class, asks to join another and reports a loss', as
 })
 
 journey(
-  'a teacher gives a student a duty and steps through the learning records',
+  'a teacher gives two students a duty on a slow line and steps through the learning records',
   async ({ phone, school }) => {
-    const [first] = studentsOf(school.school, HEADED)
+    const [first, , , second] = studentsOf(school.school, HEADED)
     await comeBackAs(phone, 'teacher', LIST)
     await inCard(phone, '七年级1班', '学生人数').click()
-    await phone.tap(first.name)
-    await phone.tap('角色')
-    await phone.type('请填写职务', '图书管理员')
-    await phone.tap('提交')
+    const appoint = async (name: string, duty: string) => {
+      await phone.tap(name)
+      await phone.tap('角色')
+      await phone.type('请填写职务', duty)
+      await phone.page.getByRole('button', { name: '提交', exact: true }).click()
+    }
+    const release = await holdRequests(phone.page, '/Unit.ClassMember/setRole')
+    await appoint(first.name, '图书管理员')
+    await phone.sees('提交中')
+    await phone.tap('关闭')
+    await appoint(second.name, '卫生委员')
+    release()
+    await phone.sees(`${second.name}(卫生委员)`)
     await phone.tap(`${first.name}(图书管理员)`)
     await phone.tap('学习')
     await phone.sees('《春》朗读与赏析')
