@@ -95,17 +95,22 @@ describe('files on their way', () => {
     ;(await line(2)).answer(stored('b.jpg'))
     await tap('重新上传1.jpg')
     expect(told()).toBe('正在上传...')
-    ;(await line(3)).answer(stored('c.jpg'))
+    const third = await line(3)
+    // The phone may end the app before the last one is uploaded.
+    expect(lastValue()).toMatchObject([{}, { url: '/uploads/b.jpg' }, { name: '3.jpg' }])
+    third.answer(stored('c.jpg'))
     await vi.waitUntil(() => diary.includes('End'))
     await settle()
 
     expect(diary.filter((entry) => typeof entry === 'string')).toEqual([
       'Uploading',
       'Error',
-      'Ending',
-      'Ending',
-      'End',
       'value',
+      'Ending',
+      'value',
+      'Ending',
+      'value',
+      'End',
       'Uploading',
     ])
     expect(diary[diary.indexOf('Error') + 1]).toEqual({ msg: '文件大小超过限制', start: 0 })
