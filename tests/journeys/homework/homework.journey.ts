@@ -451,6 +451,8 @@ journey('a reading is recorded, handed in and withdrawn', async ({ phone, school
   await phone.tap('陆子墨(待审核)')
   await phone.open(`${LIST}?msgid=${task.id}`)
   await card(phone, '三年级1班').first().waitFor()
+  await phone.back()
+  await phone.sees('七年级1班 陆子墨')
   await phone.open(`${LIST}?memcode=${son.uniquecode}`)
   await tapIn(card(phone, '课文朗读'), '去提交')
   await phone.sees('学生: 陆子墨')
