@@ -13,11 +13,15 @@
  */
 import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
+import { feedback } from '@/runtime/feedback'
 
-/** Whether a load failed. Toasts the service's message; the HTTP layer has already reported network errors. */
+/**
+ * Whether a load failed. Says the service's message, in the `qor-empty` that then appears or else in a toast; the HTTP
+ * layer has already reported network errors.
+ */
 export function reportFailure(reply: Reply<unknown>): boolean {
   const hasFailed = !succeeded(reply)
-  if (hasFailed) toast(reply.msg)
+  if (hasFailed && reply.msg) feedback.toast({ title: reply.msg, isReason: true })
   return hasFailed
 }
 

@@ -87,7 +87,7 @@ describe('dialogs', () => {
     const answer = feedback.modal({ title: '一', confirmText: '知道了' })
     expect(board.toast?.place).toBe('high')
     feedback.toast({ title: '网络已断开' })
-    feedback.lowerToast()
+    feedback.takeReason()
     expect(board.toast?.place).toBe('high')
     await press('知道了')
     await answer

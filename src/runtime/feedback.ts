@@ -75,17 +75,24 @@ function needHost(): void {
   )
 }
 
-function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false }: ToastOptions): void {
+function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false, isReason }: ToastOptions): void {
   needHost()
   clock.clearTimeout(toastTimer)
-  board.toast = { title, icon, mask }
+  board.toast = { title, icon, mask, isReason }
   if (board.dialogs.length) raiseToast()
   toastTimer = clock.setTimeout(hideToast, duration)
 }
 
-/** Moves the open toast down, so that it doesn't cover a button in the middle of the page. */
-function lowerToast(): void {
-  if (board.toast) board.toast.place ??= 'low'
+/**
+ * Makes room for a button in the middle of the page that loads something again. A toast that says why that failed is
+ * closed, and its text returned, to be shown with the button; any other moves down.
+ */
+function takeReason(): string | undefined {
+  const { toast } = board
+  if (toast) toast.place ??= 'low'
+  if (!toast?.isReason) return undefined
+  hideToast()
+  return toast.title
 }
 
 /** Moves the open toast to the top, so that it doesn't cover a dialog. */
@@ -251,7 +258,7 @@ async function pressPicture(index: number): Promise<void> {
 
 export const feedback = {
   toast,
-  lowerToast,
+  takeReason,
   hideToast,
   loading,
   hideLoading,

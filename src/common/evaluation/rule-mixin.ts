@@ -1,6 +1,6 @@
 /** Loads a project's newest rule into `ruleData`, to be shown by `RuleBanner`. The page overrides `ruleQuery`. */
 import { defineComponent } from 'vue'
-import { succeeded, type Paged } from '@/lib/http'
+import { isMissing, succeeded, type Paged } from '@/lib/http'
 import type { Loose } from '@/store'
 import type { EvaluateRule } from './records'
 import { hasUnit } from './side'
@@ -33,7 +33,7 @@ export const ruleMixin = defineComponent({
       this.ruleState = 'loading'
       const reply = await this.$fn.api.evaluateRuleIndex<Paged<EvaluateRule>>({ ...query, ...more })
       if (query.evaluate !== this.ruleQuery.evaluate) return
-      this.ruleState = succeeded(reply) ? '' : 'failed'
+      this.ruleState = succeeded(reply) || isMissing(reply) ? '' : 'failed'
       if (succeeded(reply) && reply.data?.rows) this.ruleData = reply.data.rows[0]
       else if (this.toastsRuleFailure) this.$fn.toast(reply.msg)
     },

@@ -5,6 +5,7 @@ import { go, toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { choose, confirm } from '../dialogs'
+import { reportFailure } from '../failure'
 import { latestOnly } from '../latest'
 import { closePage } from '../sending'
 import {
@@ -139,11 +140,11 @@ export const statCommon = defineComponent({
       }
     },
 
-    async showFailure({ msg }: Reply<unknown>) {
+    async showFailure(reply: Reply<unknown>) {
       // The old figures stay on screen, so go back to the choices that they belong to.
       if (this.figures.dataArr.length) Object.assign(this, this.shown)
       else if (this.notice) return
-      if (msg !== '未设置学期时间') return toast(msg)
+      if (reply.msg !== '未设置学期时间') return void reportFailure(reply)
       if (await confirm('设置学期时间')) go('/pages_tool/sharepwd')
       else closePage(this)
     },

@@ -30,3 +30,11 @@ it('leaves its button uncovered by the message that says why', async () => {
   expect(board.toast?.place).toBeUndefined()
   feedback.hideToast()
 })
+
+it('says why loading has failed, in place of the toast', async () => {
+  feedback.toast({ title: '没有数据', isReason: true })
+  const { host } = show(QorEmpty, { failed: true })
+  await nextTick()
+  expect(host.textContent).toBe('没有数据重试')
+  expect(board.toast).toBeUndefined()
+})

@@ -13,6 +13,8 @@ export interface ToastLook {
   title: string
   icon: 'none' | 'success' | 'error' | 'loading'
   mask: boolean
+  /** Whether it says why something failed to load. */
+  isReason?: boolean
   /** Away from the middle of the screen: above an open dialog, or below a button. */
   place?: 'high' | 'low'
 }

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { pdfOf } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
+import { refuseEmptyLists } from '../network.ts'
 import { select } from '../office/steps.ts'
 import { tapOn, type Phone } from '../phone.ts'
 import { signIn } from '../sign-in.ts'
@@ -269,6 +270,16 @@ journey('the bureau looks at another school, and keeps its items and rules in or
   await chooseInMenu(phone, '教学常规抽查办法', '删除')
   await phone.tap('确定')
   await phone.seesNo('教学常规抽查办法')
+})
+
+journey('a school without evidence is no failure where empty lists are refused', async ({ phone }) => {
+  await refuseEmptyLists(phone)
+  await openProject(phone, 'bureau', '教学管理')
+  await openTab(phone, '作业管理')
+  await phone.tap('青禾实验学校')
+  await phone.tap('晨光初级中学')
+  await phone.sees('没有数据')
+  await phone.seesNo('加载失败')
 })
 
 journey('a teacher changes evidence: a lesson loses its file, a draft waits', async ({ phone, school }) => {
