@@ -58,6 +58,11 @@ it('a return that has arrived without its answer counts as sent', async () => {
   expect([question, isSent, reply.status]).toEqual([undefined, false, 200])
 })
 
+it("a corrected grade goes out after the first one's reply got lost", async () => {
+  await decideOver({})
+  expect(await decideOver(GRADE, { ...GRADE, level: 2 })).toMatchObject({ question: undefined, isSent: true })
+})
+
 it('without an answer about the stored work nothing is sent', async () => {
   vi.spyOn(api, 'homeworkStudentIndex').mockResolvedValue({ status: 500, msg: '请稍后再试' })
   const send = vi.fn()

@@ -62,6 +62,9 @@ function changeOf(work: Work, isByStudent: boolean): string {
   return isWaiting(work) ? '学生修改了提交的内容' : '学生已撤回作业'
 }
 
+/** The grade that the teacher has sent last, by submission: without a reply, it must not pass for a colleague's. */
+const sentGrades = new Map<string, string>()
+
 /**
  * Sends a decision about the submission that the teacher has read, or for which the text in `form` was written. If it has
  * changed since, the teacher is asked, and can look at the stored one first, which is passed to `show`.
@@ -69,18 +72,24 @@ function changeOf(work: Work, isByStudent: boolean): string {
 export async function sendDecision(
   read: Work,
   decision: Decision,
-  send: (stored?: Work) => Promise<Reply>,
+  request: (stored?: Work) => Promise<Reply>,
   show: (stored: Work) => void,
   form: object = {},
 ): Promise<Reply> {
+  const id = toText(read.id)
+  // The panel may show the next student before the stored work is there.
+  const unsent = unsentOf(form)
+  const send = (stored?: Work) => {
+    if (isGraded(decision)) sentGrades.set(id, basisOf({ ...read, ...decision }).decided)
+    return request(stored)
+  }
   const { works, msg } = await readWorks(read)
   if (!works) return { msg }
-  const stored = works.find(({ id }) => sameId(id, read.id))
+  const stored = works.find((work) => sameId(work.id, id))
   if (!stored) return send()
-  const unsent = unsentOf(form)
   const [before, now] = [Object(unsent?.answered ?? basisOf(read)), basisOf(stored)]
   const isByStudent = now.handedIn !== before.handedIn
-  if (!isByStudent && now.decided === before.decided) return send(stored)
+  if (!isByStudent && [before.decided, sentGrades.get(id)].includes(now.decided)) return send(stored)
 
   // An earlier request with the same decision may have been successful, although its reply got lost. Returns can't be
   // repeated.

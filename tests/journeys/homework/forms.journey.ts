@@ -59,6 +59,16 @@ journey('a comment that was prepared for one student is there for that student a
   await phone.tap('确定')
   await answerDialog(phone, '学生修改了提交的内容', '仍然提交')
   await phone.sees('批改完成!')
+  await phone.seesNo('批改完成!')
+
+  const release = await holdRequests(phone.page, '/Course.HomeworkStudent/index')
+  await review(0)
+  await phone.tap('优秀')
+  await phone.tap('确定')
+  await phone.tap('关闭')
+  await review(1)
+  release()
+  await phone.sees('批改完成!')
 })
 
 journey('a voice message for a student outlasts a failed upload, and a return', async ({ phone, school }) => {

@@ -286,6 +286,25 @@ journey('a colleague who draws on the same picture keeps the strokes', async (sc
   expect(await countPixels(phone, result, BLUE)).toBeGreaterThan(1000)
 })
 
+journey(
+  'a student who hands in other pictures is asked about once, and they are shown then',
+  async (scene) => {
+    const { phone } = scene
+    const { own, name } = await startMarking(scene)
+    own.annexlist = own.annexlist.split('|')[1]
+    const grade = async (level: string, button: string) => {
+      await phone.tap('点评')
+      await phone.tap(level)
+      await phone.tap(button)
+    }
+    await grade('优秀', '提交')
+    await answerDialog(phone, '学生修改了提交的内容', '仍然提交')
+    await phone.sees(`${name}(1/1)`)
+    await grade('良好', '确定')
+    await vi.waitUntil(() => own.level === 2, PATIENCE)
+  },
+)
+
 journey('a page that was marked on a phone is upright on a laptop, its strokes in place', async (scene) => {
   const pages = [
     [300, 400],
