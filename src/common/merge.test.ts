@@ -23,6 +23,22 @@ it.each<[string, unknown, unknown, unknown, boolean, unknown, unknown?]>([
     false,
     [{ url: '/uploads/a', name: '处方' }, ...files('d', 'c')],
   ],
+  [
+    'both, a new file and a name',
+    files('a', 'b'),
+    files('a'),
+    [{ url: '/uploads/a', name: '处方' }],
+    false,
+    [{ url: '/uploads/a', name: '处方' }, ...files('b')],
+  ],
+  [
+    'both, a name and a new file',
+    [{ url: '/uploads/a', name: '处方' }],
+    files('a'),
+    files('a', 'b'),
+    false,
+    [{ url: '/uploads/a', name: '处方' }, ...files('b')],
+  ],
   ['text and files', text('新', 'a'), text('旧', 'a'), text('旧', 'a', 'b'), false, text('新', 'a', 'b')],
   [
     'both, a text with files',

@@ -1,5 +1,6 @@
 /** Merges two people's changes of the same value. */
 import type { AttachItem } from '@/kit/attach/item'
+import { nameOf } from '@/kit/file-picker/entries'
 import { split } from '@/lib/text'
 import { isRecord, toText, type Row } from '@/lib/utils'
 
@@ -11,7 +12,11 @@ function mergedList<Item>(newest: Item[], opened: Item[], edited: Item[], keyOf:
   }
   const kept = newest.filter((item) => !twinOf(opened, item) || twinOf(edited, item))
   const added = edited.filter((item) => !twinOf(opened, item) && !twinOf(newest, item))
-  return [...kept.map((item) => twinOf(edited, item) ?? item), ...added]
+  const ownOf = (item: Item) => {
+    const own = twinOf(edited, item)
+    return own && !looksSame(own, twinOf(opened, item), true) ? own : item
+  }
+  return [...kept.map(ownOf), ...added]
 }
 
 export const mergedFiles = (newest: AttachItem[], opened: AttachItem[], edited: AttachItem[]): AttachItem[] =>
@@ -23,15 +28,19 @@ const isRichText = (value: unknown): value is Row => isRecord(value) && areFiles
 const areRichTexts = (value: unknown): value is Row[] => Array.isArray(value) && value.every(isRichText)
 
 /** A value as people see it: a number is the same as its text, and a file is the one at its address. */
-function looks(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(looks)
-  if (isFile(value)) return value.url || value.path
-  if (isRecord(value)) return Object.entries(value).map(([name, one]) => [name, looks(one)])
+function looks(value: unknown, hasNames: boolean): unknown {
+  if (Array.isArray(value)) return value.map((one) => looks(one, hasNames))
+  if (isFile(value)) return [value.url || value.path, hasNames && nameOf(value)]
+  if (isRecord(value)) return Object.entries(value).map(([name, one]) => [name, looks(one, hasNames)])
   return toText(value).trim()
 }
 
-export const looksSame = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(looks(one)) === JSON.stringify(looks(other))
+/**
+ * With `hasNames`, files must have the same names, too. Without, what was sent is recognised even if the service returns
+ * the names in another form.
+ */
+export const looksSame = (one: unknown, other: unknown, hasNames = false): boolean =>
+  one === other || JSON.stringify(looks(one, hasNames)) === JSON.stringify(looks(other, hasNames))
 
 /**
  * Merges two changes of a value: `opened` is its old state, `newest` the other person's, `edited` the user's. Where
@@ -45,8 +54,8 @@ export function merged(
   isOwnFirst: boolean,
   isList = false,
 ): unknown {
-  if (looksSame(newest, opened) || looksSame(newest, edited)) return edited
-  if (looksSame(edited, opened)) return newest
+  if (looksSame(newest, opened, true) || looksSame(newest, edited)) return edited
+  if (looksSame(edited, opened, true)) return newest
   if (isList) {
     const list = mergedList(split(newest), split(opened), split(edited), toText)
     return Array.isArray(newest) ? list : list.join()

@@ -155,8 +155,8 @@ type Texts = Map<string, string>
 
 const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
 
-const isSameText = (one: string, other: string | undefined) =>
-  one === other || (other !== undefined && looksSame(valueOf(one), valueOf(other)))
+const isSameText = (one: string, other: string | undefined, hasNames = false) =>
+  one === other || (other !== undefined && looksSame(valueOf(one), valueOf(other), hasNames))
 
 /** How many characters two texts share at their start and end. */
 function sharedLength(one: string, other: string): number {
@@ -450,7 +450,7 @@ class Unsent {
     this.isWritten = entry.isWritten ?? true
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(entry.changes).filter(
-      ([path, value]) => !isSameText(textOf(value), this.start.get(path)),
+      ([path, value]) => !isSameText(textOf(value), this.start.get(path), true),
     )
     const [passed, current] = [true, false].map((isOver) =>
       unsent.filter(([, value]) => hasPassed(value, entry.at) === isOver),
@@ -524,7 +524,7 @@ class Unsent {
   private compare(): void {
     for (const [path, text] of this.read()) {
       if (!this.isTouched && !this.changes.has(path)) this.start.set(path, text)
-      else if (isSameText(text, this.start.get(path))) this.changes.delete(path)
+      else if (isSameText(text, this.start.get(path), true)) this.changes.delete(path)
       else this.changes.set(path, text)
     }
     if (!this.changes.size) this.kept.notice = undefined

@@ -164,20 +164,24 @@ journey('an opinion is sent for a changed leave only after another look', async 
 })
 
 journey(
-  'two guardians change a leave: one is asked about the reason, and the length stays',
+  'two guardians change a leave: one is asked about the reason; the length and a file’s name stay',
   async (scene) => {
     const { phone, school } = scene
     const reason = '到口腔医院复诊'
     const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
+    const file = (name: string) => `file|/uploads/letter.pdf|5|${name}`
+    leave.annex = file('照片')
     await openAs(phone, 'parent', 'leave?leaveclass=1')
     await act(phone, reason, '修改请假', '修改请假吗?')
     await phone.type('请输入请假原因', TYPED)
-    Object.assign(leave, { reason: '拆牙套', duration: '1.0d' })
+    await phone.type('名称', '预约单')
+    const added = 'file|/uploads/bill.pdf|5|账单'
+    Object.assign(leave, { reason: '拆牙套', duration: '1.0d', annex: `${file('照片')},${added}` })
     await submit(phone, '修改')
     await phone.sees(new RegExp(`请假原因\\s*我的：${TYPED}\\s*已保存：拆牙套`))
     await phone.tap('用我的')
     await phone.sees('修改成功')
-    expect(leave).toMatchObject({ reason: TYPED, duration: '1.0d' })
+    expect(leave).toMatchObject({ reason: TYPED, duration: '1.0d', annex: `${file('预约单')},${added}` })
   },
 )
 
