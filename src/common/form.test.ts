@@ -149,6 +149,21 @@ describe('a new record whose reply got lost', () => {
     await vi.waitFor(() => expect(form.formData.title).toBe(''))
   })
 
+  it('is not overwritten by a similar one, written into the form that was opened again', async () => {
+    rows.splice(0, rows.length, LETTER)
+    const first = await lose()
+    first.close()
+    const reading = vi.fn<NonNullable<Spec['list']>>(list).mockResolvedValueOnce({ isLost: true })
+    const { form, sent, type } = open({ list: reading })
+    await type({ text: '放学时人多' })
+    const modal = vi
+      .spyOn(feedback, 'modal')
+      .mockResolvedValueOnce({ errMsg: '', confirm: true, cancel: false })
+    await saveForm(form)
+    expect(modal.mock.lastCall?.[0]).toMatchObject({ title: '刚才的内容已经提交成功' })
+    expect(sent).toEqual([['add', { title: '东门', text: '放学时人多' }, undefined]])
+  })
+
   it('is not sent again while nobody can tell whether it is there', async () => {
     const { form, sent, start } = await lose()
     start({ list: async () => ({ isLost: true }) })

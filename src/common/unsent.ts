@@ -37,6 +37,8 @@ interface Lost {
   /** What the request contained, if the record can only be recognised by that. */
   record?: unknown
   written?: Written[]
+  /** Whether the form was closed since. What is then written into it may be about another matter. */
+  isEarlier?: boolean
 }
 
 /** A field's path, its value as JSON, and whether that differs from the start value. */
@@ -288,6 +290,7 @@ class Unsent {
    * well have the same place.
    */
   get isSameMatter(): boolean {
+    if (this.lastLost?.isEarlier) return !this.isCorrected
     const now = this.read()
     const texts = [...this.sent].map(([path, text]) =>
       [text, now.get(path) ?? 'null'].map((one) => plainText(valueOf(one))),
@@ -446,7 +449,7 @@ class Unsent {
 
   private takeUp(entry: Entry, former?: Unsent): void {
     const { whose = [], hidden = [] } = this.options
-    this.lastLost = entry.lost
+    this.lastLost = former ? entry.lost : entry.lost && { ...entry.lost, isEarlier: true }
     this.isWritten = entry.isWritten ?? true
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(entry.changes).filter(
