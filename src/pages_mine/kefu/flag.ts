@@ -15,4 +15,6 @@ export type Message = {
   content?: string
   reply?: string
   annex?: string
+  /** The group or lesson that is being reported. */
+  whereinfo?: string
 }
