@@ -508,7 +508,7 @@ class Unsent {
   }
 
   /** Takes out what was restored, but not what was typed or added since. */
-  private drop(): void {
+  drop(): void {
     for (const [path, text] of this.restored) {
       const start = this.start.get(path) ?? 'null'
       if (this.isLateDefault(path)) continue

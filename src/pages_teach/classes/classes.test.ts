@@ -275,6 +275,19 @@ describe('the registration', () => {
       expect(send.mock.lastCall?.[0]).toMatchObject({ ...next, id: '', uniquecode: '', name1: '温良' })
     })
 
+    it('what was typed under another name is gone when the last one is looked up again', async () => {
+      const { form, lookup } = openForm('teach')
+      form.classcode = 'cls1010000000002'
+      form.openNext(withStudent(newStudent(), last), { name: next.name, name1: '温良' })
+      await nextTick()
+      form.open(newStudent())
+      Object.assign(form.formData, { name: last.name, idcard: last.idcard, mobile1: '13900000000' })
+      await nextTick()
+      lookup.mockResolvedValueOnce({ status: 200, data: { ...last, ...family } })
+      await form.search()
+      expect(form.formData).toMatchObject({ name: last.name, name1: '', mobile1: '13900000000' })
+    })
+
     it('what is typed during the search counts, but for the name', async () => {
       const { form, lookup, send } = openForm('teach')
       Object.assign(form.formData, next)
