@@ -11,6 +11,12 @@ import { LEAVE_CLASSES, STAFF_LEAVE, type LeaveClass, type LeaveRecord, type Lea
 
 const SENDING = { btnText: '正在提交...', busy: '请不要频繁操作' }
 
+interface Saving {
+  noticeTime?: number
+  /** What the question before it names. */
+  details?: string
+}
+
 /** Shared by the forms for a leave and for its extension. */
 export const formMixin = defineComponent({
   data: () => ({
@@ -33,8 +39,8 @@ export const formMixin = defineComponent({
       this.$page.title = LEAVE_CLASSES[this.leaveclass].label + kind + (this.isNew ? '' : '[修改]')
     },
 
-    async save(event: PageEvent, notice: string, noticeTime?: number) {
-      if (!canSend(this, SENDING) || !(await confirm('确认提交'))) return
+    async save(event: PageEvent, notice: string, { noticeTime, details }: Saving = {}) {
+      if (!canSend(this, SENDING) || !(await confirm('确认提交', details))) return
       await saveForm(this, { ...SENDING, event, notice, noticeTime })
     },
   },

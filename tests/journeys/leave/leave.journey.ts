@@ -36,7 +36,8 @@ journey(
     await fillLeave(teacher, '发热', reason)
     await teacher.type('请输入温度', '37.5')
     for (const name of ['班主任林晓琳', '德育处周志明', '爸爸陆嘉树', '门卫田建国']) await teacher.sees(name)
-    await submit(teacher)
+    await teacher.tap('提交')
+    await answerDialog(teacher, '申请人：陆子墨')
     await teacher.sees('申请成功，等待审批')
     await card(teacher, reason).getByText('37.5').waitFor()
 
