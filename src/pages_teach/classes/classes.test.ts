@@ -6,6 +6,7 @@ import { faultOf } from '@/kit/forms/rules'
 import '@/lib'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
 import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
@@ -250,6 +251,7 @@ describe('the registration', () => {
     }
 
     it.each(['teach', 'parent'])('takes the last one’s data off before the search: %s', async (role) => {
+      const toast = vi.spyOn(feedback, 'toast').mockReset()
       const { form, lookup, send } = openForm(role)
       form.formData.mobile1 = '13900000000'
       await nextTick()
@@ -266,6 +268,7 @@ describe('the registration', () => {
         mobile1: '',
         name2: role === 'parent' ? family.second_name : '',
       })
+      expect(toast.mock.lastCall?.[0]).toMatchObject({ title: '陆子墨的更改未提交' })
       // Without an answer, nobody can tell whether the student has guardians already.
       lookup.mockResolvedValueOnce({ isLost: true })
       await form.submit()
@@ -273,6 +276,20 @@ describe('the registration', () => {
       lookup.mockResolvedValueOnce({ status: 400, msg: '姓名与身份证号不匹配' })
       await form.submit()
       expect(send.mock.lastCall?.[0]).toMatchObject({ ...next, id: '', uniquecode: '', name1: '温良' })
+    })
+
+    it.each([
+      ['none', '13912340009', '', { name2: '', mobile2: '' }],
+      ['the one who was typed before', '13912340009', '温母', { name2: '温母', mobile2: '' }],
+      ['the same, who is named first', family.second_mobile, '', { mobile2: family.second_mobile }],
+    ])('takes no second guardian from another family: %s', async (_, mobile1, typed, second) => {
+      const { form } = openForm('parent')
+      form.classcode = 'cls1010000000003'
+      form.formData.name = next.name
+      await nextTick()
+      if (typed) form.formData.name2 = typed
+      Object.assign(form.formData, { idcard: next.idcard, mobile1 })
+      await vi.waitFor(() => expect(form.formData).toMatchObject({ ...next, mobile1, ...second }))
     })
 
     it('what was typed under another name is gone when the last one is looked up again', async () => {
