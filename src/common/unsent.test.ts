@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { reportUploads } from '@/kit/file-picker/uploads'
 import { isLocked, noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { storage } from '@/runtime/storage'
@@ -28,9 +29,11 @@ const startValues = () => ({
 
 type Options = Parameters<typeof keepUnsent>[2]
 
+let isUploading = false
+
 /** Opens a form for the record with this id. */
 function openForm(id: number | string = 7, options: Options = {}, title = startValues().formData.title) {
-  const { page, close } = mountPage({ data: startValues })
+  const { page, close } = mountPage({ data: startValues, setup: () => reportUploads(() => isUploading) })
   const form = page as typeof page & ReturnType<typeof startValues>
   form.formData.title = title
   keepUnsent(form, ['formData', 'files'], { about: [id], secret: ['idcard'], ...options })
@@ -128,7 +131,11 @@ describe('what comes back', () => {
     const { form, notice, tap, close } = openForm()
     expect(notice()?.text).toBe('已恢复上次未提交的内容')
     await type(form, '后天上午体检')
+    isUploading = true
+    await tap('不要了')
+    isUploading = false
     await change(form, { files: [...form.files, { url: '/uploads/new.jpg' }] })
+    expect(form.files).toHaveLength(2)
     await tap('不要了')
     const left = {
       formData: { title: '12月27日通知', content: '后天上午体检' },

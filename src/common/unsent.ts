@@ -12,11 +12,13 @@
  * child's code.
  */
 import { onBeforeUnmount, shallowReactive, type ComponentPublicInstance } from 'vue'
+import { hasUploads } from '@/kit/file-picker/uploads'
 import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
 import { plainText } from '@/lib/html/plain'
 import { currentMember } from '@/lib/http'
 import { date } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
 import { isRecord, toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { device } from '@/runtime/device'
@@ -488,7 +490,9 @@ class Unsent {
 
   /** Says what was restored, and which fields have to be filled in again, even if they show the stored record's value. */
   private showNotice(emptied: string[], isReplaced = false): void {
-    const actions = [{ text: '不要了', run: () => this.drop() }]
+    // A new file that is still being uploaded isn't in the form's text yet, and would go as well.
+    const run = () => (hasUploads(pageOf(this.part)) ? toast('请等待上传完成') : this.drop())
+    const actions = [{ text: '不要了', run }]
     const notice = shallowReactive({ text: RESTORED, actions })
     this.kept.notice = notice
     if (!emptied.length) return
