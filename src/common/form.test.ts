@@ -226,7 +226,8 @@ it('an answer goes out only if what it is about is as it was when the answer was
 
 it('sends what was typed about one record, even if the panel shows another by then', async () => {
   const reading = deferred<Reply<Letter>>()
-  const { form, sent, start, type } = open({ row: LETTER, about: [7], read: () => reading.promise })
+  const facts = ({ text }: Letter) => ({ 内容: text })
+  const { form, sent, start, type } = open({ row: LETTER, about: [7], read: () => reading.promise, facts })
   await type({ text: '人多' })
   const first = sendForm(form)
   await nextTick()

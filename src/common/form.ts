@@ -224,9 +224,9 @@ async function prepare(form: Page, { ask }: Asking) {
   const reading = row === undefined || !read ? undefined : readAhead(read)
   if (ask && !(await confirm(ask))) return undefined
 
-  const item = unsentOf(form)?.item
+  const unsent = unsentOf(form)
   /** A panel may show another record before the reply is there. */
-  const hasMovedOn = () => ![undefined, item].includes(unsentOf(form)?.item)
+  const hasMovedOn = () => ![undefined, unsent?.item].includes(unsentOf(form)?.item)
   let newest = row
   const newestFields = async () => {
     const { data, ...reply } = (await reading?.()) ?? {}
@@ -241,7 +241,7 @@ async function prepare(form: Page, { ask }: Asking) {
   const request = async () => {
     const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest)
     if (typeof record === 'string') return { msg: record }
-    if (spec.facts && !(await factsStand(form, spec, newest, record))) return undefined
+    if (spec.facts && !(await factsStand(form, unsent, spec, newest, record))) return undefined
     const reply = await (row === undefined ? spec.add?.(record) : spec.change?.(record, newest))
     // Somebody else may have made the same decision.
     if (reply?.status !== undefined && !succeeded(reply) && newest !== row) spec.show?.(newest)
@@ -257,9 +257,13 @@ async function prepare(form: Page, { ask }: Asking) {
  * Whether an answer may be sent: what it is about must be as it was when the answer was written, or the user accepts the
  * changes. If the record already is as `record` makes it, an earlier request has arrived.
  */
-async function factsStand(form: Part, spec: AnySpec, newest: unknown, record: unknown): Promise<boolean> {
-  const { facts = () => ({}), row, show } = spec
-  const unsent = unsentOf(form)
+async function factsStand(
+  form: Part,
+  unsent: ReturnType<typeof unsentOf>,
+  { facts = () => ({}), row, show }: AnySpec,
+  newest: unknown,
+  record: unknown,
+): Promise<boolean> {
   const now = facts(newest)
   const others = changedFacts(facts({ ...row, ...Object(record) }), now)
   const changed = changedFacts(Object(unsent?.answered), now).filter((name) => others.includes(name))
