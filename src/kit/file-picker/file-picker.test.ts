@@ -194,11 +194,13 @@ describe('files on their way', () => {
 })
 
 it('a picker that is taken away keeps no form waiting', async () => {
-  const { picker, diary, close } = page()
+  const { picker, diary, lastValue, close } = page()
   await picker.choose()
-  await line(1)
+  ;(await line(1)).answer(stored('a.jpg'))
+  await line(2)
   close()
-  expect(diary).toEqual(['Uploading', true, 'Uploading', false])
+  expect(diary.slice(-2)).toEqual(['Uploading', false])
+  expect(lastValue().map(({ url }) => url)).toEqual(['/uploads/a.jpg'])
 })
 
 describe('the list', () => {
