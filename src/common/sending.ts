@@ -185,7 +185,7 @@ async function carryOut<Data>(
     return halt
   }
   // Not earlier: it would turn behind a question.
-  if (options.loading && !halt && !hasLeft(page)) feedback.loading({ title: options.loading, ofPage: true })
+  if (options.loading && !halt && !hasLeft(page)) feedback.loading({ title: options.loading })
   const reply = halt ? undefined : known || (await sendOnce(unsent, request, options))
   if (!reply) {
     if (hasLeft(page)) tell(page, '没有提交，内容已保留')

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } 
 import { $base } from '@/config/base'
 import { board } from '@/runtime/feedback/board'
 import { net, type NetReply } from '@/runtime/net'
-import { pages } from '@/runtime/pages'
+import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { api } from './api'
 import { http, succeeded } from './http'
@@ -45,6 +45,16 @@ test('the indicator covers a write that takes over 15 s, but no background reque
   ends[2]()
   await write
   expect(board.loading).toBeUndefined()
+})
+
+test('whoever has gone on to another page isn’t kept waiting for a slow write', async () => {
+  request.mockImplementation(() => new Promise(() => {}))
+  const current = vi.spyOn(pages, 'current')
+  void http.post('/Electronic.Leave/add')
+  current.mockReturnValue({ id: 2 } as PageRecord)
+  await vi.advanceTimersByTimeAsync(15000)
+  expect(board.loading).toBeUndefined()
+  current.mockRestore()
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { feedback } from './feedback'
 import { board } from './feedback/board'
 import { pages } from './pages'
 
-vi.mock('./pages', () => ({ pages: { onClose: vi.fn() } }))
+vi.mock('./pages', () => ({ pages: { current: vi.fn(), onClose: vi.fn() } }))
 
 const stopClose = vi.fn()
 /** Acts as the phone's back key: closes what was opened last. */

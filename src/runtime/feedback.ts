@@ -16,8 +16,8 @@ interface LoadingOptions {
   mask?: boolean
   /** Hides this indicator after this time, in ms. A newer one stays. */
   duration?: number
-  /** Hides the indicator when another page opens, as only this page was waiting. */
-  ofPage?: boolean
+  /** For what the app waits for rather than a page: the indicator stays when another page opens. */
+  ofApp?: boolean
 }
 
 export interface ModalOptions extends Partial<Omit<ModalLook, 'kind'>> {
@@ -105,12 +105,13 @@ function hideToast(): void {
   board.toast = undefined
 }
 
-function loading({ title = '', mask = false, duration = 0, ofPage = false }: LoadingOptions = {}): void {
+function loading({ title = '', mask = false, duration = 0, ofApp = false }: LoadingOptions = {}): void {
   needHost()
   hideLoading()
   board.loading = { title, mask }
   if (duration > 0) loadingTimer = clock.setTimeout(hideLoading, duration)
-  if (ofPage) stopLoadingWatch = watch(() => pages.current(), hideLoading)
+  // Immediately, as a watcher that began while the page was created ends together with it.
+  if (!ofApp) stopLoadingWatch = watch(() => pages.current(), hideLoading, { flush: 'sync' })
 }
 
 function hideLoading(): void {
@@ -200,7 +201,7 @@ async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | u
   let isHere = true
   const leave = () => (isHere = false)
   const stopWatch = watch(() => pages.current(), leave, { flush: 'sync' })
-  loading({ title: '加载中...', ofPage: true })
+  loading({ title: '加载中...' })
   const own = board.loading
   try {
     const loaded = await load()

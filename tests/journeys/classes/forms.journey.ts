@@ -3,7 +3,7 @@ import { named } from '../../../service/core/index.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { loseReply } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { answerDialog, chooseInMenu } from '../steps.ts'
@@ -99,6 +99,17 @@ journey('a class whose answer got lost is joined by its creator, who submits it 
   const { id } = school.school.classes.at(-1)!
   const places = named(school.school, 'teacher').classes.filter(({ class_id }) => class_id === id)
   expect(places).toMatchObject([{ note: '语文' }])
+})
+
+journey('a form that is still loading on a dead line holds up nobody who leaves it', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/index')
+  await holdRequests(phone.page, '/Electronic.Task/getDepartes')
+  await chooseInMenu(phone, '七年级1班', '修改班级')
+  await phone.sees('正在加载...')
+  await phone.back()
+  await phone.seesNo('正在加载...')
+  await phone.tap('加入班级')
+  await phone.sees('请选择任教学科')
 })
 
 journey('a class that somebody else has started anew isn’t emptied again', async ({ phone, school }) => {
