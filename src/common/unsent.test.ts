@@ -168,6 +168,19 @@ describe('what comes back', () => {
     expect([ask.mock.calls.length, again.form.formData.content]).toEqual([1, '明天上午体检'])
   })
 
+  it('isn’t asked about once the stored text is there again', async () => {
+    const first = openForm(7, { stored: true })
+    await type(first.form, '明天上午体检')
+    await change(first.form.formData, { title: '体检' })
+    first.close()
+    const { form, tap } = openForm(7, { stored: true }, '晚上开会')
+    await tap('不要了')
+    await change(form.formData, { title: '晚上七点开会' })
+    const ask = vi.fn(async () => undefined)
+    await unsentOf(form)?.update({ formData: { ...startValues().formData, title: '晚上开会' } }, ask)
+    expect([ask.mock.calls.length, form.formData.title]).toEqual([0, '晚上七点开会'])
+  })
+
   it('remembers what it was written about, as long as it is there', async () => {
     const [before, now] = [{ 内容: '水管漏水' }, { 内容: '水管爆裂' }]
     const first = openForm(7, { answers: before })

@@ -519,6 +519,7 @@ class Unsent {
       const { own } = this.merge(path, start, text, this.changes.get(path) ?? start)
       if (own === start) this.changes.delete(path)
       else this.changes.set(path, own)
+      this.opened.set(path, start)
       fillIn(this.part, path, valueOf(own))
     }
     this.restored.clear()
