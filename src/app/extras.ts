@@ -31,6 +31,8 @@ declare module '@/runtime/events' {
 
 const FIRST_ANDROID_WITH_SHORTCUTS = 25
 const CONTACTS = '/pages/contact/index'
+/** In ms. How long a web address may take to answer. */
+const PATIENCE = 10000
 
 /** The file's name. It comes from another app, so any path is removed. */
 function nameOf(fileName: string, filePath: string): string {
@@ -155,4 +157,16 @@ export async function writeLog(
   const list = Array.isArray(lines) ? lines : [lines]
   const text = `\n${list.map(stringify).join('\n')}`
   return writeFile(folder, name || `${date('yymmdd')}.log`, text, rewrite)
+}
+
+/** Resolves if the address answers, or if it only takes too long. */
+export async function findAnswer(url: string): Promise<Response | undefined> {
+  try {
+    // With `no-cors`, any host can be asked, as long as the reply isn't read.
+    return await fetch(url, { method: 'HEAD', mode: 'no-cors', signal: AbortSignal.timeout(PATIENCE) })
+  } catch (error) {
+    const { name, message } = error as Error
+    if (name === 'TimeoutError') return undefined
+    throw { errMsg: `request:fail ${message}` }
+  }
 }

@@ -4,13 +4,14 @@ import { getSystem, vibrate } from '@/lib/uniapi'
 import { clone, empty, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
+import { late } from '@/runtime/late'
 import { media, type ScanResult } from '@/runtime/media'
 import { pages } from '@/runtime/pages'
 import { plugins } from '@/runtime/plugins'
 import { push } from '@/runtime/push'
 import { $uStore, state, type Open } from '@/store'
 import { appService } from './app'
-import { findAnswer, fullAddress } from './web-address'
+import { fullAddress } from './web-address'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -74,6 +75,8 @@ export const CHAT_PAGE = '/pages_index/message/chat'
 const SOCIAL_TABS = [1, 3]
 
 const RETRY_TIME = 1000
+
+const { findAnswer } = late(() => import('./extras'))
 
 async function drawTabs(visible: boolean): Promise<void> {
   await Promise.all(SOCIAL_TABS.map((index) => pages.tabBar.setItem({ index, visible })))

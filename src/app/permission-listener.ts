@@ -1,8 +1,5 @@
-import { $native } from '@/lib/native'
 import { events } from '@/runtime/events'
-import { feedback } from '@/runtime/feedback'
 import { late } from '@/runtime/late'
-import { permissions } from '@/runtime/permissions'
 import { $uStore, state } from '@/store'
 import { appService } from './app'
 
@@ -33,7 +30,7 @@ declare module './app' {
   interface App extends PermissionReasons {}
 }
 
-const { showReasons, explainRefusal } = late(() => import('./permission-reasons'))
+const { showReasons, explainRefusal, remindOfNotices } = late(() => import('./permission-reasons'))
 
 let stop = () => {}
 
@@ -66,16 +63,6 @@ export default appService<Omit<PermissionReasons, 'registerPermissionListenerabl
       this.registerPermissionListenerable = false
     },
 
-    async _remindOfNotices() {
-      const isMissing = permissions.state('notifications') === 'unsupported'
-      if (isMissing || $native.getNotice(false) || state.vuex_user.notice) return
-      $uStore('vuex_user.notice', 1)
-      const { confirm } = await feedback.modal({
-        title: '通知权限开启提醒',
-        content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
-        ofApp: true,
-      })
-      if (confirm) $native.openNotice(false)
-    },
+    _remindOfNotices: () => remindOfNotices(),
   },
 })

@@ -1,6 +1,8 @@
 import { $native } from '@/lib/native'
 import { getSystem } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
+import { permissions } from '@/runtime/permissions'
+import { $uStore, state } from '@/store'
 import type { PermissionAnswers } from './permission-listener'
 
 interface Reason {
@@ -73,4 +75,28 @@ export async function explainRefusal(answers: PermissionAnswers): Promise<void> 
   const content = `${first.name}权限已被拒绝，该权限${first.content},请前往设置中开启`
   const { confirm } = await feedback.modal({ content })
   if (confirm) $native.gotoAppSetting(denied.length === 1 ? $native.getPermissionKey(first.permission) : '')
+}
+
+export async function remindOfNotices(): Promise<void> {
+  const isMissing = permissions.state('notifications') === 'unsupported'
+  if (isMissing || $native.getNotice(false) || state.vuex_user.notice) return
+  $uStore('vuex_user.notice', 1)
+  const { confirm } = await feedback.modal({
+    title: '通知权限开启提醒',
+    content: '你还没有开启通知权限，无法接受到消息通知，是否前往设置',
+    ofApp: true,
+  })
+  if (confirm) $native.openNotice(false)
+}
+
+export async function askConsent(): Promise<boolean> {
+  const { confirm } = await feedback.modal({
+    title: '用户协议与隐私政策',
+    // At the first start nobody is signed in, so say where to find the documents.
+    content: '为向您推送消息，我们需要使用设备标识。详细内容见登录页下方的《服务协议》和《隐私政策》。',
+    cancelText: '暂不同意',
+    confirmText: '同意',
+    ofApp: true,
+  })
+  return confirm
 }

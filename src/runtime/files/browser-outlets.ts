@@ -1,3 +1,4 @@
+import { unlessClosed } from '../share'
 import type { Outlets } from './outlets'
 import { failure } from './paths'
 
@@ -45,7 +46,7 @@ export const browserOutlets: Outlets = {
     const content = await blob()
     const files = [new File([content], name, { type: content.type || SHOWN[extensionOf(name)] })]
     if (!navigator.canShare?.({ files })) throw failure('share:fail this browser shares no files')
-    await navigator.share({ files })
+    await unlessClosed(navigator.share({ files }))
   },
 
   async saveToAlbum({ name, blob }) {

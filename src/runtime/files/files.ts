@@ -1,5 +1,4 @@
 import { assetUrl } from '../assets'
-import { isSheetClosed } from '../share'
 import { addressOf, blobBehind, release } from './addresses'
 import { Catalogue, type FileEntry } from './catalogue'
 import type { Algorithm } from './digest'
@@ -200,7 +199,7 @@ export class Files {
 
   async share(address: string, sheetTitle = ''): Promise<void> {
     await this.outlets.share(this.parcel(address), sheetTitle).catch((error) => {
-      if (!isSheetClosed(error)) throw readable(error)
+      throw readable(error)
     })
   }
 

@@ -1,4 +1,5 @@
 import { App } from '@capacitor/app'
+import { unlessClosed } from '../share'
 import { shell } from '../shell'
 import type { Outlets } from './outlets'
 import { fileUri, withoutScheme } from './paths'
@@ -30,7 +31,7 @@ export const nativeOutlets: Outlets = {
 
   async share({ place }, dialogTitle) {
     const { Share } = await import('@capacitor/share')
-    await Share.share({ files: [fileUri(await place())], dialogTitle })
+    await unlessClosed(Share.share({ files: [fileUri(await place())], dialogTitle }))
   },
 
   async saveToAlbum({ name, place }) {
