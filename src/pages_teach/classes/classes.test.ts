@@ -279,16 +279,18 @@ describe('the registration', () => {
     })
 
     it.each([
-      ['none', '13912340009', '', { name2: '', mobile2: '' }],
-      ['the one who was typed before', '13912340009', '温母', { name2: '温母', mobile2: '' }],
-      ['the same, who is named first', family.second_mobile, '', { mobile2: family.second_mobile }],
-    ])('takes no second guardian from another family: %s', async (_, mobile1, typed, second) => {
+      ['none', '13912340009', {}, { name2: '', relation2: '', mobile2: '' }],
+      ['a name that was typed before', '13912340009', { name2: '温母' }, { name2: '温母', mobile2: '' }],
+      ['another mother', '13912340009', { mobile2: '13912340008' }, { relation2: '母亲' }],
+      ['the one who is the first now', family.second_mobile, {}, { name2: '', mobile2: '' }],
+    ])('takes no second guardian from another family: %s', async (classcode, mobile1, typed, second) => {
       const { form } = openForm('parent')
-      form.classcode = 'cls1010000000003'
+      form.classcode = classcode
       form.formData.name = next.name
       await nextTick()
-      if (typed) form.formData.name2 = typed
-      Object.assign(form.formData, { idcard: next.idcard, mobile1 })
+      Object.assign(form.formData, typed, { mobile1 })
+      await nextTick()
+      form.formData.idcard = next.idcard
       await vi.waitFor(() => expect(form.formData).toMatchObject({ ...next, mobile1, ...second }))
     })
 
