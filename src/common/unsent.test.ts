@@ -196,6 +196,23 @@ describe('what comes back', () => {
     expect(unsentOf(openForm(7, { answers: before }, '已修好').form)?.answered).toEqual(before)
   })
 
+  it('says that a photo is missing if the phone ends the app while it is uploaded', async () => {
+    const { form } = openForm()
+    await type(form, '数学练习第1页')
+    vi.advanceTimersByTime(1000)
+    isUploading = true
+    const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+    document.dispatchEvent(new Event('visibilitychange'))
+    hidden.mockRestore()
+    isUploading = false
+    const again = openForm()
+    expect(again.notice()?.text).toBe('已恢复上次未提交的内容，未上传完的文件请重新添加')
+    // Seen once, it doesn't come back.
+    await type(again.form, '数学练习第1、2页')
+    again.close()
+    expect(openForm().notice()?.text).toBe('已恢复上次未提交的内容')
+  })
+
   it('leaves out a day that has passed meanwhile, and a secret, and names both', async () => {
     vi.setSystemTime('2026-12-28 10:00')
     const names = { 'formData.title': '开始时间', 'formData.idcard': '身份证号' }

@@ -12,7 +12,7 @@
  * child's code.
  */
 import { onBeforeUnmount, shallowReactive, type ComponentPublicInstance } from 'vue'
-import { hasUploads } from '@/kit/file-picker/uploads'
+import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
 import { plainText } from '@/lib/html/plain'
@@ -58,6 +58,8 @@ interface Entry {
   isWritten?: boolean
   /** Paths of fields that were filled in, but must not be stored. */
   unstored?: string[]
+  /** Whether files weren't uploaded yet. */
+  lacksFiles?: boolean
   lost?: Lost
 }
 
@@ -108,6 +110,7 @@ const BLANK = ['""', 'null', '[]', '{}']
 /** How much of a text a question shows. */
 const SHOWN_LENGTH = 40
 const RESTORED = '已恢复上次未提交的内容'
+const LACKS_FILES = '，未上传完的文件请重新添加'
 const TEXT_FIELDS =
   'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
 
@@ -334,9 +337,15 @@ class Unsent {
     this.isWritten ||= isTyping
   }
 
-  /** Stores changes now that would otherwise be stored after a short delay. */
+  /** Files that are still being uploaded, or have failed, go with the app. */
+  private get lacksFiles(): boolean {
+    const page = pageOf(this.part)
+    return hasUploads(page) || hasFailedUploads(page)
+  }
+
+  /** Stores now what would otherwise be stored after a short delay. */
   flush(): void {
-    if (this.timer !== undefined) this.save()
+    if (this.timer !== undefined || this.lacksFiles) this.save()
   }
 
   /**
@@ -474,7 +483,8 @@ class Unsent {
     if (former) this.restored.clear()
     for (const [path, text] of former?.restored ?? []) this.restored.set(path, text)
     if (this.changes.size) this.options.onRestored?.()
-    if (former ? former.kept.notice : isNews) this.showNotice(lacking, !former && this.options.stored)
+    if (former ? former.kept.notice : isNews)
+      this.showNotice(lacking, !former && this.options.stored, entry.lacksFiles ? LACKS_FILES : '')
     if (Object.keys(entry.changes).some((path) => !this.changes.has(path) && !whose.includes(path)))
       this.save()
   }
@@ -489,11 +499,11 @@ class Unsent {
   }
 
   /** Says what was restored, and which fields have to be filled in again, even if they show the stored record's value. */
-  private showNotice(emptied: string[], isReplaced = false): void {
+  private showNotice(emptied: string[], isReplaced = false, more = ''): void {
     // A new file that is still being uploaded isn't in the form's text yet, and would go as well.
     const run = () => (hasUploads(pageOf(this.part)) ? toast('请等待上传完成') : this.drop())
     const actions = [{ text: '不要了', run }]
-    const notice = shallowReactive({ text: RESTORED, actions })
+    const notice = shallowReactive({ text: RESTORED + more, actions })
     this.kept.notice = notice
     if (!emptied.length) return
     // The form's rows, which have the labels, come with the next render.
@@ -502,7 +512,7 @@ class Unsent {
       const lacking = emptied.filter((path) => isReplaced || isBlank(path))
       const names = lacking.flatMap((path) => this.nameOf(path) ?? [])
       if (names.length)
-        notice.text = `${this.restored.size ? `${RESTORED}，` : ''}请重新填写${names.join('、')}`
+        notice.text = `${this.restored.size ? `${RESTORED}，` : ''}请重新填写${names.join('、')}${more}`
     })
   }
 
@@ -581,6 +591,7 @@ class Unsent {
       answers: this.answers,
       isWritten: this.isWritten,
       ...(unstored.length && { unstored }),
+      ...(this.lacksFiles && { lacksFiles: true }),
       lost: this.lost,
     }
     if (!this.member) unsigned.set(this.item, entry)
