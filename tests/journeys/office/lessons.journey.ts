@@ -48,7 +48,7 @@ journey(
 
 journey(
   'a teacher prepares a chapter and syncs a resource; a parent reads it',
-  async ({ phone, anotherPhone }) => {
+  async ({ phone, school, anotherPhone }) => {
     await comeBackAs(phone, 'teacher', '/pages_teach/plan/index')
     await phone.tap('添加章节')
     await select(phone, '请选择版本', '版')
@@ -60,9 +60,10 @@ journey(
     await phone.tap('朗读与品析')
     // Waits for the new page, as the one below has a button with a similar name.
     await phone.page.getByPlaceholder('请输入标题、年级或班级').waitFor()
-    // The resource belongs to this chapter even if the list of chapters fails to load.
-    await phone.page.route('**/Course.Plan/index?*limit=0*', (route) =>
-      route.fulfill({ json: { status: 500 } }),
+    await phone.page.route(
+      '**/Course.Plan/index?*limit=0*',
+      (route) => route.fulfill({ json: { status: 500 } }),
+      { times: 1 },
     )
     await phone.tap('发布')
     await phone.sees('加载失败')
@@ -70,7 +71,17 @@ journey(
     await write(phone, '酝酿、黄晕')
     await phone.tap('课前')
     await phone.tap('提交')
+    // The chapter says to which grade and lesson the resource belongs.
+    await phone.sees('导案还没有加载，请重试')
+    await phone.tap('重试')
+    await phone.sees('朗读与品析')
+    await phone.tap('提交')
     await card(phone, '生字表').getByText('酝酿、黄晕').waitFor()
+    const { plans, resources } = school.school.office
+    const resource = resources.find(({ describtion }) => describtion === '生字表')
+    const chapter = plans.find(({ id }) => id === resource?.plan_id)!
+    const { grade_id, subject_id, title_id } = chapter
+    expect(resource).toMatchObject({ grade_id, subject_id, title_id })
     await chooseInMenu(phone, '生字表', '修改')
     await phone.page.locator('[contenteditable=true]', { hasText: '酝酿' }).fill('酝酿、黄晕、蓑衣')
     await phone.tap('修改')

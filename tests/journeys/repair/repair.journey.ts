@@ -129,9 +129,16 @@ journey('a report is changed with its photos kept, and then withdrawn', async ({
   await tapInCard(phone, '更多', '图书馆')
   await phone.tap('修改')
   await phone.type('请输入报修地点', PLACE)
-  await phone.tap('提交')
+  // The repair staff accept it while it is being changed.
+  const changed = school.school.repair.reports.find(({ location }) => location.startsWith('图书馆'))
+  Object.assign(changed!, { status: 1, info: '下午来修' })
+  const [request] = await Promise.all([
+    phone.page.waitForRequest('**/Logistic.Repair/update'),
+    phone.tap('提交'),
+  ])
   await card(phone).getByText('空调噪音较大').waitFor()
-  const changed = school.school.repair.reports.find(({ location }) => location === PLACE)
+  expect(request.postDataJSON()).toMatchObject({ ...changed, content: expect.any(String) })
+  expect(changed).toMatchObject({ location: PLACE, status: 1 })
   expect(changed?.content.match(/<img/g)).toHaveLength(2)
 
   await tapInCard(phone, '更多')
