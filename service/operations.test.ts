@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { UPLOADS } from './core/rest.ts'
 import { operations } from './core/routes.ts'
+import { REQUEST_FIELDS } from './request-fields.ts'
 
 const TABLES = ['src/lib/api.ts', 'src/lib/api/start-up.ts']
 /** Names in the app's code that are page events as well as operations. */
@@ -33,6 +34,11 @@ test('the app names every operation of a school’s service', () => {
   ).toEqual([])
   const answered = [...operations.keys(), ...UPLOADS].filter((operation) => !UNNAMED.includes(operation))
   expect(answered.filter((operation) => !named.some((one) => one.operation === operation))).toEqual([])
+})
+
+test('every request that writes has its fields in the table', () => {
+  const writing = [...operations.keys()].filter((operation) => operation.startsWith('POST '))
+  expect(Object.keys(REQUEST_FIELDS).sort()).toEqual(writing.sort())
 })
 
 test('the demo school answers every operation that the app names', () => {

@@ -1,4 +1,5 @@
-import { errors, type FileChooser, type Locator, type Page } from 'playwright-core'
+import { errors, type FileChooser, type Locator, type Page, type Request } from 'playwright-core'
+import { NEVER_EMPTY, REQUEST_FIELDS } from '../../service/request-fields.ts'
 import type { Edition } from './builds.ts'
 import type { Site } from './site.ts'
 
@@ -43,6 +44,9 @@ export class Phone {
       const reason = request.failure()?.errorText ?? ''
       // Requests that are cancelled because their page closes are no fault.
       if (reason !== 'net::ERR_ABORTED') this.note(`failed: ${withoutQuery(request.url())} ${reason}`)
+    })
+    page.on('request', (request) => {
+      for (const lack of lacksOf(request)) this.note(lack)
     })
     page.on('response', (response) => {
       if (response.status() >= 400) this.note(`${response.status()}: ${withoutQuery(response.url())}`)
@@ -199,6 +203,20 @@ export async function tapOn(control: Locator, timeout = PATIENCE) {
   // If the element is just being replaced, only the click waits for the new one.
   await control.scrollIntoViewIfNeeded({ timeout }).catch(() => undefined)
   await control.click({ timeout })
+}
+
+/** What a school's service needs, but doesn't find in a request. */
+function lacksOf(request: Request): string[] {
+  const operation = `${request.method()} ${new URL(request.url()).pathname.replace(/^\/api/, '')}`
+  const fields = REQUEST_FIELDS[operation]
+  if (!fields) return []
+  const sent = request.postDataJSON() ?? {}
+  const needsValue = NEVER_EMPTY.split(' ')
+  return fields
+    .trim()
+    .split(/\s+/)
+    .filter((name) => sent[name] === undefined || (needsValue.includes(name) && !sent[name]))
+    .map((name) => `${operation} was sent without ${name}`)
 }
 
 /** Leaves out the pages below the open one, which stay in the document. */
