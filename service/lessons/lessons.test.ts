@@ -45,7 +45,8 @@ it('reviews a lesson for a minute, again for a new video, and never a draft', as
 
 it('grants the appeals of a rejected lesson and of a suspended author', async () => {
   const { id } = demo.school.lessons.lessons.find(({ status }) => status === 2)!
-  await post('teacher', 'Lesson/appeal', { id, appeal: '已更改' })
+  for (const appeal of ['已更改', '已更改配音'])
+    expect((await post('teacher', 'Lesson/appeal', { id, appeal })).status).toBe(200)
   await post('office', 'Lecturer/appeal', { id: (await ownRecord('office')).id, status: 3 })
   expect((await post('office', 'Lesson/add', CLIP)).status).toBe(400)
   demo.school.clock.advance(MINUTE)

@@ -182,7 +182,8 @@ export const courseLesson: Family = {
 
   'POST /Course.Lesson/appeal': (call) => {
     const lesson = ownLesson(call)
-    if (!lesson.draft || lesson.status !== LESSON.rejected) refuse('只有未通过的视频可以申诉')
+    const isRefused = [LESSON.rejected, LESSON.appealed].includes(lesson.status)
+    if (!lesson.draft || !isRefused) refuse('只有未通过的视频可以申诉')
     Object.assign(lesson, { status: LESSON.appealed, appeal: text(call.params.appeal) })
     startReview(call.school, lesson)
     return new Done('申诉已提交', lesson.id)

@@ -1,8 +1,10 @@
 import { expect } from 'vitest'
+import { GATE_CODES } from '../../../service/visitors/seed.ts'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { chooseInMenu } from '../steps.ts'
+import { loseReply } from '../network.ts'
+import { card, chooseInMenu } from '../steps.ts'
 import { uploadPhoto } from './cards.ts'
 
 const HOST = '13800001001'
@@ -62,3 +64,30 @@ journey(
     expect(visit).toMatchObject({ number: 5, visittext: TYPED })
   },
 )
+
+journey('a visit to the bureau for which nothing is typed is registered once', async ({ phone, school }) => {
+  const { visits } = school.school.visitors
+  const before = visits.length
+  await comeBackAs(phone, 'office', `/pages_work/visitor/add?uniquecode=${GATE_CODES.bureau}`)
+  await phone.sees('上级教体局来访信息可以不填')
+  await loseReply(phone, '/Electronic.Visit/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.tap('提交')
+  await phone.sees('已经进行来访登记')
+  expect(visits).toHaveLength(before + 1)
+})
+
+journey('a letter corrected after a lost answer is in the list', async ({ phone, school }) => {
+  await comeBackAs(phone, 'parent', '/pages_work/mailbox/mailbox')
+  await phone.tap('写信')
+  await phone.type('请输入标题', '饮水机')
+  await phone.type('内容', TYPED)
+  await loseReply(phone, '/Electronic.Suggest/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.type('请输入标题', '饮水机坏了')
+  await phone.tap('提交')
+  await card(phone, '饮水机坏了').waitFor()
+  expect(school.school.mailbox.letters.filter(({ title }) => title.startsWith('饮水机'))).toHaveLength(1)
+})
