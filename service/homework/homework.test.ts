@@ -215,17 +215,23 @@ it.each([
   expect([...inflateSync(upright.subarray(41, -16))]).toEqual(rows)
 })
 
-it('a change of class leaves the work that was handed in with the student, and nothing else', async () => {
+it('after a change of class, a student keeps what was handed in, and hands in to the new one', async () => {
   const [done, open] = [await publish(), await publish()]
-  await handIn(done)
   const student = demo.member('student')
   const [place] = student.classes
+  const classids = `${place.class_id},15`
+  const [early, late] = [await publish({ classids }), await publish({ classids })]
+  const { data: id } = await onWork('student', 'look', { homeworkid: late, stuid: stuid() })
+  for (const task of [done, early]) await handIn(task)
   student.classes = [{ ...place, class_id: 15 }]
+  await handIn(late)
+  expect(stored(id)).toMatchObject({ classid: 15, status: 1 })
   const ids = (await listed('parent', { classid: 15 })).rows.map(({ id }: Json) => id)
   expect([ids.includes(done), ids.includes(open)]).toEqual([true, false])
   const view = (homeworkid: number) =>
     demo.as('parent').get('/Course.HomeworkStudent/view', { homeworkid, stuid: stuid() })
   expect((await view(done)).data).toMatchObject({ annexlist: PAGES, classname: '七年级1班' })
+  expect((await view(early)).data).toMatchObject({ classid: place.class_id, classname: '七年级1班' })
   expect((await view(open)).msg).toBe('这不是本班的任务')
 })
 

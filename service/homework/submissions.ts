@@ -14,7 +14,7 @@ import {
   text,
   whole,
 } from '../core/index.ts'
-import type { Call, Family, Fields, SchoolClass } from '../core/index.ts'
+import type { Call, Family, Fields } from '../core/index.ts'
 import {
   classesOfTask,
   dueAnswer,
@@ -47,24 +47,27 @@ function placeOf(call: Call) {
     ({ homeworkid, stuid }) => homeworkid === task.id && stuid === student.uniquecode,
   )
   const own = classesOf(school, student)
-  // A submission still belongs to the student after they have changed class.
-  const isOwn = (row: SchoolClass) =>
-    own.includes(row) || (work && wasHandedIn(work) && row.id === work.classid)
-  const schoolClass = classesOfTask(school, task).find(isOwn) ?? refuse('这不是本班的任务')
+  const classes = classesOfTask(school, task)
+  // After a change of class, a submission stays with the former one. What wasn't handed in follows the student.
+  const isHandedIn = work && wasHandedIn(work)
+  const schoolClass =
+    classes.find(({ id }) => isHandedIn && id === work.classid) ??
+    classes.find((row) => own.includes(row)) ??
+    refuse('这不是本班的任务')
   if (task.starttime > school.clock.now()) refuse('未开始!')
   return { student, task, schoolClass, work }
 }
 
 function openWork(call: Call): Submission {
   const { student, task, schoolClass, work } = placeOf(call)
-  if (work) return work
+  const place = { classid: schoolClass.id, gradeid: schoolClass.grade_id }
+  if (work) return wasHandedIn(work) ? work : Object.assign(work, place)
   const fresh = {
     ...UNTOUCHED,
+    ...place,
     id: nextId(call.school),
     homeworkid: task.id,
     stuid: student.uniquecode,
-    classid: schoolClass.id,
-    gradeid: schoolClass.grade_id,
     school_id: task.school_id,
     create_time: call.school.clock.now(),
   }
