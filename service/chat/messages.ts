@@ -7,6 +7,7 @@ import {
   nextId,
   record,
   refuse,
+  relationOf,
   text,
   whole,
 } from '../core/index.ts'
@@ -98,8 +99,7 @@ export function nameInGroup(school: School, sender: Member, group: string): stri
     classes.some(({ fromid }) => fromid === group),
   )
   if (!child) return sender.name
-  const relation = child.firstparent === sender.mem_id ? child.first_relation : child.second_relation
-  return `${sender.name}(${child.name}${relation})`
+  return `${sender.name}(${child.name}${relationOf(child, sender)})`
 }
 
 /** A person's conversations, each with its last message and the number of unread ones. */

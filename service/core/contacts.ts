@@ -84,6 +84,9 @@ export function guardiansOf(school: School, children: Member[]): Member[] {
   return school.members.filter((member) => ids.has(member.mem_id))
 }
 
+export const relationOf = (child: Member, { mem_id }: Member) =>
+  child.firstparent === mem_id ? child.first_relation : child.second_relation
+
 /** A member's classes. For parents these are their children's, for the head of the school all of them. */
 export function classesOf(school: School, member: Member): SchoolClass[] {
   if (headsSchool(member)) return school.classes.filter(({ school_id }) => school_id === member.school_id)

@@ -1,4 +1,4 @@
-import { Done, record, refuse, text, whole } from '../core/index.ts'
+import { Done, isStaff, record, refuse, text, whole } from '../core/index.ts'
 import type { Call, Family, Fields } from '../core/index.ts'
 import {
   awaitedGuardians,
@@ -7,6 +7,7 @@ import {
   isGateKeeper,
   isOpen,
   nextApprover,
+  presentReaders,
   requestedLeave,
   stageOf,
   STATUS,
@@ -50,20 +51,23 @@ export const answers: Family = {
   },
 
   'POST /Electronic.Leave/ccer': (call) => {
+    const { school, member } = call
     const leave = requestedLeave(call)
-    const isGate = isGateKeeper(call.member)
+    const isGate = isGateKeeper(member)
     const stage = isGate ? leave : stageOf(leave)
-    const entry = entryOf([...stage.ccer, ...leave.ccer], call.member) ?? refuse('您不是该请假的抄送人')
+    // A guardian may answer in the place of a former one.
+    if (!isStaff(member)) for (const part of [leave, stage]) part.ccer = presentReaders(school, leave, part)
+    const entry = entryOf([...stage.ccer, ...leave.ccer], member) ?? refuse('您不是该请假的抄送人')
     if (entry.result) refuse('您已经处理过了')
     const result = resultOf(answerFor(call, 'ccer', stage !== leave))
     if (isGate) checkGate(call, leave)
     else if (result < 0) refuse('只有门卫可以拒绝')
-    if (!awaitsReader(leave, call.member)) refuse('该请假已拒绝或撤回，不需要确认')
-    const answer = { result, shendate: call.school.clock.now() }
+    if (!awaitsReader(school, leave, member)) refuse('该请假已拒绝或撤回，不需要确认')
+    const answer = { result, shendate: school.clock.now() }
     Object.assign(entry, answer)
     // The gate only reads the first list, which guardians can't answer once there is an extension, so answer it here,
     // too.
-    const first = entryOf(leave.ccer, call.member)
+    const first = entryOf(leave.ccer, member)
     if (first && !first.result) Object.assign(first, answer)
     refreshLists(call, leave)
     return new Done('处理成功', 1)

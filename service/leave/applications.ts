@@ -25,6 +25,7 @@ import {
   lastEndOf,
   leaveView,
   membersOf,
+  presentReaders,
   requestedLeave,
   STATUS,
   STUDENT_LEAVE,
@@ -165,7 +166,9 @@ function extend(call: Call) {
   const fields = stageFields(params, '2')
   leave.temperature = temperatureOf(params.temperature) || leave.temperature
   leave.annex = text(params.annex) || leave.annex
-  const readers = leave.ccer.filter((entry) => !membersOf(school, [entry]).some(isGateKeeper))
+  const readers = presentReaders(school, leave).filter(
+    (entry) => !membersOf(school, [entry]).some(isGateKeeper),
+  )
   const start = {
     approver: pendingAgain(leave.approver),
     ccer: pendingAgain(readers),

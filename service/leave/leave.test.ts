@@ -242,15 +242,41 @@ test('an edit clears what it leaves out, but keeps the reports and the chain', a
   expect((await post('parent', 'revokeLeave', { id })).data.status).toBe(3)
 })
 
-test('a leave can still be edited when a reader has lost the child since', async () => {
-  const { id } = (await ask('teacher')).data
+test('a removed guardian has nothing to do with a leave, which another one then edits, confirms or withdraws', async () => {
   const student = demo.member('student')
-  const lost = demo.member('parent').mem_id
-  if (student.firstparent === lost) student.firstparent = 0
-  else student.secondparent = 0
-  expect((await ask('teacher')).msg).toBe('审批人或抄送人不存在')
-  const { data } = await ask('teacher', { id, reason: '发烧' })
-  expect([data.reason, ...resultsOf(data.ccer)]).toEqual(['发烧', 'parent 0', 'gate 0'])
+  const { firstparent } = student
+  const mother = demo.school.members.find(({ mem_id }) => mem_id === student.secondparent)!.uniquecode
+  const awaits = (id: number) =>
+    Promise.all(['parent', mother].map((account) => lists(account, 'ccer', 0, id)))
+  const { id } = (await ask('parent')).data
+  for (const account of ['teacher', 'leader']) await agree(account, id)
+  expect(await awaits(id)).toEqual([true, false])
+
+  student.firstparent = 0
+  expect(await awaits(id)).toEqual([false, true])
+  expect((await index('parent', { flag: 'leave', leaveclass: 1 })).rows).toEqual([])
+  const later = { start_time: '2026-03-09 09:00' }
+  expect((await ask('teacher', later)).msg).toBe('审批人或抄送人不存在')
+
+  student.firstparent = firstparent
+  expect(await awaits(id)).toEqual([true, false])
+  const next = (await ask('parent', later)).data.id
+  student.firstparent = 0
+  const confirmation = { id, ccer: { result: 1 } }
+  const refused = [
+    await post('parent', 'ccer', confirmation),
+    await post('parent', 'revokeLeave', { id: next }),
+    await post('gate', 'ccer', confirmation),
+  ]
+  expect(refused.map(({ msg }) => msg)).toEqual(['请假已经删除', '请假已经删除', '需等待家长确认才可放行'])
+  const edited = await ask(mother, { ...later, id: next })
+  expect(resultsOf(edited.data.ccer)).toEqual(['妈妈夏婉清 0', 'gate 0'])
+  const accepted = [
+    await post(mother, 'revokeLeave', { id: next }),
+    await post(mother, 'ccer', confirmation),
+    await post('gate', 'ccer', confirmation),
+  ]
+  expect(accepted.map(({ status }) => status)).toEqual([200, 200, 200])
 })
 
 test('an edit of the terms asks everybody again but the editor; other edits ask nobody', async () => {

@@ -1,9 +1,20 @@
-import { DAY, DICTIONARY, found, guardiansOf, HOUR, memberOf, MINUTE } from '../core/index.ts'
+import {
+  DAY,
+  DICTIONARY,
+  found,
+  guardiansOf,
+  HOUR,
+  memberOf,
+  MINUTE,
+  refuse,
+  relationOf,
+} from '../core/index.ts'
 import type { Call, Member, School } from '../core/index.ts'
 
 export const STATUS = { refused: -1, pending: 0, running: 1, approved: 2, revoked: 3, ended: 4 }
 
 export const STUDENT_LEAVE = 1
+const GONE = '请假已经删除'
 export const TYPE_GROUPS: Record<number, string> = { 1: '学生请假类型', 2: '教职工请假类型', 3: '出差类型' }
 
 /** An approver or reader, identified by member id or code. */
@@ -108,17 +119,21 @@ export const awayUntil = (leave: Leave): number =>
 
 const isOff = ({ status }: Stage) => status === STATUS.refused || status === STATUS.revoked
 
+/** The readers of the leave itself and of what is being decided. */
+export const allReaders = (school: School, leave: Leave): Entry[] =>
+  [leave, stageOf(leave)].flatMap((stage) => presentReaders(school, leave, stage))
+
 /** Whether a reader still has to answer. If an extension was refused, the leave itself still needs it. */
-export function awaitsReader(leave: Leave, member: Member): boolean {
+export function awaitsReader(school: School, leave: Leave, member: Member): boolean {
   const isGate = isGateKeeper(member)
   const stage = isGate || isOff(stageOf(leave)) ? leave : stageOf(leave)
   const isDue = isGate ? leave.status === STATUS.approved : !isOff(stage)
-  return isDue && entryOf(stage.ccer, member)?.result === 0
+  return isDue && entryOf(presentReaders(school, leave, stage), member)?.result === 0
 }
 
 /** The guardians who can confirm the leave for the gate, as long as none of them has. */
-export function awaitedGuardians(school: School, { ccer }: Leave): Member[] {
-  const guardians = ccer.filter(({ id }) => id.startsWith('par'))
+export function awaitedGuardians(school: School, leave: Leave): Member[] {
+  const guardians = presentReaders(school, leave).filter(({ id }) => id.startsWith('par'))
   return guardians.some(({ result }) => result === 1) ? [] : membersOf(school, guardians)
 }
 
@@ -127,10 +142,37 @@ export function guardiansOfLeave(school: School, { memcode }: Pick<Leave, 'memco
   return person ? guardiansOf(school, [person]) : []
 }
 
+/** The guardians as possible readers of a leave. */
+export function guardianChoices(school: School, { memcode }: Pick<Leave, 'memcode'>) {
+  const person = memberOf(school, memcode)
+  if (!person) return []
+  return guardiansOf(school, [person]).map((guardian) => ({
+    id: guardian.uniquecode,
+    name: guardian.name,
+    role_name: relationOf(person, guardian),
+  }))
+}
+
+/** Parents have to do with a leave only while they are guardians. */
+export const mayFollow = (school: School, leave: Leave, member: Member) =>
+  !member.uniquecode.startsWith('par') || guardiansOfLeave(school, leave).includes(member)
+
+/** The readers of a leave or its extension. What a former guardian hasn't confirmed is up to another one. */
+export function presentReaders(school: School, leave: Leave, { ccer }: Stage = leave): Entry[] {
+  const guardians = guardianChoices(school, leave)
+  const others = guardians
+    .filter(({ id }) => !ccer.some((entry) => entry.id === id))
+    .map(({ id, name, role_name }) => ({ id, name: role_name + name, result: 0 }))
+  return ccer.flatMap((entry) => {
+    const isFormer = entry.id.startsWith('par') && !guardians.some(({ id }) => id === entry.id)
+    return isFormer && !entry.result ? others.splice(0, 1) : entry
+  })
+}
+
 /** The person on leave, the applicant and the guardians. */
 export function applicantsOf(school: School, leave: Leave): Member[] {
   const people = [leave.memcode, leave.asker].flatMap((code) => memberOf(school, code) ?? [])
-  return [...people, ...guardiansOfLeave(school, leave)]
+  return [...people, ...guardiansOfLeave(school, leave)].filter((person) => mayFollow(school, leave, person))
 }
 
 export const isApplicant = ({ school, member }: Call, leave: Leave) =>
@@ -141,7 +183,8 @@ export const isApprover = ({ member }: Call, leave: Leave) =>
 
 export function requestedLeave({ school, member, params }: Call): Leave {
   const ofSchool = school.leave.leaves.filter(({ unit_id }) => unit_id === member.school_id)
-  return found(ofSchool, params.id, '请假已经删除')
+  const leave = found(ofSchool, params.id, GONE)
+  return mayFollow(school, leave, member) ? leave : refuse(GONE)
 }
 
 export function typeName({ leavetype }: Leave): string {
@@ -149,7 +192,8 @@ export function typeName({ leavetype }: Leave): string {
   return type?.dataalias || type?.datavalue || ''
 }
 
-function extensionView(leave: Leave, extension: Stage) {
+function extensionView(school: School, leave: Leave, extension: Stage) {
+  const readers = presentReaders(school, leave, extension)
   return {
     duration2: extension.duration,
     durationno2: extension.durationno,
@@ -157,7 +201,7 @@ function extensionView(leave: Leave, extension: Stage) {
     num2: extension.num,
     teach2: extension.teach,
     approver2: JSON.stringify(extension.approver),
-    ccer2: extension.ccer.length ? JSON.stringify(extension.ccer) : '',
+    ccer2: readers.length ? JSON.stringify(readers) : '',
     status2: extension.status,
     end_time2: endOf(leave) + spanOf(extension),
   }
@@ -169,6 +213,7 @@ export function leaveView(school: School, leave: Leave) {
   const departmentOf = (id?: number) => school.departments.find((department) => department.id === id)
   const department = departmentOf(leave.depart_id)
   const person = memberOf(school, leave.memcode)
+  const readers = presentReaders(school, leave)
   return {
     ...fields,
     classname: school.classes.find(({ id }) => id === leave.class_id)?.classname ?? '',
@@ -179,7 +224,7 @@ export function leaveView(school: School, leave: Leave) {
     end_time: endOf(leave),
     back_time: leave.back_time || '',
     approver: JSON.stringify(leave.approver),
-    ccer: leave.ccer.length ? JSON.stringify(leave.ccer) : '',
-    ...(extension && extensionView(leave, extension)),
+    ccer: readers.length ? JSON.stringify(readers) : '',
+    ...(extension && extensionView(school, leave, extension)),
   }
 }

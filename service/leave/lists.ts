@@ -1,17 +1,20 @@
 import { leaveReaders } from '../account/members.ts'
-import { memberOf, pageOfTab, passes, refuse, text, whole } from '../core/index.ts'
-import type { Call, Family, Member } from '../core/index.ts'
+import { pageOfTab, passes, refuse, text, whole } from '../core/index.ts'
+import type { Call, Family, Member, School } from '../core/index.ts'
 import {
+  allReaders,
   askedApprovers,
   awaitsReader,
   entryOf,
-  guardiansOfLeave,
+  guardianChoices,
   isApplicant,
   isApprover,
   isGateKeeper,
   isOpen,
   leaveView,
+  mayFollow,
   membersOf,
+  presentReaders,
   requestedLeave,
   stageOf,
   STATUS,
@@ -32,10 +35,10 @@ function asApprover(leave: Leave, member: Member): Standing {
 }
 
 /** A leave as a reader sees it. Everybody who was asked keeps it after a refusal; the gate only gets approved ones. */
-function asReader(leave: Leave, member: Member): Standing {
-  if (awaitsReader(leave, member)) return 'waiting'
-  const isAsked = !isGateKeeper(member) || wasApproved(leave)
-  return isAsked && entryOf([...leave.ccer, ...stageOf(leave).ccer], member) ? 'answered' : undefined
+function asReader(school: School, leave: Leave, member: Member): Standing {
+  if (awaitsReader(school, leave, member)) return 'waiting'
+  const isAsked = isGateKeeper(member) ? wasApproved(leave) : mayFollow(school, leave, member)
+  return isAsked && entryOf(allReaders(school, leave), member) ? 'answered' : undefined
 }
 
 function pageOfLeaves(call: Call) {
@@ -50,7 +53,8 @@ function pageOfLeaves(call: Call) {
     return pageOfTab(own, params, 'status', (leave, filter) => passes(filter, tabStatus(leave)))
   }
   if (params.flag !== 'approver' && params.flag !== 'ccer') refuse('未知的请假列表')
-  const standing = (leave: Leave) => (params.flag === 'ccer' ? asReader : asApprover)(leave, member)
+  const standing = (leave: Leave) =>
+    params.flag === 'ccer' ? asReader(school, leave, member) : asApprover(leave, member)
   // The request contains the second tab's number, but `tabs` its results.
   const isInTab = (leave: Leave, filter: string) =>
     standing(leave) === (filter.includes('1') ? 'answered' : 'waiting')
@@ -67,19 +71,17 @@ export const lists: Family = {
     const { school, member } = call
     const leave = requestedLeave(call)
     if (!isApprover(call, leave)) refuse('您不是该请假的审批人')
-    const student = memberOf(school, leave.memcode)
-    const guardians = guardiansOfLeave(school, leave).map(({ uniquecode, name, mem_id }) => ({
-      id: uniquecode,
-      name,
-      role_name: (student?.firstparent === mem_id ? student.first_relation : student?.second_relation) ?? '',
-    }))
     const staff = leaveReaders(school, member).map(({ id, name, role_name }) => ({
       id: String(id),
       name,
       role_name,
     }))
-    const present = stageOf(leave).ccer.map(({ id, name }) => ({ id, name, role_name: '' }))
-    const offered = [...guardians, ...staff]
+    const present = presentReaders(school, leave, stageOf(leave)).map(({ id, name }) => ({
+      id,
+      name,
+      role_name: '',
+    }))
+    const offered = [...guardianChoices(school, leave), ...staff]
     const known = membersOf(school, offered)
     return [...offered, ...present.filter((reader) => !known.includes(membersOf(school, [reader])[0]))]
   },

@@ -2,14 +2,17 @@
 import { announce, notify, settleTask } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 import {
+  allReaders,
   applicantsOf,
   askedApprovers,
   awaitedGuardians,
   awaitsReader,
   entryOf,
   isGateKeeper,
+  mayFollow,
   membersOf,
   nextApprover,
+  presentReaders,
   stageOf,
   STATUS,
   taskOf,
@@ -53,7 +56,9 @@ export function askNextApprover(call: Call, leave: Leave) {
 
 /** The readers to notify. The gate is only notified about approved leaves. */
 function readersInTheKnow({ school }: Call, leave: Leave, entries: Entry[]): Member[] {
-  return membersOf(school, entries).filter((reader) => wasApproved(leave) || !isGateKeeper(reader))
+  return membersOf(school, entries).filter((reader) =>
+    isGateKeeper(reader) ? wasApproved(leave) : mayFollow(school, leave, reader),
+  )
 }
 
 export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
@@ -64,7 +69,7 @@ export function tellReaders(call: Call, leave: Leave, entries: Entry[]) {
 export function tellEverybody(call: Call, leave: Leave, news: string) {
   const { school } = call
   const stages = leave.status === STATUS.revoked ? [leave, stageOf(leave)] : [stageOf(leave)]
-  const readers = stages.flatMap(({ ccer }) => ccer)
+  const readers = stages.flatMap((stage) => presentReaders(school, leave, stage))
   const groups: [page: string, people: Member[]][] = [
     ['leave', applicantsOf(school, leave)],
     ['approval', membersOf(school, stages.flatMap(askedApprovers))],
@@ -86,11 +91,11 @@ export function refreshLists(call: Call, leave: Leave) {
   const approvers = [leave, stage].flatMap(askedApprovers)
   announce(call, others(applicantsOf(school, leave)), { type: 'Leave' })
   announce(call, others(membersOf(school, approvers)), { type: 'Leave', action: 'approve' })
-  const readers = readersInTheKnow(call, leave, [...leave.ccer, ...stage.ccer])
+  const readers = readersInTheKnow(call, leave, allReaders(school, leave))
   announce(call, others(readers), { type: 'Leave', action: 'ccer' })
   const approver = nextApprover(stage)
   const isAwaited = (person: Member) =>
-    awaitsReader(leave, person) || Boolean(approver && entryOf([approver], person))
+    awaitsReader(school, leave, person) || Boolean(approver && entryOf([approver], person))
   settleTask(call, taskOf(leave), isAwaited)
 }
 
