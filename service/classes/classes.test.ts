@@ -239,6 +239,16 @@ describe('registration', () => {
     )
   })
 
+  test('opens no second account for a parent who gives another number', async () => {
+    const { name } = demo.member('parent')
+    const { length } = demo.school.members
+    expect((await register({ name1: name }, 'parent')).msg).toBe(
+      `手机号需${name}本人更改：我的->头像->更换手机号`,
+    )
+    expect(demo.school.members).toHaveLength(length)
+    expect((await register({ name1: name })).status).toBe(200)
+  })
+
   test('leaves the child to a guardian who has changed the number since', async () => {
     const { uniquecode } = (await register()).data
     const [father] = guardiansOf(demo.school, [demo.member(uniquecode)])

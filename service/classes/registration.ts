@@ -17,6 +17,7 @@ import {
 } from './roster.ts'
 import {
   addStudent,
+  checkGuardian,
   fileOf,
   guardianFields,
   isIdcard,
@@ -149,6 +150,7 @@ function saveStudent(call: OpenCall, schoolClass: SchoolClass): Member {
   // Students can't change their own guardians, as in the list of members.
   const isOwn = known !== undefined && known === member
   if (isOwn && namesOthers(school, known, [first, second])) refuse('学生不能更改监护人，请家长或老师更改')
+  if (!known) for (const guardian of [first, second]) checkGuardian(call, guardian)
   const student = known ?? addStudent(school, name, schoolClass.school_id, { ...file, studentno: '' })
   if (!isOwn) setGuardians(call, student, first, second)
   school.classTools.students.set(student.uniquecode, { ...fileOf(school, student), ...file })

@@ -90,22 +90,29 @@ const parentWith = (school: School, mobile: string) =>
 /** As long as a student belongs to no school, whoever registered them may have named anybody as a guardian. */
 const mayChange = (student: Member, account: Member) => student.school_id > 0 || !account.school_id
 
+const refuseNumber = ({ name }: Member) => refuse(`手机号需${name}本人更改：我的->头像->更换手机号`)
+
+/** Refuses a guardian who isn't who the form says. For a new student, call it before anything is stored. */
+export function checkGuardian({ member }: OpenCall, guardian?: Guardian) {
+  // With another number, parents would get a second account, and lose the child to it.
+  const isSelf = member?.uniquecode.startsWith('par') && guardian?.name === member.name
+  if (isSelf && guardian.mobile !== member.mobile) refuseNumber(member)
+}
+
 /**
  * The account whose number the form corrects: that of the guardian in the same place, if it has the typed name. The
  * name that was typed before doesn't count, as a mistyped number may have led to a stranger.
  */
 function correctedAccount(
-  { school, member }: OpenCall,
+  { school }: OpenCall,
   student: Member,
   account?: Member,
   guardian?: Guardian,
 ): Member | undefined {
   if (!guardian || account?.name !== guardian.name || parentWith(school, guardian.mobile)) return undefined
-  const isOwner = account === member
-  if (!isOwner && !mayChange(student, account)) return undefined
+  if (!mayChange(student, account)) return undefined
   // Their phones sign in with the number, and would be signed out.
-  if (isOwner || !isPassword(school.passwords, account, PARENT_PASSWORD))
-    refuse(`手机号需${account.name}本人更改：我的->头像->更换手机号`)
+  if (!isPassword(school.passwords, account, PARENT_PASSWORD)) refuseNumber(account)
   return account
 }
 
@@ -135,6 +142,7 @@ export function setGuardians(call: OpenCall, student: Member, first?: Guardian, 
     // The form may show a former number: see `guardianFields`.
     const isSame = !student.school_id && account && typed?.mobile === file.guardians?.[at]?.mobile
     const guardian = typed && { ...typed, mobile: isSame ? account.mobile : typed.mobile }
+    checkGuardian(call, guardian)
     return { guardian, corrected: correctedAccount(call, student, account, guardian) }
   })
   for (const { guardian, corrected } of places) if (guardian && corrected) corrected.mobile = guardian.mobile
