@@ -2,8 +2,8 @@ import { ensurePackages, stop } from './packages.mjs'
 
 ensurePackages()
 const { build } = await import('vite')
-const { checkServiceAddress } = await import('./service-address.mjs')
-checkServiceAddress('production')
+const { checkSettings } = await import('./settings.mjs')
+checkSettings('production')
 try {
   await build({ logLevel: 'warn' })
 } catch (error) {

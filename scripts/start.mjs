@@ -5,15 +5,13 @@ const DEFAULT_PORT = 5173
 const HOST = process.env.HOST || '127.0.0.1'
 const OWN_ADDRESS = HOST === '0.0.0.0' ? '127.0.0.1' : HOST
 const SERVICE_PLUGIN = 'torvane-school-service'
-// Leaves out `/control/`, which only this machine may use: through the proxy, every request would seem to come from it.
-const SERVICE_PATHS = ['/api/', '/uploads/', '/template/', '/socket']
 
 ensurePackages()
 const { createServer, loadConfigFromFile, mergeConfig } = await import('vite')
-const { checkServiceAddress } = await import('./service-address.mjs')
-checkServiceAddress('development')
+const { checkSettings } = await import('./settings.mjs')
+checkSettings('development')
 
-/** Starts the app together with the demo school. */
+/** Starts the app together with the demo school, or connected to the service that the settings name. */
 async function serveApp(port) {
   const server = await createServer({ server: { host: HOST, port, strictPort: true } })
   return server.listen().catch((error) => {
@@ -22,12 +20,11 @@ async function serveApp(port) {
   })
 }
 
-/** Starts the parents' edition on the next port. A proxy leads its requests to the demo school of the app. */
-async function serveParents(appPort, pages) {
+/** Starts the parents' edition on the next port. A proxy leads its requests to the school of the app. */
+async function serveParents(appPort, { define }, paths) {
   const { config } = await loadConfigFromFile({ command: 'serve', mode: 'development' })
   const plugins = config.plugins.filter(({ name }) => name !== SERVICE_PLUGIN)
-  const paths = [...SERVICE_PATHS, ...pages].join('|')
-  const proxy = { [`^(${paths})`]: { target: `http://${OWN_ADDRESS}:${appPort}`, ws: true } }
+  const proxy = { [paths]: { target: `http://${OWN_ADDRESS}:${appPort}`, ws: true } }
   const server = await createServer(
     mergeConfig(
       { ...config, plugins },
@@ -36,7 +33,7 @@ async function serveParents(appPort, pages) {
         // A cache of its own, as the two servers would overwrite each other's prebundled packages.
         cacheDir: 'node_modules/.vite-parents',
         logLevel: 'warn',
-        define: { 'import.meta.env.VITE_SOFTNAME': JSON.stringify('Dorrimel') },
+        define: { ...define, 'import.meta.env.VITE_SOFTNAME': JSON.stringify('Dorrimel') },
         server: { host: HOST, port: appPort + 1, proxy },
       },
     ),
@@ -46,8 +43,8 @@ async function serveParents(appPort, pages) {
 
 const port = Number(process.env.PORT) || DEFAULT_PORT
 const app = await serveApp(port)
-const { accounts, password, pages } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
-const parents = await serveParents(port, pages)
+const { accounts, password, paths } = app.config.plugins.find(({ name }) => name === SERVICE_PLUGIN).api
+const parents = await serveParents(port, app.config, paths)
 const { VITE_API_URL, VITE_SERVICE_URL, VITE_SOFTNAME } = app.config.env
 /** The address of a real school's service, if `.env.local` or the environment sets one. */
 const service = VITE_API_URL || VITE_SERVICE_URL

@@ -1,26 +1,43 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
+import { loadEnv, type Plugin, type PreviewServer, type ProxyOptions, type ViteDevServer } from 'vite'
 import { ACCOUNTS, PASSWORD } from './seed/index.ts'
-import { PARENT_PASSWORD } from './classes/students.ts'
 import type { School } from './school.ts'
 import { pages } from './core/routes.ts'
 import { SchoolService } from './core/service.ts'
+import { SETTINGS } from './settings.ts'
 
-/** The initial password of parents registered in the demo school, which the app has to know. */
-function offerParentPassword(mode: string) {
-  if (!loadEnv(mode, process.cwd()).VITE_SERVICE_URL) process.env.VITE_PARENT_PASSWORD = PARENT_PASSWORD
-}
+/** The first folders in names such as "GET /docs/teacher". */
+const PAGES = [...pages.keys()].map((name) => name.split('/')[1])
+/** What the app asks a service for. Without `/control/`, which only this machine may use. */
+const PATHS = `^/(${['api', 'socket', 'uploads', 'template', 'obs', ...PAGES].join('|')})\\b`
 
-/** The paths in names such as "GET /docs/teacher". */
-const PAGES = [...pages.keys()].map((name) => name.split(' ')[1])
+/**
+ * Passes requests on to a real school's service. To it, they seem to come from its own host, as many services refuse
+ * others.
+ */
+const passOn = (target: string): ProxyOptions => ({
+  target,
+  ws: true,
+  changeOrigin: true,
+  headers: { origin: new URL(target).origin },
+  // Vite logs the address of a failed request, and some have a password in their query.
+  configure: (proxy) => proxy.on('error', (_, request) => (request.url = request.url?.split('?')[0])),
+})
 
-/** Adds the service to the dev server and to the preview of a build, on the same port as the app. */
+const asDefine = (settings: [string, string][]) =>
+  Object.fromEntries(settings.map(([name, value]) => [`import.meta.env.${name}`, JSON.stringify(value)]))
+
+/**
+ * Adds the demo school to the dev server and to the preview of a build, on the same port as the app. If the settings
+ * name a real school's service, that one answers in its place.
+ */
 export function schoolService(given?: SchoolService): Plugin {
+  let target: string | undefined
   const serve = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
     // A server without a port, such as that of the unit tests, can't receive requests.
-    if (!httpServer) return
+    if (!httpServer || target) return
     const service = given ?? new SchoolService()
     middlewares.use((request: IncomingMessage, response: ServerResponse, next: () => void) => {
       if (!service.handle(request, response)) next()
@@ -30,12 +47,21 @@ export function schoolService(given?: SchoolService): Plugin {
   }
   return {
     name: 'torvane-school-service',
-    api: { accounts: ACCOUNTS, password: PASSWORD, pages: PAGES },
+    api: { accounts: ACCOUNTS, password: PASSWORD, paths: PATHS },
     config(_, { command, mode }) {
       if (command !== 'serve') return
-      offerParentPassword(mode)
-      // Otherwise Vite would answer CORS requests itself, and refuse those of iPhones.
-      return { server: { cors: false }, preview: { cors: false } }
+      const own = loadEnv(mode, process.cwd())
+      target = given ? undefined : own.VITE_SERVICE_URL
+      const settings = Object.entries(target ? {} : SETTINGS).filter(
+        // The first password is the service's matter; the others may already be filled in for the own school.
+        ([name]) => name === 'VITE_PARENT_PASSWORD' || !own[name],
+      )
+      return {
+        define: asDefine([['VITE_SERVICE_URL', ''], ...settings]),
+        // Otherwise Vite would answer CORS requests itself, and refuse those of iPhones.
+        server: { cors: false, proxy: target ? { [PATHS]: passOn(target) } : {} },
+        preview: { cors: false },
+      }
     },
     configureServer: serve,
     configurePreviewServer: serve,

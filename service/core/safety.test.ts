@@ -2,12 +2,13 @@ import { pbkdf2 } from 'node:crypto'
 // @vitest-environment node
 import { once } from 'node:events'
 import { readdir } from 'node:fs/promises'
-import type { IncomingMessage } from 'node:http'
-import { connect } from 'node:net'
+import { createServer as createService, type IncomingMessage } from 'node:http'
+import { connect, type AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { createServer } from 'vite'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { schoolService } from '../index.ts'
 import { PASSWORD, SAMPLES } from './index.ts'
 import { useService } from './testing.ts'
@@ -203,4 +204,33 @@ test('an iPhone’s shell may ask the school behind the dev server', async () =>
   const reply = await fetch(address, { method: 'OPTIONS', headers })
   await server.close()
   expect(reply.headers.get('access-control-allow-origin')).toBe('capacitor://localhost')
+})
+
+test('a school’s own service that refuses other origins answers through the dev server', async () => {
+  const asked: string[] = []
+  const note = ({ url, headers }: IncomingMessage) => asked.push(`${url} ${headers.host} ${headers.origin}`)
+  const own = createService((request, response) => response.end(String(note(request))))
+  own.on('upgrade', (request, socket) => socket.end(`HTTP/1.1 403 ${note(request)}\r\n\r\n`))
+  await once(own.listen(0, '127.0.0.1'), 'listening')
+  const host = `127.0.0.1:${(own.address() as AddressInfo).port}`
+  vi.stubEnv('VITE_SERVICE_URL', `http://${host}/school`)
+  const server = await createServer({
+    configFile: false,
+    logLevel: 'silent',
+    optimizeDeps: { noDiscovery: true },
+    plugins: [schoolService()],
+    server: { host: '127.0.0.1', port: 0, watch: null },
+  })
+  await server.listen()
+  const address = server.resolvedUrls?.local[0] ?? ''
+  const headers = { origin: address.slice(0, -1) }
+  for (const path of ['api/Base/upload', 'agreement/oaapp.html', 'control/reset']) {
+    await fetch(address + path, { method: 'POST', headers })
+  }
+  await once(new WebSocket(`${address}socket`, { headers }), 'error')
+  await server.close()
+  own.close()
+  vi.unstubAllEnvs()
+  const paths = ['api/Base/upload', 'agreement/oaapp.html', 'socket']
+  expect(asked).toEqual(paths.map((path) => `/school/${path} ${host} http://${host}`))
 })

@@ -1,8 +1,9 @@
 // Drawings of phone screens, for the instructions on binding the official account, and for screenshots in problem
 // reports.
 import { encodeQR } from 'qr'
+import { SETTINGS } from '../settings.ts'
 
-const ACCOUNT = '维尔默教育科技'
+const ACCOUNT = SETTINGS.VITE_COMPANY
 const GREEN = '#1fa463'
 const BLUE = '#5784f7'
 const GREY = '#6a7180'
