@@ -23,6 +23,7 @@ interface ImportMetaEnv {
   readonly VITE_TORVANE_IDS?: string
   readonly VITE_PELLABY_IDS?: string
   readonly VITE_DORRIMEL_IDS?: string
+  readonly VITE_DORRIMEL_URL?: string
   readonly VITE_EDITION_LEVEL?: string
   readonly VITE_SCHOOL_ID?: string
   readonly VITE_PACKAGE?: string

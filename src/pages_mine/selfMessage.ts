@@ -20,7 +20,8 @@ const ROWS: (AccountRow & { isFor?(owner: AccountOwner): boolean })[] = [
   { title: '重置密码', path: 'password' },
   { title: '更换手机号', path: 'tel', isFor: isGrownUp },
   { title: '年级学科', path: 'gradesubject', isFor: ({ role }) => role === 'teach' },
-  { title: '绑定推送码', path: 'pushercode' },
+  // The maker's official account sends the notices.
+  { title: '绑定推送码', path: 'pushercode', isFor: () => Boolean(import.meta.env.VITE_COMPANY) },
   // Always shown to students, who also sign in on other people's phones.
   { title: '绑定微信', path: 'weixin', isFor: (owner) => owner.hasMessenger || !isGrownUp(owner) },
   { title: '绑定苹果账号', path: 'apple', isFor: (owner) => owner.hasApple && isGrownUp(owner) },

@@ -33,10 +33,11 @@ export async function buildOf(edition: Edition): Promise<string> {
   return folder
 }
 
-/** Makes a build whose service is at another address, as in a native app. */
+/** Makes a build whose service and parents' edition are at other addresses. */
 export async function buildForService(address: string): Promise<string> {
   const folder = join(inject('builds'), `service-${new URL(address).port}`)
-  await build({ env: { NODE_ENV: 'production', VITE_SERVICE_URL: address }, args: [] }, folder)
+  const env = { VITE_SERVICE_URL: address, VITE_DORRIMEL_URL: `${address}/parents` }
+  await build({ env: { NODE_ENV: 'production', ...env }, args: [] }, folder)
   return folder
 }
 

@@ -90,10 +90,14 @@ test('a tapped notification opens its page, unless that is open or the App’s o
   expect(state.vuex_chat.to).toMatchObject({ id: 'usr2' })
 })
 
-test('who follows no official account is led there once', async () => {
+test('who doesn’t follow the maker’s official account is led there once, if there is one', async () => {
   openPage()
   events.emit('contact-init', {})
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1', pushercode: 'UID_7' })
+  events.emit('contact-init', {})
+  vi.stubEnv('VITE_COMPANY', '维尔默')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(toasts).toEqual([])
   events.emit('contact-init', {})
   events.emit('contact-init', {})
   await vi.advanceTimersByTimeAsync(3000)

@@ -4,8 +4,10 @@ import { PASSWORD, SAMPLES } from '../../../service/core/index.ts'
 import { startService } from '../../../service/index.ts'
 import { buildForService } from '../builds.ts'
 import { journey } from '../journey.ts'
+import { fillSignIn } from '../sign-in.ts'
+import { answerDialog } from '../steps.ts'
 
-journey('with app and service on two origins, a teacher signs in and downloads a file', async ({ phone }) => {
+journey('on two origins, a parent is sent on to the own edition, a teacher downloads', async ({ phone }) => {
   // Starts the service without Vite's preview server, which would add its own CORS headers.
   const { url, service, close } = await startService()
   const app = await preview({
@@ -17,7 +19,12 @@ journey('with app and service on two origins, a teacher signs in and downloads a
   })
   try {
     await phone.page.goto(`${app.resolvedUrls?.local[0]}#/pages/login/login`)
-    await phone.tap('我已阅读并同意')
+    await fillSignIn(phone, 'parent')
+    const parents = phone.page.waitForEvent('popup')
+    await answerDialog(phone, '请跳转应用商店安装Dorrimel登录')
+    expect((await parents).url()).toBe(`${url}/parents`)
+
+    await phone.tap('使用其他账号登录')
     await phone.type('账号或手机号', 'teacher')
     await phone.type('请输入密码', PASSWORD)
     await phone.tap('登录')
