@@ -1,12 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
-import { nextTick, type Component } from 'vue'
+import { h, type Component } from 'vue'
 import { childrenOf } from '@/app/user-contact'
 import { deferred, mountPage } from '@/common/page.fixture'
 import { faultOf } from '@/kit/forms/rules'
 import '@/lib'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
-import { feedback } from '@/runtime/feedback'
 import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
@@ -14,7 +13,7 @@ import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
 import { memberActions, offeredRoles, removalText } from './mems'
-import { emptyForm, getYearmonth, keyFault, newStudent, tipOf, withStudent, type StudentInfo } from './stureg'
+import { getYearmonth, keyFault, newStudent, tipOf, withStudent, type StudentInfo } from './stureg'
 import Registration from './stureg.vue'
 
 const me = { uniquecode: 'usr1', mem_id: 1 }
@@ -218,7 +217,7 @@ describe('the registration', () => {
   ])('checks the key %s', (key, fault) => expect(keyFault(key)).toBe(fault))
 
   it('fills in a student’s data, but keeps guardians that the service doesn’t tell', () => {
-    const record = newStudent({ ...emptyForm(), name1: '何立', background: '/uploads/a.jpg' })
+    const record = newStudent({ name1: '何立', background: '/uploads/a.jpg' })
     const found = withStudent(record, {
       id: 7,
       name: '何知行',
@@ -241,108 +240,68 @@ describe('the registration', () => {
 
     function openForm(role: string, found: StudentInfo = { ...last, ...family, background: '/a.jpg' }) {
       $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode: 'usr1' }, role })
+      vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue()
       const lookup = vi.spyOn(api, 'stuInfo').mockReset()
       const send = vi.spyOn(api, 'stuReg').mockReset().mockResolvedValue({})
-      const { page } = mountPage({ ...(Registration as Component), render: () => null })
+      const { page } = mountPage({ ...(Registration as Component), render: () => h('div') })
       const form = page as InstanceType<typeof Registration>
       Object.assign(form, { classinfo: { id: 1 } })
       form.open(withStudent(newStudent(), found))
       return { form, lookup, send }
     }
 
-    it.each(['teach', 'parent'])('takes the last one’s data off before the search: %s', async (role) => {
-      const toast = vi.spyOn(feedback, 'toast').mockReset()
+    it.each([
+      ['teach', ''],
+      ['parent', family.second_name],
+    ])('is an empty form, with a family’s guardians: %s', async (role, name2) => {
       const { form, lookup, send } = openForm(role)
-      form.formData.mobile1 = '13900000000'
-      await nextTick()
-      form.formData.name = next.name
-      await nextTick()
-      form.formData.name1 = '温良'
-      form.formData.idcard = next.idcard
-      await nextTick()
-      // A sibling has the same guardians, as far as they are stored.
-      expect(form.formData).toMatchObject({
-        ...next,
-        background: '',
-        name1: '温良',
-        mobile1: '',
-        name2: role === 'parent' ? family.second_name : '',
-      })
-      expect(toast.mock.lastCall?.[0]).toMatchObject({ title: '陆子墨的更改未提交' })
+      await form.openNext()
+      expect(form.formData).toMatchObject({ name: '', idcard: '', background: '', name2 })
+      Object.assign(form.formData, { ...next, name1: '温良' })
       // Without an answer, nobody can tell whether the student has guardians already.
       lookup.mockResolvedValueOnce({ isLost: true })
       await form.submit()
       expect(send).not.toHaveBeenCalled()
       lookup.mockResolvedValueOnce({ status: 400, msg: '姓名与身份证号不匹配' })
       await form.submit()
-      expect(send.mock.lastCall?.[0]).toMatchObject({ ...next, id: '', uniquecode: '', name1: '温良' })
+      expect(send.mock.lastCall?.[0]).toMatchObject({ ...next, id: '', uniquecode: '', name1: '温良', name2 })
     })
 
-    it.each([
-      ['none', '13912340009', {}, { name2: '', relation2: '', mobile2: '' }],
-      ['a name that was typed before', '13912340009', { name2: '温母' }, { name2: '温母', mobile2: '' }],
-      ['another mother', '13912340009', { mobile2: '13912340008' }, { relation2: '母亲' }],
-      ['the one who is the first now', family.second_mobile, {}, { name2: '', mobile2: '' }],
-    ])('takes no second guardian from another family: %s', async (classcode, mobile1, typed, second) => {
-      const { form } = openForm('parent')
-      form.classcode = classcode
-      form.formData.name = next.name
-      await nextTick()
-      Object.assign(form.formData, typed, { mobile1 })
-      await nextTick()
-      form.formData.idcard = next.idcard
-      await vi.waitFor(() => expect(form.formData).toMatchObject({ ...next, mobile1, ...second }))
-    })
-
-    it('what was typed under another name is gone when the last one is looked up again', async () => {
-      const { form, lookup } = openForm('teach')
-      form.classcode = 'cls1010000000002'
-      form.openNext(withStudent(newStudent(), last), { name: next.name, name1: '温良' })
-      await nextTick()
-      form.open(newStudent())
-      Object.assign(form.formData, { name: last.name, idcard: last.idcard, mobile1: '13900000000' })
-      await nextTick()
-      lookup.mockResolvedValueOnce({ status: 200, data: { ...last, ...family } })
-      await form.search()
-      expect(form.formData).toMatchObject({ name: last.name, name1: '', mobile1: '13900000000' })
-    })
-
-    it('what is typed during the search counts, but for the name', async () => {
-      const { form, lookup, send } = openForm('teach')
-      Object.assign(form.formData, next)
-      await nextTick()
-      const search = deferred<Reply<unknown>>()
-      lookup.mockReturnValueOnce(search.promise)
-      const isDone = form.submit()
-      Object.assign(form.formData, { relation2: '母亲', mobile2: '13912340003' })
-      await nextTick()
-      search.resolve({ status: 200, data: { ...family, id: 31, name: '温宁', idcard: next.idcard } })
-      await isDone
-      expect(form.formData).toMatchObject({ name: '温宁', name2: '夏婉清', mobile2: '13912340003' })
+    it('who is registered already is shown before anything is sent', async () => {
+      const { form, lookup, send } = openForm('parent')
+      await form.openNext()
+      Object.assign(form.formData, { ...next, background: '/b.jpg', name1: '温良', mobile2: '13912340003' })
+      const found = {
+        ...next,
+        id: 31,
+        uniquecode: 'stu1010000000031',
+        background: '/c.jpg',
+        first_name: '温父',
+      }
+      lookup.mockResolvedValueOnce({ status: 200, data: found })
+      await form.submit()
+      // The sibling's mother isn't this child's.
+      const shown = { ...next, background: '/b.jpg', name1: '温父', name2: '', mobile2: '13912340003' }
+      expect(form.formData).toMatchObject(shown)
       expect(send).not.toHaveBeenCalled()
     })
 
-    it.each([
-      ['陆子墨', 30],
-      ['陆小满', ''],
-    ])('a new ID number is that of a child without one only under the same name: %s', async (name, id) => {
-      const { form, lookup, send } = openForm('parent', { ...last, idcard: '' })
-      Object.assign(form.formData, { name, idcard: next.idcard })
-      await nextTick()
-      const unknown = { id: '', uniquecode: '', status: -1 }
-      lookup.mockImplementation(async (query) => ({
-        status: 200,
-        data: Object(query).id === next.idcard ? unknown : { ...last, idcard: '' },
-      }))
+    it('whose number is somebody else’s isn’t sent, and keeps what was typed', async () => {
+      const { form, lookup, send } = openForm('teach', {})
+      Object.assign(form.formData, { ...next, name1: '温良' })
+      lookup.mockResolvedValue({ status: 200, data: { ...last, ...family, idcard: next.idcard } })
       await form.submit()
-      expect(send.mock.lastCall?.[0]).toMatchObject({ name, id, idcard: next.idcard })
+      await form.submit()
+      expect(form.formData).toMatchObject({ ...next, name1: '温良', name2: '' })
+      expect(send).not.toHaveBeenCalled()
     })
   })
 
   it.each([
-    ['陆小满', '陆小满'],
-    ['', '陆子墨'],
-  ])('with “%s” typed while a pupil’s own record is looked up, holds %s', async (typed, expected) => {
+    [{ name: '陆小满' }, '陆小满'],
+    [{ background: '/b.jpg' }, ''],
+    [{}, '陆子墨'],
+  ])('with %o filled in while a pupil’s own record is looked up, is about “%s”', async (typed, name) => {
     const uniquecode = 'stu1010000000030'
     $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode }, role: 'stu' })
     const lookup = deferred<Reply<unknown>>()
@@ -351,9 +310,9 @@ describe('the registration', () => {
     const form = page as InstanceType<typeof Registration>
     form.open(newStudent())
     const isShown = form.showOwn()
-    form.formData.name = typed
+    Object.assign(form.formData, typed)
     lookup.resolve({ status: 200, data: { id: 30, uniquecode, name: '陆子墨', first_name: '陆远' } })
     await isShown
-    expect(form.formData).toMatchObject({ name: expected, name1: '陆远' })
+    expect(form.formData).toMatchObject({ ...typed, name, name1: '陆远' })
   })
 })

@@ -41,7 +41,8 @@ export type Registration = RegistrationForm & Standing
 export type StudentInfo = Guardians &
   Partial<Standing & Pick<Registration, 'name' | 'uniquecode' | 'idcard' | 'background'>>
 
-export const newStudent = (form = emptyForm()): Registration => ({
+export const newStudent = (form?: Partial<RegistrationForm>): Registration => ({
+  ...emptyForm(),
   ...form,
   id: '',
   uniquecode: '',
@@ -91,19 +92,23 @@ export const withStudent = (record: Registration, found: StudentInfo): Registrat
   mobile2: found.second_mobile || record.mobile2,
 })
 
-/** A family's next child has the same guardians. */
-export const siblingOf = (form: RegistrationForm): Registration =>
-  newStudent({ ...form, name: '', idcard: '', background: '' })
+/** What a family's next child has in common with this one. */
+export const guardiansOf = ({ name1, relation1, mobile1, name2, relation2, mobile2 }: RegistrationForm) => ({
+  name1,
+  relation1,
+  mobile1,
+  name2,
+  relation2,
+  mobile2,
+})
 
-/** The fields that were filled in since. A relation may have been right already, so it belongs to the phone number. */
-export const changedSince = (before: RegistrationForm, form: RegistrationForm): Partial<RegistrationForm> =>
-  Object.fromEntries(
-    Object.entries(form).filter(([field]) =>
-      [field, field.replace('relation', 'mobile')].some(
-        (name) => Reflect.get(form, name) !== Reflect.get(before, name),
-      ),
-    ),
-  )
+/** The fields in which the form differs from the student for whom it was opened. */
+export const changesIn = (form: RegistrationForm, student: Registration): Partial<RegistrationForm> =>
+  Object.fromEntries(Object.entries(form).filter(([field, value]) => value !== Reflect.get(student, field)))
+
+/** Says who was registered, and how it stands. */
+export const summaryOf = (student: Registration): string =>
+  [student.name, tipOf(student), `监护人：${union([student.name1, student.name2]).join('、')}`].join('，')
 
 /** Converts texts such as "2024年9月", "202409" and "2024" to the form "2024-09". */
 export function getYearmonth(value: unknown): string {

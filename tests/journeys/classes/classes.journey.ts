@@ -134,75 +134,6 @@ journey(
   },
 )
 
-journey('a teacher enters one student after another', async ({ phone, school }) => {
-  await comeBackAs(phone, 'teacher', `/pages_teach/classes/stureg?classcode=${classCode(HEADED)}`)
-  const release = await holdRequests(phone.page, '/Unit.ClassMember/getStuinfo')
-  await phone.type('请输入学生姓名', '何志远')
-  await phone.type('请输入学生身份证', IDCARD)
-  await phone.type('请输入监护人姓名', '何立')
-  await phone.type('监护人关系', '父亲')
-  await phone.type('请输入监护人电话', '13912340001')
-  await phone.tap('注册')
-  // The form is locked from the tap on, or the next student's name would be sent.
-  const renaming = phone.type('请输入学生姓名', '何知远')
-  release()
-  await renaming
-  await phone.sees('学生：已经加入班级')
-  await phone.tap('更改')
-  await vi.waitUntil(() => studentsOf(school.school, HEADED).some(({ name }) => name === '何知远'))
-
-  // A change that wasn't sent mustn't end up with the next student.
-  await phone.type('请输入监护人电话', '13912340002')
-  await phone.type('请输入学生姓名', '温以宁')
-  await phone.type('请输入学生身份证', '110105194912310038')
-  await phone.type('请输入监护人姓名', '温良')
-  await phone.sees('学生：未申请加入班级')
-  expect(await phone.page.getByPlaceholder('请输入学生姓名').inputValue()).toBe('温以宁')
-  expect(await phone.page.getByPlaceholder('请输入监护人电话').first().inputValue()).toBe('')
-})
-
-journey('a registration survives a wrong name and a step back', async ({ phone, school }) => {
-  const register = () => phone.open(`/pages_teach/classes/stureg?classcode=${classCode(HEADED)}`)
-  const value = (field: string) => phone.page.getByPlaceholder(field).first().inputValue()
-  const classmate = studentsOf(school.school, HEADED)[0]!
-  const { idcard } = school.school.classTools.students.get(classmate.uniquecode)!
-  await phone.open()
-  await phone.sees('青禾实验学校')
-  await register()
-  await phone.type('请输入学生姓名', '何知远')
-  await phone.type('请输入监护人电话', '13912340001')
-  await phone.type('请输入学生身份证', idcard)
-  await phone.page.getByPlaceholder('请输入学生身份证').blur()
-  await phone.sees('姓名与身份证号不匹配')
-  expect(await value('请输入监护人电话')).toBe('13912340001')
-
-  await phone.back()
-  await phone.seesNo('班级学生注册')
-  await register()
-  await phone.sees('已恢复上次未提交的内容')
-  expect(await value('请输入学生姓名')).toBe('何知远')
-  expect(await value('请输入学生身份证')).toBe('')
-
-  // What is typed about a registered student comes back with that student alone.
-  const lookUp = async () => {
-    await phone.type('请输入学生姓名', classmate.name)
-    await phone.type('请输入学生身份证', idcard)
-    await phone.page.getByPlaceholder('请输入学生身份证').blur()
-    await phone.sees('学生：已经加入班级')
-  }
-  await phone.tap('不要了')
-  await lookUp()
-  expect(await value('请输入监护人电话')).not.toBe('13912340001')
-  await phone.type('请输入监护人电话', '13912340002')
-  await phone.back()
-  await phone.seesNo('班级学生注册')
-  await register()
-  await phone.sees('学生：未申请加入班级')
-  expect(await value('请输入监护人电话')).toBe('')
-  await lookUp()
-  expect(await value('请输入监护人电话')).toBe('13912340002')
-})
-
 journey('unsaved changes of teachers are guarded, saved ones are not', async ({ phone, school }) => {
   await openList(phone, 'teacher')
   await inCard(phone, '七年级1班', '教师人数').click()
@@ -386,6 +317,7 @@ journey(
     const progress = phone.page.locator('.photo-cell [role=progressbar]')
     await progress.waitFor()
     await phone.tap('姓名')
+    await phone.tap(sister.name)
     await phone.sees('等待上传完成')
     release()
     await progress.waitFor({ state: 'detached' })
