@@ -1,7 +1,9 @@
 import type { Component } from 'vue'
 import App from './App.vue'
+import { $base } from './config/base'
 import { appConfig, pagesConfig, routeTable } from './config/routes'
 import { longpress } from './kit/longpress'
+import { needsSignIn } from './lib/uniapi/navigation'
 import { installLibrary, pageMixin } from './lib/install'
 import { createApp } from './libraries'
 import HomePage from './pages/index/index.vue'
@@ -87,6 +89,7 @@ async function start(): Promise<void> {
     routes,
     tabs: appConfig.tabBar.list,
     title: appConfig.navigationBar.titleText,
+    signInFor: (route) => (needsSignIn(route) ? $base.login.slice(1) : ''),
     load,
     pageMixins: [pageMixin],
     preload,

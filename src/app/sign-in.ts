@@ -309,6 +309,8 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       // If the same member has signed in again, the open page must not change.
       if (former !== code) $uStore('vuex_device.workbenchup', 0)
       if (empty(state.vuex_user.school) || lacksDictionaries()) void this.getSchool()
+      // The next page may open before the reply, and ask for the school's records.
+      if (!Number(state.vuex_user.school?.id)) $uStore('vuex_user.school.id', unitOf(state.vuex_user))
       if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
       events.emit('user-login', account)
       this._followTabs()

@@ -71,7 +71,7 @@ export const $base = {
   login: '/pages/login/login',
   checkToken: true,
   token: 'vuex_user.token',
-  /** The routes that can be opened without signing in. They are compared completely, but without their query. */
+  /** The only routes that can be opened without signing in, compared completely, but without their query. */
   notoken: [
     '/pages/login/login',
     '/pages/index/index',
@@ -88,6 +88,12 @@ export const $base = {
     '/pages_index/homework/homework',
     '/pages_index/leave/index',
     '/pages_index/leave/leave',
+    '/pages_mine/password',
+    '/pages_mine/register',
+    '/pages_teach/classes/stureg',
+    '/pages_tool/sendfile',
+    '/pages_work/visitor/appoint',
+    '/gallery',
   ],
   /** The beginning of the text in a Bluetooth device's QR code. */
   deviceCodeUrl: env.VITE_DEVICE_CODE_URL || `${baseUrl}/appDownload`,

@@ -2,15 +2,13 @@ import { $base } from '@/config/base'
 import { clock } from '@/runtime/clock'
 import { pages, type NavigateMethod, type NavigateOptions, type PageRecord } from '@/runtime/pages'
 import { resolveAddress } from '@/runtime/pages/address'
-import { state } from '@/store'
+import { state, valueAt } from '@/store'
 import { isExpired } from '@/store/member'
 import { check, empty } from '../utils'
 import { toast } from './dialogs'
 
 const METHODS: NavigateMethod[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
 const LOGIN_TOAST_TIME = 500
-/** Pages for people who can't sign in, linked from the sign-in page. They need no sign-in themselves. */
-const SIGN_IN_HELP = ['/pages_mine/password', '/pages_mine/register']
 
 /** Finds the method by a part of its name, such as "redirect", "launch", "tab" or "back". */
 function methodOf(text: string): NavigateMethod {
@@ -20,20 +18,17 @@ function methodOf(text: string): NavigateMethod {
 
 const withSlash = (route: string) => (route.startsWith('/') ? route : `/${route}`)
 
-function isOpenToAll(url: string): boolean {
-  const isOpen = (route: string) => [...$base.notoken, ...SIGN_IN_HELP].includes(withSlash(route))
-  return isOpen(resolveAddress(url, pages.current()?.route ?? '', isOpen).route)
-}
+const isOpenToAll = (route: string) => $base.notoken.includes(withSlash(route))
 
-function hasToken(): boolean {
-  const token = $base.token.split('.').reduce<unknown>((value, key) => Reflect.get(Object(value), key), state)
-  return !empty(token) && !isExpired(state.vuex_user)
-}
+const hasToken = () => !empty(valueAt($base.token)) && !isExpired(state.vuex_user)
+
+/** Whether the user has to sign in before this page can be opened. */
+export const needsSignIn = (route: string) => $base.checkToken && !isOpenToAll(route) && !hasToken()
 
 /** Whether opening the page needs a sign-in. Only calls from components are checked, not those from the library. */
 function isGuarded(receiver: unknown, url: string): boolean {
   const isComponent = typeof receiver === 'object' && receiver !== null && '$el' in receiver
-  return isComponent && $base.checkToken && !isOpenToAll(url) && !hasToken()
+  return isComponent && needsSignIn(resolveAddress(url, pages.current()?.route ?? '', isOpenToAll).route)
 }
 
 function travel(method: NavigateMethod, options: NavigateOptions): void {

@@ -36,8 +36,6 @@ const JOIN = 'act=add&code='
 
 const SEND_FILE = '/pages_tool/sendfile'
 const REGISTER = '/pages_teach/classes/stureg'
-/** Pages that can be opened without signing in, such as the registration, where parents get their account. */
-const UNGUARDED = [SEND_FILE, REGISTER]
 const SIGN_IN_USER = '用户登录'
 const SIGN_IN_CLASS = '班级登录'
 const CHANGE_CLASS = '班级切换'
@@ -164,24 +162,18 @@ async function copy(text: string, words: string): Promise<void> {
 
 function open(this: ScanPage, url: string, query: Record<string, string>): void {
   const classes = (this.vuex_user.classArr ?? []).map(({ fromid }) => fromid)
-  this.go(
-    url,
-    'navigateTo',
-    {
-      query,
-      events: {
-        // After registering a child, the member's record has changed, so sign in again.
-        classStureg: (registered: unknown) => {
-          if (!empty(registered)) this.$app._initLogin()
-        },
-      },
-      success: ({ eventChannel }) => {
-        if (url.endsWith('/join')) eventChannel.emit('joinClasses', classes)
+  this.go(url, {
+    query,
+    events: {
+      // After registering a child, the member's record has changed, so sign in again.
+      classStureg: (registered: unknown) => {
+        if (!empty(registered)) this.$app._initLogin()
       },
     },
-    0,
-    !UNGUARDED.includes(url),
-  )
+    success: ({ eventChannel }) => {
+      if (url.endsWith('/join')) eventChannel.emit('joinClasses', classes)
+    },
+  })
 }
 
 async function choose(this: ScanPage, text: string, choices: string[]): Promise<void> {

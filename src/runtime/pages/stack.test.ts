@@ -419,6 +419,36 @@ describe('browser history', () => {
     expect(app.window.location.hash).toBe('#/office/list')
   })
 
+  it('puts the sign-in page over a typed address, which is only loaded for a member', async () => {
+    const open = (window = new FakeWindow('#/office/detail?id=7')) => {
+      const app = openApp({}, window)
+      apps.push(app)
+      app.setup.signInFor = (route) => (isMember || route !== 'office/detail' ? '' : 'office/note')
+      return app
+    }
+    let isMember = false
+    const app = open()
+    await app.start()
+    await settle()
+    expect(app.routes()).toEqual(['pages/index/index', 'office/detail', 'office/note'])
+    app.window.history.go(-1)
+    await settle()
+    expect([app.routes(), app.window.position]).toEqual([['pages/index/index'], 0])
+
+    app.window.type('#/office/detail?id=8')
+    await settle()
+    const reloaded = open(new FakeWindow('#/office/note', app.window.history.state))
+    await reloaded.start()
+    await reloaded.stack.goBack()
+    expect(reloaded.routes()).toEqual(['pages/index/index'])
+    expect([...app.read(), ...reloaded.read()]).not.toContain('detail load')
+
+    isMember = true
+    await app.stack.goBack()
+    expect(app.stack.current?.options).toEqual({ id: '8' })
+    expect(app.read()).toContain('detail load')
+  })
+
   it.each([
     ['the first address', '#/office/list'],
     ['another address', '#/office/note'],

@@ -123,7 +123,7 @@ export class PageStack {
 
   /** Called by the host component once it is mounted: launches the App and opens the first page. */
   async start(app: ComponentPublicInstance): Promise<void> {
-    const stack = this.firstStack()
+    const stack = this.withSignIn(this.firstStack())
     const first = stack[stack.length - 1]
     if (!this.app) this.launch(app, { path: first.route, query: first.options })
     // Pages that `onLaunch` opens wait for the first page, except the sign-in page, which replaces the whole stack.
@@ -274,6 +274,18 @@ export class PageStack {
     return [this.tabPage(this.home), Object.assign(this.make(definition, query).page, { isTyped: true })]
   }
 
+  /** Puts the sign-in page on top if it has to come first: the page below is loaded on the way back, with its member. */
+  private withSignIn(stack: Page[]): Page[] {
+    const signIn = this.signInFor(stack[stack.length - 1])
+    return signIn ? [...stack, this.make(signIn, '').page] : stack
+  }
+
+  /** The sign-in page, if it has to come before this one. Tabs are open to everybody. */
+  private signInFor({ definition }: Page): PageRoute | undefined {
+    const route = definition.isTabBar ? '' : this.setup?.signInFor?.(definition.path)
+    return this.routes.get(route ?? '')
+  }
+
   private get home(): PageRoute {
     const path = this.tabBar.tabs[0].pagePath
     return this.routes.get(path) ?? { path }
@@ -284,8 +296,9 @@ export class PageStack {
   }
 
   private async openTyped(hash: string): Promise<void> {
-    const stack = this.typedStack(hash)
-    if (!stack) return this.keepTrail()
+    const typed = this.typedStack(hash)
+    if (!typed) return this.keepTrail()
+    const stack = this.withSignIn(typed)
     try {
       const page = stack[stack.length - 1]
       await this.takeTurn('navigateTo', RANK.switchTab, page, () => {
@@ -308,14 +321,12 @@ export class PageStack {
       )
       return { errMsg: 'navigateBack:ok' }
     }
-    if (stack.length < 2) {
-      if (this.current?.definition.isTabBar) throw fail('navigateBack', 'there is no page below')
-      await this.open('switchTab', { url: `/${this.home.path}` })
-      return { errMsg: 'navigateBack:ok' }
-    }
     const rest = stack.slice(0, Math.max(1, stack.length - Math.max(1, delta)))
     const below = rest[rest.length - 1]
-    if (below.component) {
+    if (below === this.current || (!below.component && this.signInFor(below))) {
+      if (below.definition.isTabBar) throw fail('navigateBack', 'there is no page below')
+      await this.open('switchTab', { url: `/${this.home.path}` })
+    } else if (below.component) {
       this.arrange(rest, 'close')
       await nextTick()
     } else {

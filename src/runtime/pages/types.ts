@@ -120,6 +120,8 @@ export interface PagesSetup {
   tabs: TabItem[]
   /** The title of pages that don't have one. */
   title: string
+  /** The sign-in page's route if it has to come before this one; otherwise ''. */
+  signInFor?(route: string): string
   /** Loads a screen's module. */
   load(route: string): Promise<{ default: Component }>
   /** Mixins for pages only; their options come before a page's own. */
