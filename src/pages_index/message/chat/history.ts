@@ -5,7 +5,6 @@ import { whole } from '@/app/conversations'
 import { compareIds, isLater, messageId } from '@/app/message-id'
 import { succeeded, type Reply } from '@/lib/http'
 import { split } from '@/lib/str'
-import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Open } from '@/store'
@@ -59,11 +58,12 @@ function historyItem(row: Open, id: string): ChatItem {
   return shallowReactive(item)
 }
 
+/** Labels the first message with its time, and each that was sent long enough after the last label, or before it. */
 function labelTimes(items: ChatItem[]): void {
-  let reference = getServerUnixTime()
-  for (const item of [...items].reverse()) {
-    item.timeshow = reference - item.timestamp >= HISTORY_GAP
-    if (item.timeshow) reference = item.timestamp
+  let labelled = -Infinity
+  for (const item of items) {
+    item.timeshow = !item.system && Math.abs(item.timestamp - labelled) >= HISTORY_GAP
+    if (item.timeshow) labelled = item.timestamp
   }
 }
 
@@ -150,7 +150,9 @@ export class History {
   }
 
   remove(goes: (item: ChatItem) => boolean): void {
-    if (this.contentArr.some(goes)) this.contentArr = this.contentArr.filter((item) => !goes(item))
+    if (!this.contentArr.some(goes)) return
+    this.contentArr = this.contentArr.filter((item) => !goes(item))
+    labelTimes(this.contentArr)
   }
 
   /** The rows that the service has confirmed. */
@@ -279,9 +281,10 @@ export class History {
     }
     if (!missed.length) return
     this.hasUnseen ||= missed.some(({ mine }) => !mine)
-    for (const item of missed) this.append(item)
-    const stored = this.confirmed.sort((a, b) => compareIds(a.cid, b.cid))
+    for (const item of missed) item.scrollid = getScrollid(1)
+    const stored = this.confirmed.concat(missed).sort((a, b) => compareIds(a.cid, b.cid))
     this.contentArr = stored.concat(this.contentArr.filter(({ cid }) => !cid))
+    labelTimes(this.contentArr)
     this.scrollBottom()
   }
 

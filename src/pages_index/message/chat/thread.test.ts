@@ -67,6 +67,30 @@ test('time labels stand from 6 minutes in the history and from 10 among new rows
   expect([1600, 1601].map(pageSize)).toEqual([15, 20])
 })
 
+test("today's messages are never below yesterday's time, also if some were recalled or missed", async () => {
+  const now = getServerUnixTime()
+  const [old, ...today] = [now - 24 * 3600, now - 50, now - 40, now - 30].map((timestamp, index) =>
+    row(index + 1, { timestamp }),
+  )
+  const { history } = await open({ status: 200, data: [old, today[0], today[1]] })
+  const labels = () => history.contentArr.filter(({ timeshow }) => timeshow).map(({ cid }) => cid)
+  expect(labels()).toEqual(['1', '2'])
+  history.remove(({ cid }) => cid === '2')
+  expect(labels()).toEqual(['1', '3'])
+
+  const offline = await open({ status: 200, data: [old] })
+  offline.getCurcontent({ content: '在', msg: 1 })
+  answer({ status: 200, data: [old, ...today] })
+  await offline.load()
+  expect(offline.history.contentArr.map(({ timeshow }) => timeshow)).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ])
+})
+
 test('a pull before the page ahead has come skips nothing', async () => {
   const second = deferred<HistoryReply>()
   const thread = await open(page([5, 6], true), second.promise, page([1, 2]))
