@@ -55,6 +55,13 @@ export function withRow(rows: BatchRow[], row: BatchRow, place: number): BatchRo
   )
 }
 
+const hasHead = (rows: BatchRow[]) =>
+  rows.some(({ role, status }) => isCode(role, ROLE.head) && !isCode(status, MEMBERSHIP.refused))
+
+/** A warning if a change takes away the class's only head teacher; otherwise ''. */
+export const headText = (before: BatchRow[], after: BatchRow[]): string =>
+  hasHead(before) && !hasHead(after) ? '班级将没有班主任' : ''
+
 export function differences(saved: BatchRow[], rows: BatchRow[]): Difference[] {
   const changed = saved.flatMap((old): Difference[] => {
     const kept = rows.find(({ id }) => id === old.id)

@@ -8,7 +8,7 @@ import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
 import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
-import { differences, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
+import { differences, headText, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
@@ -171,6 +171,14 @@ describe('the teachers’ batch', () => {
     const rows = withRow(saved, row, placeFor(saved, row))
     expect(rows.map((each) => stateTag(each, saved).text).join()).toBe(states)
     expect(differences(saved, rows)).toMatchObject(sent)
+  })
+
+  it("warns only before the class's last head teacher goes", () => {
+    const head = { ...chinese, role: 5 }
+    const refused = { ...maths, role: 5 }
+    expect(headText([head, refused], [chinese, refused])).toBe('班级将没有班主任')
+    expect(headText([head, maths], [{ ...head, id: 0, teachid: 13 }, maths])).toBe('')
+    expect(headText([refused, chinese], [refused])).toBe('')
   })
 
   const waiting = { ...chinese, id: 3, teachid: 13, status: -1 }
