@@ -13,7 +13,7 @@ import {
 } from './places'
 import { emptyForm, toForm, toRecord } from './rule-form'
 import { formatDayChina, getLocation, getNodate, ruleStatus } from './rule-texts'
-import { changeAnyTime, changeWorkTime, type TimeField } from './times'
+import { changeAnyTime, changeWorkTime, outsideText, type TimeField } from './times'
 
 afterEach(() => vi.useRealTimers())
 
@@ -83,6 +83,72 @@ test.each<[typeof changeAnyTime, number, TimeField, string, string | undefined, 
   change(times, { index, field, time }, say)
   expect(say.mock.lastCall?.[0]).toBe(toast)
   expect(times).toEqual(periods().map((period, at) => ({ ...period, ...differences[at] })))
+})
+
+test.each<[move: string, times: [TimeField, string][], windows: [TimeField, string][]]>([
+  [
+    'an hour earlier',
+    [
+      ['ontime', '12:00'],
+      ['downtime', '16:00'],
+    ],
+    [
+      ['onstart', '11:30'],
+      ['downstart', '15:30'],
+    ],
+  ],
+  [
+    'an hour later',
+    [
+      ['downtime', '19:00'],
+      ['ontime', '14:00'],
+    ],
+    [
+      ['onend', '14:30'],
+      ['downend', '19:30'],
+    ],
+  ],
+  [
+    'to the morning',
+    [
+      ['ontime', '07:00'],
+      ['downtime', '11:00'],
+    ],
+    [
+      ['onstart', '06:30'],
+      ['downstart', '10:30'],
+    ],
+  ],
+  [
+    'to the night',
+    [
+      ['downtime', '23:00'],
+      ['ontime', '19:00'],
+    ],
+    [
+      ['onend', '19:30'],
+      ['downend', '23:30'],
+    ],
+  ],
+])('after a shift was moved %s, its windows can follow in any order', (_, moves, windows) => {
+  const edit = (
+    times: Period[],
+    changes: [TimeField, string][],
+    change: typeof changeAnyTime,
+    say = vi.fn(),
+  ) => {
+    for (const [field, time] of changes) change(times, { index: 0, field, time }, say)
+    return say
+  }
+  for (const order of [windows, [...windows].reverse()]) {
+    const times = [periods()[1]]
+    edit(times, moves, changeWorkTime)
+    expect(outsideText(times)).toBe(
+      `上班时间${times[0].ontime}、下班时间${times[0].downtime}不在可打卡时间内`,
+    )
+    expect(edit(times, order, changeAnyTime)).not.toHaveBeenCalled()
+    expect(outsideText(times)).toBe('')
+  }
 })
 
 const person = (number: number) => ({

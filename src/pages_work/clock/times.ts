@@ -23,11 +23,20 @@ const shifted = (time = '', minutes: number) => minutesToTime(timeToMinutes(time
 const isBefore = (a?: string, b?: string) => timeToMinutes(a) < timeToMinutes(b)
 const reaches = (a?: string, b?: string) => timeToMinutes(a) >= timeToMinutes(b)
 
-const isOutsideWindows = ({ ontime, onstart, onend, downtime, downstart, downend }: Period) =>
-  isBefore(ontime, onstart) ||
-  isBefore(onend, ontime) ||
-  isBefore(downtime, downstart) ||
-  isBefore(downend, downtime)
+/** The start and the end of a period, each with the window for clocking in. */
+const halvesOf = ({ ontime, onstart, onend, downtime, downstart, downend }: Period) => [
+  { name: '上班时间', time: ontime, start: onstart, end: onend },
+  { name: '下班时间', time: downtime, start: downstart, end: downend },
+]
+
+const isOutside = ({ time, start, end }: ReturnType<typeof halvesOf>[number]) =>
+  isBefore(time, start) || isBefore(end, time)
+
+/** Names the times at which nobody can clock in; '' if there are none. */
+export function outsideText(times: Period[]): string {
+  const outside = times.flatMap(halvesOf).filter(isOutside)
+  return outside.length ? `${outside.map(({ name, time }) => name + time).join('、')}不在可打卡时间内` : ''
+}
 
 function endBefore(previous: Period | undefined, time?: string) {
   if (previous && reaches(previous.downend, time)) previous.downend = shifted(time, -1)
@@ -39,7 +48,7 @@ function startAfter(next: Period | undefined, time?: string) {
 
 function checkOwnTimes(period: Period, say: Say): Refusal {
   if (reaches(period.ontime, period.downtime)) return OUT_OF_ORDER
-  if (isOutsideWindows(period)) say('请调整当前时间的打卡范围!')
+  if (halvesOf(period).some(isOutside)) say('请调整当前时间的打卡范围!')
 }
 
 function followPrevious({ ontime }: Period, previous?: Period): Refusal {
@@ -52,10 +61,11 @@ function precedeNext({ downtime }: Period, next?: Period): Refusal {
   startAfter(next, downtime)
 }
 
-function fitWindows(period: Period, previous?: Period, next?: Period): Refusal {
-  if (isOutsideWindows(period)) return '时间范围未包含工作时间!'
-  if (reaches(period.onstart, period.onend) || reaches(period.downstart, period.downend))
-    return '结束时间必须大于开始时间!'
+/** Checks only the window that was changed: after a shift was moved, the other one may still have to follow. */
+function fitWindow(field: TimeField, period: Period, previous?: Period, next?: Period): Refusal {
+  const half = halvesOf(period)[field.startsWith('on') ? 0 : 1]
+  if (isOutside(half)) return '时间范围未包含工作时间!'
+  if (reaches(half.start, half.end)) return '结束时间必须大于开始时间!'
   endBefore(previous, period.onstart)
   const refusal = precedeNext(period, next)
   if (refusal) return refusal
@@ -87,7 +97,7 @@ export function changeAnyTime(times: Period[], { index, field, time }: TimeChang
   const refusal =
     field === 'ontime' || field === 'downtime'
       ? (checkOwnTimes(period, say) ?? followPrevious(period, previous) ?? precedeNext(period, next))
-      : fitWindows(period, previous, next)
+      : fitWindow(field, period, previous, next)
   settle(times, index, period, refusal, say)
 }
 
