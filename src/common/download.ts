@@ -6,6 +6,7 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import { $base } from '@/config/base'
+import { placeOf } from '@/kit/file-open/addresses'
 import { getFileName } from '@/lib/file'
 import { download, saveFile, toast } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
@@ -19,14 +20,16 @@ type Progress = (percent: number) => void
 
 const under = (host: string, path: string) => `${host}/${path.replace(/^\//, '')}`
 
-async function save(url: string, onProgress?: Progress): Promise<{ kept: string; local: string }> {
+async function save(
+  url: string,
+  name?: string,
+  onProgress?: Progress,
+): Promise<{ kept: string; local: string }> {
   if (!onProgress) feedback.loading({ title: '下载中...', mask: true })
   try {
     const { path, tempFilePath } = await download(
       url,
-      {
-        filepath: state.vuex_user.download || $base.download,
-      },
+      { filepath: state.vuex_user.download || $base.download, ...placeOf(url, name) },
       ({ progress }) => onProgress?.(progress),
     )
     if (path) return { kept: path, local: tempFilePath }
@@ -40,15 +43,15 @@ async function save(url: string, onProgress?: Progress): Promise<{ kept: string;
 /** Shows a loading indicator, unless the page shows the progress itself with `onProgress`. */
 export async function downFile(
   this: Pick<ComponentPublicInstance, '$refs'>,
-  address: string,
+  { url: address, name }: { url: string; name?: string },
   onProgress?: Progress,
 ): Promise<void> {
-  if (address.startsWith('http')) return openFile.call(this, address)
+  if (address.startsWith('http')) return openFile.call(this, { url: address, name })
   const [, , extension] = getFileName(address) || []
-  if (!DOCUMENTS.includes(extension)) return openFile.call(this, under($base.baseUrl, address))
+  if (!DOCUMENTS.includes(extension)) return openFile.call(this, { url: under($base.baseUrl, address), name })
   const url = under($base.cdnUrl, address)
-  const file = await save(url, onProgress).catch(() => undefined)
+  const file = await save(url, name, onProgress).catch(() => undefined)
   if (!file) return toast('下载失败')
   toast(`保存路径:${file.kept}`)
-  openFile.call(this, url, file.local)
+  openFile.call(this, file.local)
 }

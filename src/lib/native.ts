@@ -1,5 +1,5 @@
 import { device } from '@/runtime/device'
-import { files } from '@/runtime/files'
+import { files, type FileEntry } from '@/runtime/files'
 import { late } from '@/runtime/late'
 import { canAsk, permissions } from '@/runtime/permissions'
 import { toast } from './uniapi/dialogs'
@@ -70,11 +70,14 @@ const File = {
   /** Returns immediately; '' if the file doesn't exist. */
   getFileLocalURL: (path: string): string => (/^(blob|data):/.test(path) ? path : files.localUrl(path)),
 
-  async getFileList(folder: string): Promise<FolderEntry> {
+  /** With `deep`, files in its sub-folders are included. */
+  async getFileList(folder: string, deep = false): Promise<FolderEntry> {
     await files.ready()
     if (!files.stat(folder)?.folder) throw { errMsg: `getFileList:fail no folder "${folder}"` }
     const { mimeOf } = await import('./later')
-    const children = files.list(folder).filter((entry) => !entry.folder)
+    const listed = (path: string): FileEntry[] =>
+      files.list(path).flatMap((entry) => (entry.folder ? (deep ? listed(entry.path) : []) : entry))
+    const children = listed(folder)
     return {
       children: children.map(({ name, path, time, size }) => ({
         name,

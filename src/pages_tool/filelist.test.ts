@@ -17,7 +17,19 @@ const entries = toEntries([
   { name: 'lost.txt' },
 ])
 
-it('lists each name once, decoded and the newest first', () => {
+it("lists copies once, and two people's files with the same name", () => {
+  const homework = ['usr1/a', 'usr1/b', 'third'].map((folder, index) => ({
+    ...file('作业.docx', 5),
+    fullPath: `/${folder}/作业.docx`,
+    size: index ? 20 : 10,
+  }))
+  expect(toEntries(homework).map(({ filePath }) => filePath)).toEqual([
+    '/usr1/a/作业.docx',
+    '/usr1/b/作业.docx',
+  ])
+})
+
+it('lists each file once, decoded and the newest first', () => {
   expect(entries).toMatchObject([
     { filePath: '/4/a.png', sizestr: '1.50K' },
     { fileName: '名单.xlsx' },

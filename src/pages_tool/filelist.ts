@@ -1,5 +1,5 @@
 import { readableName } from '@/common/shared-file'
-import { sort, unique } from '@/lib/arr'
+import { sort } from '@/lib/arr'
 import { getFileSize } from '@/lib/file'
 import { $native } from '@/lib/native'
 import { date } from '@/lib/time'
@@ -26,10 +26,11 @@ function toEntry(file: Listed) {
   }
 }
 
-/** Sorts files from newest to oldest, without repeating names. */
+/** Sorts files from newest to oldest, without copies. Two pupils' files may have the same name. */
 export function toEntries(files: Listed[]): FileEntry[] {
-  const entries = files.filter(({ fullPath }) => fullPath).map(toEntry)
-  return unique(sort(entries, 'createTime', 'desc'), 'name')
+  const entries = sort(files.filter(({ fullPath }) => fullPath).map(toEntry), 'createTime', 'desc')
+  const isCopy = (one: FileEntry, other: FileEntry) => one.name === other.name && one.size === other.size
+  return entries.filter((entry, index) => entries.findIndex((other) => isCopy(other, entry)) === index)
 }
 
 /** Whether a file is of a kind. If its type isn't known, it may be of any. */

@@ -53,7 +53,7 @@ export function readAttachText(
 const ADDRESS = /^(\/|\w+:\/\/)/
 
 /** The full-width form of an ASCII character. */
-const wide = (sign: string) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)
+export const wide = (sign: string) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)
 
 /** Replaces separators within a value, which would otherwise split the item. */
 function without(separators: string[], value: string, isAddress: boolean): string {

@@ -202,14 +202,14 @@ describe('a document', () => {
   it('shows how far it is, opens and leaves', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     const { opener, news } = place()
-    opener.open('/uploads/1/plan.docx')
+    opener.open({ url: '/uploads/1/e885.docx', name: '春游计划.docx' })
     const { report, end } = await transfer(0)
     opener.open('/uploads/2/plan.docx')
     expect(toasts).toEqual(['等待下载完成'])
     for (const received of [40, 20, 60]) report(received)
     end(arrived)
     await vi.waitUntil(() => news.at(-1)?.[0] === 'document')
-    const path = '_downloads/download/uploads/1/plan.docx'
+    const path = '_downloads/download/uploads/1/e885/春游计划.docx'
     expect(files.open).toHaveBeenCalledWith(path, { fileType: 'docx' })
     expect(news.map(([name, { progress, tempFilePath }]) => progress ?? tempFilePath ?? name)).toEqual([
       ...['open', 40, 60, 100, 'end', 100, 'document'],
@@ -224,7 +224,7 @@ describe('a document', () => {
     opener.open('/uploads/plan.pdf')
     ;(await transfer(0)).end(arrived)
     await vi.waitUntil(() => news.at(-1)?.[0] === 'document')
-    expect([opener.filetype, opener.pdf]).toEqual(['document', '_downloads/download/uploads/plan.pdf'])
+    expect([opener.filetype, opener.pdf]).toEqual(['document', '_downloads/download/uploads/plan/plan.pdf'])
     expect(files.open).not.toHaveBeenCalled()
     back.mock.lastCall?.[0]()
     expect([opener.filetype, opener.pdf]).toEqual(['', ''])

@@ -4,7 +4,7 @@ import { openDocument, toast } from '@/lib/uniapi'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { extensionOf } from '../imgconvert/convert'
-import { folderOf, homeAddress } from './addresses'
+import { homeAddress, placeOf } from './addresses'
 import { viewerProps } from './properties'
 
 export type Kind = 'image' | 'audio' | 'video' | 'document'
@@ -24,6 +24,8 @@ export const documentMixin = defineComponent({
     /** The kind of file that is shown; '' if there is none. */
     filetype: '' as Kind | 'audios' | 'media' | '',
     url: '',
+    /** The name under which a document is stored. */
+    filename: '',
     /** Its path on the phone. */
     path: '',
     percent: 0,
@@ -45,10 +47,10 @@ export const documentMixin = defineComponent({
   },
   methods: {
     /** Opens a remote file. `address` is as given, and `url` is where it should be. */
-    openRemote(address: string, url: string, follow?: Follow): void {
+    openRemote(address: string, url: string, follow?: Follow, filename = ''): void {
       if (this.percent > 0 && this.percent < 100) return toast('等待下载完成')
       const home = homeAddress(address, this.domain ?? '', this.cdn ?? '')
-      Object.assign(this, { url, pdf: '', filetype: 'document' })
+      Object.assign(this, { url, filename, pdf: '', filetype: 'document' })
       void this.fetchFile(this.isCdnLost ? home : url, home, follow)
     },
     async fetchFile(url: string, home: string, follow?: Follow): Promise<void> {
@@ -69,7 +71,7 @@ export const documentMixin = defineComponent({
       this.rest(task, DOWNLOAD_REST)
     },
     async handOver(task: number, url: string, follow?: Follow): Promise<void> {
-      const options = { filepath: true, subpath: folderOf(url), tag: this.ringId } as const
+      const options = { filepath: true, ...placeOf(url, this.filename), tag: this.ringId } as const
       const result = await download(url, options, (record) => {
         if (task !== this.task) return false
         if (record.progress <= this.percent) return

@@ -52,7 +52,7 @@ test('iOS opens the source without converting', async () => {
   const [convert, openFile] = [vi.spyOn(api, 'baseConvert'), vi.fn()]
   const { page } = mountPage({ extends: previewMixin, methods: { openFile }, render: () => h('div') })
   await Reflect.get(page, 'check_view')({ url: '/a.pptx', name: '课件', entry: {}, position: 0 })
-  expect(openFile).toHaveBeenCalledWith('/a.pptx')
+  expect(openFile).toHaveBeenCalledWith({ url: '/a.pptx', name: '课件' })
   expect(convert).not.toHaveBeenCalled()
 })
 

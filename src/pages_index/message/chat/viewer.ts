@@ -2,7 +2,7 @@
 import { shallowReactive } from 'vue'
 import { choose } from '@/common/dialogs'
 import { $base } from '@/config/base'
-import { folderOf, posterOf } from '@/kit/file-open/addresses'
+import { placeOf, posterOf } from '@/kit/file-open/addresses'
 import type FileOpen from '@/kit/file-open/qor-file-open.vue'
 import { isLocalPath } from '@/lib/file'
 import { getUrls } from '@/lib/html'
@@ -13,7 +13,7 @@ import { files } from '@/runtime/files'
 import { $uStore, state } from '@/store'
 import type { Chat } from './chat'
 import { shareFailureText, type CopyItem } from './copies'
-import { getSrc, isNotice, mediumOf, type ChatItem } from './item'
+import { getFileinfo, getSrc, isNotice, mediumOf, type ChatItem } from './item'
 
 const RING_REST = 500
 const STORAGE_REASON = '用于文件保存到本地存储，方便转发或分享'
@@ -49,7 +49,7 @@ export class Viewer {
   }
 
   async openFile(item: ChatItem): Promise<void> {
-    const url = getSrc(item)
+    const { url, name } = getFileinfo(item)
     if (!url) return toast('文件不存在')
     const keys = [url, this.linkOf(item)].map(recordKey)
     const copy = isLocalPath(url) ? undefined : state.vuex_down.find((record) => keys.includes(record.url))
@@ -59,7 +59,7 @@ export class Viewer {
         'vuex_down',
         state.vuex_down.filter((record) => record.url !== copy.url),
       )
-    this.opener()?.open(url, exists ? copy.path : '')
+    this.opener()?.open({ url, name, path: exists ? copy.path : '' })
   }
 
   /** Remembers a document that was downloaded for viewing. */
@@ -85,7 +85,7 @@ export class Viewer {
 
   /** Opens an entry of the list of messages to forward. Texts are shown completely. */
   openCopy(entry: CopyItem): void {
-    if (mediumOf(entry)) this.opener()?.open(getSrc(entry))
+    if (mediumOf(entry)) this.opener()?.open(getFileinfo(entry))
     else void modal('转发内容', entry.text, { showCancel: false })
   }
 
@@ -105,14 +105,14 @@ export class Viewer {
     } else if (medium === 'video') {
       if (await isAllowed('album', '用于聊天保存视频到相册')) await this.saveToAlbum(url, '保存视频到相册')
     } else if (await isAllowed('storage', STORAGE_REASON)) {
-      const path = await this.saveFile(url)
+      const path = await this.saveFile(item)
       if (path) toast(`保存路径:${path}`)
     }
   }
 
   async share(item: ChatItem): Promise<void> {
     if (!(await isAllowed('storage', STORAGE_REASON))) return
-    const path = await this.saveFile(this.linkOf(item))
+    const path = await this.saveFile(item)
     if (!path) return toast('转发失败')
     await this.chat.app
       .shareFile($native.File.getFileLocalURL(path))
@@ -120,8 +120,8 @@ export class Viewer {
   }
 
   /** Downloads a file, showing its progress. Returns undefined if that fails. */
-  private async fetchFile(url: string) {
-    const options = { filepath: state.vuex_user.download || $base.download, subpath: folderOf(url) }
+  private async fetchFile(url: string, name?: string) {
+    const options = { filepath: state.vuex_user.download || $base.download, ...placeOf(url, name) }
     const result = await download(url, options, ({ progress }) => void (this.percent = progress)).catch(
       () => undefined,
     )
@@ -139,8 +139,10 @@ export class Viewer {
   }
 
   /** Saves a file, and returns its path; undefined if that fails. */
-  private async saveFile(url: string): Promise<string | undefined> {
-    const result = await this.fetchFile(url.replace($base.baseUrl, $base.cdnUrl))
+  private async saveFile(item: ChatItem): Promise<string | undefined> {
+    const url = this.linkOf(item)
+    const name = mediumOf(item) === 'file' ? getFileinfo(item).name : ''
+    const result = await this.fetchFile(url.replace($base.baseUrl, $base.cdnUrl), name)
     if (!result || result.path) return result?.path
     return (await saveFile(result.tempFilePath, url).catch(() => undefined))?.savedFilePath
   }
