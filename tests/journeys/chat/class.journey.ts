@@ -143,7 +143,7 @@ journey(
     await phone.sees('———没有更多消息了———')
     await openMenu(phone, '期末复习计划.docx')
     await phone.tap('保存')
-    await phone.sees('保存路径:')
+    await phone.sees(/保存路径:.*期末复习计划.docx/)
     await phone.tap('第三单元练习.pdf')
     await phone.tap('关闭')
 
