@@ -177,6 +177,9 @@ test('a class takes in a teacher from outside, who publishes to it and nothing m
     expect((await newcomer.post(path, fields)).status, path).toBe(400)
 })
 
+/** The refusal of a number that belongs to another family. */
+const OTHERS = '该手机号已登记在另一位家长名下，请核对姓名和电话'
+
 describe('registration', () => {
   const classcode = classCode(HEADED)
   const form = {
@@ -237,6 +240,15 @@ describe('registration', () => {
     expect((await contactsOf('parent')).stumem).not.toContainEqual(
       expect.objectContaining({ username: form.name }),
     )
+  })
+
+  test('gives no child to another family whose number a teacher has typed, nor stores anything', async () => {
+    const { mobile, name } = demo.member('parent')
+    const { length } = demo.school.members
+    expect((await register({ mobile1: mobile }, 'teacher')).msg).toBe(OTHERS)
+    expect((await register({ name2: '何母', mobile2: mobile }, 'teacher')).msg).toBe(OTHERS)
+    expect(demo.school.members).toHaveLength(length)
+    expect((await register({ name1: name, mobile1: mobile }, 'teacher')).status).toBe(200)
   })
 
   test('opens no second account for a parent who gives another number', async () => {
@@ -389,7 +401,10 @@ describe('the guardians of a pupil', () => {
   test('leave the account of a stranger whose number was typed by mistake', async () => {
     const [stranger] = guardiansOf(demo.school, studentsOf(demo.school, TAUGHT))
     const { name, mobile } = stranger
-    await change('teacher', { second_name: '陆奶奶', second_mobile: mobile })
+    const mistyped = { second_name: '陆奶奶', second_mobile: mobile }
+    expect((await change('teacher', mistyped)).msg).toBe(OTHERS)
+    expect((await change('parent', mistyped)).status).toBe(200)
+    expect(pupil().secondparent).toBe(stranger.mem_id)
     await change('teacher', { second_name: '陆奶奶', second_mobile: FREE[0] })
     expect(stranger).toMatchObject({ name, mobile })
     expect(known()).toMatchObject({ second_name: '陆奶奶', second_mobile: FREE[0] })
@@ -487,6 +502,9 @@ describe('import', () => {
     })
     expect((await send(...row.with(3, '何力').with(4, '爸爸'))).msg).toBe('完成上传')
     expect((await send(...row.with(5, '13912340002'))).msg).toMatchObject({ error: '监护人未更改' })
+    const others = await send('温以宁', '', 'G123', '温良', '父亲', '13912340001')
+    expect(others.msg).toMatchObject({ error: OTHERS })
+    expect(studentsOf(demo.school, EMPTY)).toHaveLength(1)
 
     const { name } = demo.member('student')
     const { idcard } = fileOf(demo.school, demo.member('student'))

@@ -1,7 +1,7 @@
 import { Done, guardiansOf, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
 import type { Call, Family, Member, School, SchoolClass } from '../core/index.ts'
 import { changing, classById, JOINED, managed, placeOf, savePlace, STUDENT } from './roster.ts'
-import { addStudent, isIdcard, readGuardian, setGuardians, studentWith } from './students.ts'
+import { addStudent, checkGuardian, isIdcard, readGuardian, setGuardians, studentWith } from './students.ts'
 import { readWorkbook } from './workbook.ts'
 
 export const TEMPLATE = '/template/student-template.xlsx'
@@ -72,6 +72,7 @@ function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
   const guardian = readGuardian(line.guardian, line.relation, line.mobile)
   const known = studentOf(school, line)
   if (known && known.name !== name) refuse('证件号已属于其他学生')
+  if (!known) checkGuardian(call, guardian)
   const student = changing(call, schoolClass, () => {
     const person =
       known ?? addStudent(school, name, schoolClass.school_id, { idcard, studentno, yearmonth: '' })

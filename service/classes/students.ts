@@ -3,6 +3,7 @@ import {
   digest,
   guardiansOf,
   isPassword,
+  isStaff,
   memberById,
   memberOf,
   refuse,
@@ -90,13 +91,24 @@ const parentWith = (school: School, mobile: string) =>
 /** As long as a student belongs to no school, whoever registered them may have named anybody as a guardian. */
 const mayChange = (student: Member, account: Member) => student.school_id > 0 || !account.school_id
 
+/** Whether a form can correct the name of an account: only that of the student's own guardian. */
+const mayRename = (student: Member, account: Member) =>
+  [student.firstparent, student.secondparent].includes(account.mem_id) && mayChange(student, account)
+
 const refuseNumber = ({ name }: Member) => refuse(`手机号需${name}本人更改：我的->头像->更换手机号`)
 
 /** Refuses a guardian who isn't who the form says. For a new student, call it before anything is stored. */
-export function checkGuardian({ member }: OpenCall, guardian?: Guardian) {
+export function checkGuardian({ school, member }: OpenCall, guardian?: Guardian, student?: Member) {
+  if (!guardian || !member) return
+  const { name, mobile } = guardian
   // With another number, parents would get a second account, and lose the child to it.
-  const isSelf = member?.uniquecode.startsWith('par') && guardian?.name === member.name
-  if (isSelf && guardian.mobile !== member.mobile) refuseNumber(member)
+  if (member.uniquecode.startsWith('par') && name === member.name && mobile !== member.mobile)
+    refuseNumber(member)
+  // The child would end up with another family. Only staff are told, as others could find out whose number it is.
+  const owner = parentWith(school, mobile)
+  const isStranger = owner && owner.name !== name && !(student && mayRename(student, owner))
+  if (isStranger && isStaff(member) && member.school_id)
+    refuse('该手机号已登记在另一位家长名下，请核对姓名和电话')
 }
 
 /**
@@ -116,14 +128,11 @@ function correctedAccount(
   return account
 }
 
-/**
- * The account of a guardian. An existing one keeps its password, and only the student's own guardians can be renamed.
- */
+/** The account of a guardian. An existing one keeps its password. */
 function accountOf(school: School, student: Member, { name, relation, mobile }: Guardian): number {
   const known = parentWith(school, mobile)
   if (known) {
-    const isGuardian = [student.firstparent, student.secondparent].includes(known.mem_id)
-    if (isGuardian && mayChange(student, known)) known.name = name
+    if (mayRename(student, known)) known.name = name
     return known.mem_id
   }
   const gender = FEMALE_RELATION.test(relation) ? 2 : 1
@@ -142,7 +151,7 @@ export function setGuardians(call: OpenCall, student: Member, first?: Guardian, 
     // The form may show a former number: see `guardianFields`.
     const isSame = !student.school_id && account && typed?.mobile === file.guardians?.[at]?.mobile
     const guardian = typed && { ...typed, mobile: isSame ? account.mobile : typed.mobile }
-    checkGuardian(call, guardian)
+    checkGuardian(call, guardian, student)
     return { guardian, corrected: correctedAccount(call, student, account, guardian) }
   })
   for (const { guardian, corrected } of places) if (guardian && corrected) corrected.mobile = guardian.mobile
