@@ -239,6 +239,16 @@ it('sends what was typed about one record, even if the panel shows another by th
   expect(form.formData.text).toBe('汤凉')
 })
 
+it.each([
+  [false, undefined],
+  [true, '提交成功'],
+])('a form without a notice tells only those who have left it (%s) that it worked', async (isLeft, text) => {
+  const { form } = open()
+  form.$page.isLeft = isLeft
+  await sendForm(form, { notice: '' })
+  expect(board.toast?.title).toBe(text)
+})
+
 it('after a lost answer, another matter is only sent once the user has read what arrived', async () => {
   const fieldsOf = ({ type, place } = { type: 0, place: '' }) => ({ formData: { type, place } })
   const labels = [

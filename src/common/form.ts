@@ -41,7 +41,7 @@ import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
 import { looksSame } from './merge'
 import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
-import { act, canSend, closePage, hasLeft, type ActOptions, type Arrival } from './sending'
+import { act, canSend, closePage, hasLeft, tell, type ActOptions, type Arrival } from './sending'
 import { readRecord } from './stored-record'
 import { rowsIn } from './stored'
 import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
@@ -310,6 +310,8 @@ export async function sendForm<Data = unknown, Record = unknown, Row = unknown>(
     return reply
   }
   const reply = await act(form, request, { ...options, ...ready.safety })
+  // Without a notice, the outcome is only seen on the page.
+  if (reply && options.notice === '' && hasLeft(form)) tell(form, reply.msg)
   if (reply || (closesRefused && isRefused)) unsent?.closePanel()
   return reply as Sent<Data, Record, Row> | undefined
 }

@@ -35,7 +35,7 @@ type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
 type Page = Part & Pick<ComponentPublicInstance, 'btnText' | 'isSending'>
 
 interface Refusals {
-  /** Toast for a tap while the request is running; none by default. */
+  /** Toast for a tap while the request is running. */
   busy?: string
   /** Toast for a tap while a file is uploading. */
   uploading?: string
@@ -78,7 +78,10 @@ interface SendOptions<Data> extends Refusals {
 }
 
 /** Whether a form can be sent now; if not, toasts why. `sending` checks it, too: call it to check before validating. */
-export function canSend(page: Page, { busy, uploading = '请等待上传完成', forAll }: Refusals = {}): boolean {
+export function canSend(
+  page: Page,
+  { busy = '请等上一步完成', uploading = '请等待上传完成', forAll }: Refusals = {},
+): boolean {
   if (page.isSending) toast(busy)
   else if (hasUploads(pageOf(page))) toast(uploading)
   else if (hasFailedUploads(pageOf(page))) toast('有文件上传失败,请重试或删除')
@@ -129,7 +132,7 @@ const isAccepted = <Data>(
 export const hasLeft = (part: Part): boolean => Boolean(pageOf(part)?.isLeft)
 
 /** Says how a request ended. Whoever has gone on to another page is told which one this is about. */
-function tell(part: Part, text?: string, time?: number): void {
+export function tell(part: Part, text?: string, time?: number): void {
   const title = hasLeft(part) && pageOf(part)?.title
   toast(title && text ? `${title}：${text}` : text, time)
 }
