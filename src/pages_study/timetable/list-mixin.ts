@@ -4,7 +4,7 @@ import { confirm } from '@/common/dialogs'
 import { reportFailure } from '@/common/failure'
 import { latestOnly } from '@/common/latest'
 import { removeRow, replaceRow, sameId } from '@/common/list'
-import { act } from '@/common/sending'
+import { act, inRow } from '@/common/sending'
 import { isMissing, type Paged } from '@/lib/http'
 import type { Loose, Open } from '@/store'
 import { classArr, getSelf, memAll } from './choices'
@@ -161,7 +161,7 @@ export const listMixin = defineComponent({
       if (!this.isLogin) return this.$fn.toast('请先登录')
       if (!getSelf(record) || !(await confirm('确认删除吗？'))) return
       const request = () => this.$fn.api.timetableDelete({ ids: record.id, ...this.memberFields() })
-      if (!(await act(this, request, { needsData: true }))) return
+      if (!(await act(inRow(this, record), request, { needsData: true }))) return
       removeRow(this.records, record.id)
       this.dataId = this.records[0]?.id ?? 0
       this.reloadSoon()

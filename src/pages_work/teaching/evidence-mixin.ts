@@ -98,7 +98,9 @@ export const evidenceMixin = defineComponent({
       const index = await choose(isEditable ? ['删除', '修改'] : ['删除'])
       if (index === 1) return 'edit'
       if (index !== 0 || !(await confirm('确认删除'))) return undefined
-      return (await remove(this, () => this.$fn.api.evaluateResourceDel({ ids: id }))) ? 'deleted' : undefined
+      return (await remove(this, { id }, () => this.$fn.api.evaluateResourceDel({ ids: id })))
+        ? 'deleted'
+        : undefined
     },
 
     editRecord(form: string, row: EvaluateResource, query: object) {

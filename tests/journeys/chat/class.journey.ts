@@ -3,6 +3,7 @@ import { postChat } from '../../../service/chat/messages.ts'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import {
@@ -75,6 +76,19 @@ journey(
     await phone.sees('谁捡到一个蓝色水杯？')
   },
 )
+
+journey('a father signs two notices in a row on a slow line', async ({ phone, school }) => {
+  const teacher = named(school.school, 'teacher')
+  const mine = { id: teacher.uniquecode, content: 'notice[明天九点到校]', msg: 8, uuid: 'early' }
+  postChat(school.school, school.live, teacher, { mine, to: { id: homeClass(school).fromid, type: 'group' } })
+  await enterClass(phone, school, 'parent')
+  const release = await holdRequests(phone.page, '/Chat/setChatRead')
+  for (const text of ['周五下午召开家长会', '明天九点到校'])
+    await phone.page.locator('[id^=chat-]', { hasText: text }).getByText('未确认').click()
+  release()
+  await phone.sees('通知已签收')
+  await phone.seesNo('未确认')
+})
 
 journey(
   'a slow photo stays in its chat while the teacher writes to somebody else',

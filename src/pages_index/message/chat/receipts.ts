@@ -16,8 +16,12 @@ import type { MemberRow, ReaderRow } from './roster'
 /** The type of system messages about a mail. */
 const MAIL_SEEN = 8
 
-/** Sends a request once, with a loading indicator. */
-type Send = <Data>(request: () => Promise<Reply<Data>>, title: string) => Promise<Reply<Data> | undefined>
+/** Sends a request about a message or a conversation once, with a loading indicator. */
+type Send = <Data>(
+  id: string,
+  request: () => Promise<Reply<Data>>,
+  title: string,
+) => Promise<Reply<Data> | undefined>
 
 export class Receipts {
   /** Which list is open: who has signed a notice, or who has read a message. */
@@ -55,7 +59,7 @@ export class Receipts {
   async showSigners(item: ChatItem): Promise<void> {
     if (!this.chat.thread.roster.getNoticeTotal || !item.cid) return
     const request = () => api.getChatRead<string>({ cid: item.cid, mid: ownCode(), sid: item.id })
-    const reply = await this.send(request, '查阅中...')
+    const reply = await this.send(item.cid, request, '查阅中...')
     if (!reply || !succeeded(reply)) return toast(reply?.msg)
     item.reader = toText(reply.data)
     this.popupItem = item
@@ -70,7 +74,7 @@ export class Receipts {
     if (key === 'email' && !isStudent(mid)) return toast('留言要求学生阅读')
     if (!key || item.read) return
     const request = () => api.setChatRead<number>({ cid: item.cid, mid, key, sid: item.id })
-    const reply = await this.send(request, '确认中...')
+    const reply = await this.send(item.cid, request, '确认中...')
     if (!reply || !succeeded(reply) || whole(reply.data) <= 0) return toast(reply?.msg)
     thread.setMsgListRead(item)
     if (key === 'email') return tellGuardian(item)
@@ -81,7 +85,7 @@ export class Receipts {
     const { thread, app } = this.chat
     if (!(await confirm('全部确认吗?'))) return
     const request = () => api.setNoticeAllRead<boolean>({ mid: ownCode(), sid: thread.to.id })
-    const reply = await this.send(request, '确认中...')
+    const reply = await this.send(thread.to.id, request, '确认中...')
     if (!reply || !succeeded(reply) || empty(reply.data)) return
     changeEntry(app, thread.to.id, ({ email }) => ({ notice: 0, num: whole(email) }))
     thread.kept = undefined

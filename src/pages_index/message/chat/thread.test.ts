@@ -270,7 +270,7 @@ test.each([
 
 test.each([
   ['the last notice is', ({ thread }: Chat) => thread.setMsgListRead(toItem(row(2, { msg: 8 }), 'cls1'))],
-  ['all notices are', (chat: Chat) => new Receipts(chat, (request) => request()).signAll()],
+  ['all notices are', (chat: Chat) => new Receipts(chat, (_id, request) => request()).signAll()],
 ])('what an outage kept away doesn’t count as read when %s signed', async (_what, sign) => {
   $uStore('vuex_msglist', [{ id: 'cls1', num: 1, notice: 1 }])
   vi.spyOn(feedback, 'modal').mockResolvedValue({ confirm: true, cancel: false, errMsg: '' })
