@@ -15,6 +15,7 @@ import {
 } from '@/common/evaluation/side'
 import { reportFailure } from '@/common/failure'
 import { latestOnly } from '@/common/latest'
+import { replaceRow } from '@/common/list'
 import { formOf, PREPARATION, type Teacher } from './teaching'
 
 export const evidenceMixin = defineComponent({
@@ -88,8 +89,12 @@ export const evidenceMixin = defineComponent({
       this.go(formOf(navTitle), { query: { evaluate, navTitle } })
     },
 
-    /** Adapts the filter to a saved record, which may belong to another year. Call it before reloading the list. */
+    /**
+     * Shows a saved record in the list, and adapts the filter to it, as it may belong to another year. Call it before
+     * reloading the list: until that is done, the record may be opened again.
+     */
     followRecord(record: EvaluateResource) {
+      replaceRow(this.dataList, record)
       this.filter = filterFor(this.filter, record)
     },
 

@@ -6,7 +6,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { select } from '../office/steps.ts'
-import { write } from '../steps.ts'
+import { chooseInMenu, write } from '../steps.ts'
 
 /** The address of a form that adds something to this project of the city. */
 const below =
@@ -105,6 +105,21 @@ journey('a rule keeps what each of two phones has changed', async ({ phone, anot
   await phone.tap('提交')
   await phone.sees('细则列表')
   expect(rule).toMatchObject({ title: TYPED, content: '<p>每月演练一次。</p>' })
+})
+
+journey('a rule that was just saved opens with its new text', async ({ phone, school }) => {
+  const rule = school.school.evaluation.rules.find(({ title }) => title === '校园安全工作评估细则')!
+  await comeBackAs(phone, 'bureau', `/pages_work/rule/index?evaluate=${rule.evaluate}`)
+  await chooseInMenu(phone, rule.title, '修改')
+  await phone.type('请输入标题', TYPED)
+  await holdRequests(phone.page, '/Electronic.EvaluateRule/index')
+  await phone.tap('提交')
+  await chooseInMenu(phone, TYPED, '修改')
+  await phone.type('请输入标题', `${TYPED}二楼`)
+  await phone.tap('提交')
+  await phone.sees('细则列表')
+  await phone.sees(`${TYPED}二楼`)
+  expect(rule.title).toBe(`${TYPED}二楼`)
 })
 
 journey('a rule that never arrived isn’t taken for a colleague’s with the same text', async (scene) => {
