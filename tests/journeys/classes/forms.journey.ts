@@ -112,6 +112,22 @@ journey('a form that is still loading on a dead line holds up nobody who leaves 
   await phone.sees('请选择任教学科')
 })
 
+journey('who leaves while teachers are being saved isn’t asked, but told how it ended', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_teach/classes/index')
+  await phone.tap('7教师人数')
+  await phone.tap('批量')
+  await phone.tap('夏可心(语文)')
+  await phone.page.locator('.head').getByText('班主任').click()
+  await phone.tap('确定')
+  const release = await holdRequests(phone.page, '/Unit.ClassMember/batchAdd')
+  await phone.tap('确认更改')
+  await phone.sees('正在提交...')
+  await phone.back()
+  await phone.sees('教师列表')
+  release()
+  await phone.sees('添加教师：保存成功')
+})
+
 journey('a class that somebody else has started anew isn’t emptied again', async ({ phone, school }) => {
   const { classes, members } = school.school
   const schoolClass = classes.find(({ username }) => username === '七年级1班')!
