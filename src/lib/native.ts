@@ -1,19 +1,14 @@
 import { device } from '@/runtime/device'
-import { files, type FileEntry } from '@/runtime/files'
+import { files } from '@/runtime/files'
 import { late } from '@/runtime/late'
 import { canAsk, permissions } from '@/runtime/permissions'
 import { toast } from './uniapi/dialogs'
 import { attempt } from './utils'
 
-const { checkAndroid, judgePermission, offerPermission, openSettings, startDownload } = late(
+const { checkAndroid, getFileList, judgePermission, offerPermission, openSettings, startDownload } = late(
   () => import('./later'),
 )
 const { openMarket, update } = late(() => import('./updater'))
-
-/** The content of a folder, as returned by `File.getFileList`. */
-interface FolderEntry {
-  children: { name: string; fullPath: string; time: Date; size: number; mime: string }[]
-}
 
 const STATUS_KINDS = { camera: 'camera', record: 'microphone', notification: 'notifications' } as const
 
@@ -70,24 +65,7 @@ const File = {
   /** Returns immediately; '' if the file doesn't exist. */
   getFileLocalURL: (path: string): string => (/^(blob|data):/.test(path) ? path : files.localUrl(path)),
 
-  /** With `deep`, files in its sub-folders are included. */
-  async getFileList(folder: string, deep = false): Promise<FolderEntry> {
-    await files.ready()
-    if (!files.stat(folder)?.folder) throw { errMsg: `getFileList:fail no folder "${folder}"` }
-    const { mimeOf } = await import('./later')
-    const listed = (path: string): FileEntry[] =>
-      files.list(path).flatMap((entry) => (entry.folder ? (deep ? listed(entry.path) : []) : entry))
-    const children = listed(folder)
-    return {
-      children: children.map(({ name, path, time, size }) => ({
-        name,
-        fullPath: files.absolute(path),
-        time: new Date(time),
-        size,
-        mime: mimeOf(name),
-      })),
-    }
-  },
+  getFileList,
 
   async getFS(path: string): Promise<void> {
     await files.ready()
