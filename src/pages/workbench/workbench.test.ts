@@ -212,6 +212,23 @@ test('projects appear as soon as the dictionary names their kinds', async () => 
   await vi.waitFor(() => expect(sees('德育工作')).toBe(true))
 })
 
+test('the projects of last time show until the reply arrives, so the tiles below stay where they are', async () => {
+  const dictionary = [{ id: 1, datagroup: '教育评价', datavalue: '督导评价' }]
+  const rows = [{ id: 8, type: 1, name: '安全管理' }]
+  vi.spyOn(api, 'schoolIndex').mockResolvedValue({})
+  vi.mocked(api.evaluateIndex).mockResolvedValue({ status: 200, data: { rows } })
+  signIn('usr1', { port: 'bureau', school: { id: 5 }, dictionary })
+  await vi.waitFor(() => expect(sees('安全管理')).toBe(true))
+  close()
+  vi.mocked(api.evaluateIndex).mockReturnValue(new Promise(() => {}))
+  open()
+  await nextTick()
+  expect([sees('安全管理'), sees('签到打卡')]).toEqual([true, true])
+  signIn('usr2', { port: 'bureau', school: { id: 6 }, dictionary })
+  await nextTick()
+  expect([sees('安全管理'), sees('签到打卡')]).toEqual([false, true])
+})
+
 test('whoever has no unit yet isn’t told to wait', async () => {
   $uStore('vuex_user', { ...state.vuex_user, port: 'bureau', school: {} })
   await nextTick()
