@@ -7,7 +7,7 @@ import { succeeded } from '@/lib/http'
 import { $native } from '@/lib/native'
 import { sort } from '@/lib/rows'
 import { date } from '@/lib/time'
-import { getSystem, loading, toast } from '@/lib/uniapi'
+import { getSystem, toast } from '@/lib/uniapi'
 import { empty, parse, stringify } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { device } from '@/runtime/device'
@@ -67,7 +67,7 @@ export async function registerSchemes(this: App): Promise<SharedFile | undefined
     throw '请直接分享文件'
   }
   if (!fileName) return undefined
-  void loading('请稍候...')
+  const hideLoading = feedback.loading({ title: '请稍候...', mask: true, ofApp: true })
   try {
     const name = nameOf(fileName, filePath)
     if (!name) return undefined
@@ -82,7 +82,7 @@ export async function registerSchemes(this: App): Promise<SharedFile | undefined
     }
     return await this.copySchemes(record).catch(() => record)
   } finally {
-    feedback.hideLoading()
+    hideLoading()
   }
 }
 

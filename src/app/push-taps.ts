@@ -1,6 +1,6 @@
 import { $base } from '@/config/base'
 import { child } from '@/lib/rows'
-import { getSystem, loading, page } from '@/lib/uniapi'
+import { getSystem, page } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -33,7 +33,7 @@ declare module './app' {
 }
 
 export const CLOCK_PAGE = '/pages_work/clock/index'
-const UNDERWAY = '跳转中...'
+const UNDERWAY = { title: '跳转中...', mask: true, ofApp: true }
 
 /** Whether a chat is open and visible, or about to open. Below another page, nobody reads it. */
 export function isChatOpen(id: string): boolean {
@@ -77,11 +77,11 @@ export default appService<PushTaps>({
       if (tap.pushretry > $base.pushretry) return void (tap.pushretry = 0)
       if (empty(state.vuex_user.userInfo) && !hasCredentials(state.vuex_user)) return
       if (payload.page === CLOCK_PAGE && !page(CLOCK_PAGE)) {
-        void loading(UNDERWAY)
+        feedback.loading(UNDERWAY)
         open(CLOCK_PAGE)
       }
       if (payload.page === CHAT_PAGE) {
-        void loading(UNDERWAY)
+        feedback.loading(UNDERWAY)
         tap.pushtimer = clock.setTimeout(() => this._openPushedChat(payload), $base.pushretryTime)
       }
     },

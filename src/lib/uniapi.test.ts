@@ -47,9 +47,9 @@ describe('toast', () => {
 })
 
 it('fills in what dialogs leave open, and refuses empty ones', async () => {
-  const loading = vi.spyOn(feedback, 'loading').mockReturnValue()
+  const loading = vi.spyOn(feedback, 'loading').mockReturnValue(() => {})
   await uniapi.loading('', 500)
-  expect(loading).toHaveBeenCalledWith({ title: '加载中...', mask: true, duration: 500, ofApp: true })
+  expect(loading).toHaveBeenCalledWith({ title: '加载中...', mask: true, duration: 500 })
 
   const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: true, cancel: false })
   await expect(uniapi.modal()).rejects.toBe('title and content empty')

@@ -12,7 +12,7 @@ import { api } from '@/lib/api'
 import { cache } from '@/lib/cache'
 import { succeeded, type Reply } from '@/lib/http'
 import { formatTime } from '@/lib/time'
-import { loading, toast } from '@/lib/uniapi'
+import { toast } from '@/lib/uniapi'
 import { checkForm, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
@@ -50,6 +50,13 @@ export function checkMobile(mobile: string): boolean {
   return isValid
 }
 
+/** Shows that a code is being requested, until the reply arrives or the user leaves the page. */
+export function whileSending<T>(reply: Promise<T>): Promise<T> {
+  const hideLoading = feedback.loading({ title: '验证码发送中...', mask: true })
+  // Not at once, or it would flicker when a second request follows.
+  return reply.finally(() => clock.setTimeout(hideLoading, 0))
+}
+
 const secondsLeftToday = () => 3600 * (24 - new Date(clock.now()).getHours())
 
 export const codeFlow = defineComponent({
@@ -77,9 +84,8 @@ export const codeFlow = defineComponent({
     /** Requests a code, and stores its id in the form's `verify_id`. */
     async requestCode(form: { verify_id: string }, params: object) {
       this.holdTime = REQUESTING
-      void loading('验证码发送中...')
       try {
-        const reply: CodeReply = await api.sendSms(params).finally(feedback.hideLoading)
+        const reply: CodeReply = await whileSending(api.sendSms(params))
         const { msg, key, interval } = reply
         this.inited = true
         toast(msg, MESSAGE_TIME)

@@ -78,6 +78,15 @@ describe('toast and loading', () => {
     expect(board.toast).toBeUndefined()
     expect(board.loading?.title).toBe('b')
   })
+
+  it('hides an indicator for the request that showed it, but not a newer one', () => {
+    const hideFirst = feedback.loading({ title: 'a' })
+    const hideSecond = feedback.loading({ title: 'b' })
+    hideFirst()
+    expect(board.loading?.title).toBe('b')
+    hideSecond()
+    expect(board.loading).toBeUndefined()
+  })
 })
 
 describe('dialogs', () => {

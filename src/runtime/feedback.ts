@@ -105,13 +105,18 @@ function hideToast(): void {
   board.toast = undefined
 }
 
-function loading({ title = '', mask = false, duration = 0, ofApp = false }: LoadingOptions = {}): void {
+/** Returns a function that hides this indicator. A newer one stays, such as that of a page opened meanwhile. */
+function loading({ title = '', mask = false, duration = 0, ofApp = false }: LoadingOptions = {}): () => void {
   needHost()
   hideLoading()
   board.loading = { title, mask }
+  const own = board.loading
   if (duration > 0) loadingTimer = clock.setTimeout(hideLoading, duration)
   // Immediately, as a watcher that began while the page was created ends together with it.
   if (!ofApp) stopLoadingWatch = watch(() => pages.current(), hideLoading, { flush: 'sync' })
+  return () => {
+    if (board.loading === own) hideLoading()
+  }
 }
 
 function hideLoading(): void {
@@ -201,8 +206,7 @@ async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | u
   let isHere = true
   const leave = () => (isHere = false)
   const stopWatch = watch(() => pages.current(), leave, { flush: 'sync' })
-  loading({ title: '加载中...' })
-  const own = board.loading
+  const hide = loading({ title: '加载中...' })
   try {
     const loaded = await load()
     return isHere ? loaded : undefined
@@ -211,8 +215,7 @@ async function loadHere<Loaded>(load: () => Promise<Loaded>): Promise<Loaded | u
     return undefined
   } finally {
     stopWatch()
-    // Another indicator may be showing by now, such as that of a form being sent.
-    if (board.loading === own) hideLoading()
+    hide()
   }
 }
 

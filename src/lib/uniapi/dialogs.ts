@@ -54,7 +54,7 @@ export async function loading(
   hideAfter = 0,
 ): Promise<{ errMsg: string }> {
   if (typeof mask === 'number') return loading(title, true, mask)
-  feedback.loading({ title: empty(title) ? '加载中...' : title, mask, duration: hideAfter, ofApp: true })
+  feedback.loading({ title: empty(title) ? '加载中...' : title, mask, duration: hideAfter })
   return { errMsg: 'showLoading:ok' }
 }
 

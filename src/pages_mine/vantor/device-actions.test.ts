@@ -13,7 +13,7 @@ async function openPage(code = '') {
   const { feedback } = await import('@/runtime/feedback')
   await import('@/lib')
   const toast = vi.spyOn(feedback, 'toast').mockReturnValue()
-  vi.spyOn(feedback, 'loading').mockReturnValue()
+  vi.spyOn(feedback, 'loading').mockReturnValue(() => {})
   const host = createApp({ extends: actions, render: () => null })
   installLibrary(host)
   Object.assign(host.config.globalProperties, {

@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { bringPlugin } from '../plugin.ts'
 
@@ -20,6 +21,19 @@ async function readSms({ page }: Phone) {
   await page.waitForFunction(() => /holdUntil=[1-9]/.test(JSON.stringify(history.state)))
   await page.reload()
 }
+
+journey('whoever doesn’t want to wait for a code goes back and uses the app', async ({ phone }) => {
+  await phone.open('/pages/login/login')
+  await phone.tap('忘记密码')
+  await phone.type('请输入注册的手机号', '13900005555')
+  const release = await holdRequests(phone.page, '/Unit.Member/getMobileUser')
+  await phone.tap('获取验证码')
+  await phone.sees('验证码发送中...')
+  await phone.back()
+  await phone.seesNo('验证码发送中...')
+  await phone.tap('我已阅读并同意')
+  release()
+})
 
 journey('a parent who forgot the password is signed in by a code', async ({ phone, school }) => {
   const { mobile } = named(school.school, 'parent')
