@@ -1,7 +1,10 @@
 // For whoever writes or adapts a school's service: what it can rely on, and may ask for. The journeys fail if the app
 // leaves out any of it.
 
-/** These say which record is meant, whose it is, and which school's. Any other field may be there, but empty. */
+/**
+ * These say which record is meant, whose it is, and which school's: only people who are in no school yet lack the last.
+ * Any other field may be there, but empty.
+ */
 export const NEVER_EMPTY = 'id ids school_id unitid mem_id memid mem_code memcode mid uniquecode sender'
 
 /** The fields that each POST always contains, by subject. Most contain more. */

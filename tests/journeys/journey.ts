@@ -46,10 +46,14 @@ async function play(ownEdition: Edition, name: string, walk: Walk) {
     phones.push(phone)
     return phone
   }
+  const start = async () => walk({ phone: await anotherPhone(), school, anotherPhone })
   try {
-    await walk({ phone: await anotherPhone(), school, anotherPhone })
+    const stop: unknown = await start().catch((error: unknown) => error)
     const troubles = phones.flatMap((phone) => phone.unexpectedTroubles())
-    if (troubles.length) throw new Error(`The app had trouble on the way:\n${troubles.join('\n')}`)
+    // If the journey got stuck, they often say why.
+    if (troubles.length)
+      throw new Error(`The app had trouble on the way:\n${troubles.join('\n')}`, { cause: stop })
+    if (stop) throw stop
   } catch (error) {
     await keepEvidence(name, phones)
     throw error
