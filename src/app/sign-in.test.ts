@@ -262,6 +262,15 @@ test('a sign-in fills the record, tells everybody, shows the tabs and asks for t
   expect(opened.app.globalData.unit.id).toBe(user().school?.id)
 })
 
+test('the next page knows the member’s school at once, not the one that a guest has seen', async () => {
+  await opened.app.getSchool()
+  expect(user()).toMatchObject({ school: { id: 101 }, grade: expect.arrayContaining([expect.anything()]) })
+  const { uniquecode, school_id } = person('bureau')
+  opened.app.dealLoginInfo({ status: 200, token: 'T', data: { uniquecode, school_id } })
+  expect(user().school).toEqual({ id: school_id })
+  await vi.waitFor(() => expect(user().school).toMatchObject({ id: school_id, name: expect.anything() }))
+})
+
 test('a school that comes after its member has gone is nobody else’s', async () => {
   await signedIn()
   const school = opened.app.getSchool()

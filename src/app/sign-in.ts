@@ -308,9 +308,12 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
       $uStore('vuex_chat', { mine: identityOf(account), local, ...(former === code && { to }) })
       // If the same member has signed in again, the open page must not change.
       if (former !== code) $uStore('vuex_device.workbenchup', 0)
-      if (empty(state.vuex_user.school) || lacksDictionaries()) void this.getSchool()
-      // The next page may open before the reply, and ask for the school's records.
-      if (!Number(state.vuex_user.school?.id)) $uStore('vuex_user.school.id', unitOf(state.vuex_user))
+      const unit = unitOf(state.vuex_user)
+      // A guest or former member may have left another school, and the next page may open before this one's reply.
+      if (former !== code && unit && toText(unit) !== toText(state.vuex_user.school?.id)) {
+        $uStore('vuex_user', { ...state.vuex_user, school: { id: unit }, grade: [] })
+      }
+      if (lacksDictionaries()) void this.getSchool()
       if (code.startsWith('usr') && state.vuex_user.clockable) void this.clockinIndex()
       events.emit('user-login', account)
       this._followTabs()
