@@ -1,5 +1,4 @@
 import { late } from './late'
-import { pick } from './media/pick'
 import { play, Player } from './media/player'
 
 export type { ImageFacts, VideoFacts } from './media/facts'
@@ -9,6 +8,7 @@ export type { Recording } from './media/recorder'
 export type { ScanResult } from './media/scan'
 export type { VideoQuality } from './media/videos'
 
+const { pick } = late(() => import('./media/pick'))
 const { imageInfo, videoInfo, audioInfo } = late(() => import('./media/facts'))
 const { compressImage, exportCanvas } = late(() => import('./media/pictures'))
 const { compressVideo } = late(() => import('./media/videos'))
