@@ -314,7 +314,7 @@ describe('the registration', () => {
     $uStore('vuex_user', { ...state.vuex_user, token: 'a', userInfo: { uniquecode }, role: 'stu' })
     const lookup = deferred<Reply<unknown>>()
     vi.spyOn(api, 'stuInfo').mockReset().mockReturnValueOnce(lookup.promise)
-    const { page } = mountPage({ ...(Registration as Component), render: () => null })
+    const { page } = mountPage({ ...(Registration as Component), render: () => h('div') })
     const form = page as InstanceType<typeof Registration>
     form.open(newStudent())
     const isShown = form.showOwn()

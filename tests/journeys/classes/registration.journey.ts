@@ -44,7 +44,7 @@ const newest = (school: School, count: number) =>
 
 journey('a teacher registers one student after another on a bad line', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', FORM)
-  const release = await holdRequests(phone.page, '/Unit.ClassMember/getStuinfo')
+  let release = await holdRequests(phone.page, '/Unit.ClassMember/getStuinfo')
   await fillIn(phone, '何志远', FIRST, '何立', '13912340001')
   await phone.tap('注册')
   // The form is locked from the tap on, or the next student's name would be sent.
@@ -59,6 +59,12 @@ journey('a teacher registers one student after another on a bad line', async ({ 
   await phone.tap('注册')
   await phone.sees('这是何志远的身份证号')
   await phone.type('请输入学生身份证', SECOND)
+  // The form suggests the last family's number.
+  await phone.type('请输入监护人电话', '')
+  await phone.tap('13912340001')
+  await phone.tap('注册')
+  await phone.sees('该手机号已登记在另一位家长名下')
+  await phone.type('请输入监护人电话', '13912340002')
   await loseReply(phone, '/Unit.ClassMember/reg')
   const isLost = requestFails(phone, '/Unit.ClassMember/reg')
   await phone.tap('注册')
@@ -66,9 +72,14 @@ journey('a teacher registers one student after another on a bad line', async ({ 
   await phone.tap('注册')
   await phone.sees('温以宁，学生：已经加入班级，监护人：温良')
 
+  release = await holdRequests(phone.page, '/Unit.ClassMember/getStuinfo')
   await fillIn(phone, '何志远', FIRST)
-  await phone.tap('注册')
+  await phone.type('请输入监护人姓名', '温')
+  release()
   await phone.sees('何志远已注册，请核对')
+  // Whoever is still typing doesn't change the guardian who appears in the field.
+  await phone.page.keyboard.type('良')
+  expect(await field(phone, '请输入监护人姓名').inputValue()).toBe('何立')
   await phone.tap('更正姓名')
   await phone.type('请输入学生姓名', '何知远')
   await phone.tap('登记另一个学生')
