@@ -15,7 +15,7 @@ export async function syncToEvaluation(
   if (!(await confirm('同步提示', '是否将此章节内容同步到教学管理中？'))) return undefined
   const { school, userInfo } = state.vuex_user
   const request = async () => {
-    const source = typeof fields === 'function' ? await fields() : fields
+    const source: object | undefined = typeof fields === 'function' ? await fields() : fields
     const owner = { school_id: school?.id, mem_id: userInfo?.mem_id }
     return source && api.evaluateResourceAdd<Loose>({ ...owner, ...source })
   }
