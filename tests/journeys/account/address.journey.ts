@@ -3,6 +3,7 @@ import { classCode, named, type Member } from '../../../service/core/index.ts'
 import { PASSWORD } from '../../../service/seed/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { holdRequests } from '../network.ts'
 import { select } from '../office/steps.ts'
 import type { Phone } from '../phone.ts'
 import { fillSignIn } from '../sign-in.ts'
@@ -56,6 +57,15 @@ const forms: Record<string, Form> = {
     path: '/Unit.ClassMember/joinClass',
     sends: ({ mem_id, uniquecode: memcode }) => ({ mem_id, memcode, classcode: CLASS }),
   },
+  'a task': {
+    address: '/pages_index/homework/submit',
+    async fill(phone) {
+      await phone.sees('语文')
+      await phone.type('请输入作业内容', '背诵《春》')
+    },
+    path: '/Course.Homework/add',
+    sends: ({ school_id, uniquecode: sender }) => ({ school_id, sender, subjectid: expect.any(Number) }),
+  },
   'a resource for a chapter': {
     address: '/pages_teach/prepare/add',
     async fill(phone) {
@@ -72,7 +82,11 @@ const forms: Record<string, Form> = {
 for (const [name, { address, fill, path, sends }] of Object.entries(forms)) {
   journey(`${name} from an address opened while signed out names its author`, async ({ phone, school }) => {
     await phone.open(address)
+    // On a bad line, the form is there before the school's lists.
+    const release = await holdRequests(phone.page, '/Unit.Member/getSchool')
     await fillSignIn(phone, 'teacher')
+    await isOn(phone, address.split('?')[0])
+    release()
     await fill(phone)
     const [request] = await Promise.all([phone.page.waitForRequest(`**${path}`), phone.tap('提交')])
     expect(request.postDataJSON()).toMatchObject(sends(named(school.school, 'teacher')))
