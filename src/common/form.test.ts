@@ -200,6 +200,16 @@ describe('a new record whose reply got lost', () => {
   })
 })
 
+it('a new record that a lost reply would hide is named while it is developed', async () => {
+  const faults = vi.spyOn(console, 'error').mockReturnValue()
+  const rows = [{ ...LETTER, title: '东门', text: '' }]
+  const list = async () => ({ status: 200, data: { rows, total: 1 } })
+  const { form, type } = open({ list, fields: (row) => fields(row && { ...row, text: `${row.text}\n` }) })
+  await type({ title: '东门', text: '放学时车多' })
+  await saveForm(form)
+  await vi.waitFor(() => expect(faults.mock.lastCall?.[0]).toMatch(/`fields` differs in formData.text$/))
+})
+
 it('an answer goes out only if what it is about is as it was when the answer was written', async () => {
   const stored = { ...LETTER }
   const show = vi.fn()

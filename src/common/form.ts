@@ -29,8 +29,7 @@
  * length and its unit, are one field.
  */
 import type { ComponentPublicInstance } from 'vue'
-import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
-import { getUnix } from '@/lib/time'
+import { succeeded, type Paged, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
@@ -39,11 +38,11 @@ import type { PageEvent } from '@/runtime/pages/types'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
 import { reportRefusal } from './failure'
+import { checkArrival, findSent } from './forms/arrival'
 import { looksSame } from './merge'
 import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
 import { act, canSend, closePage, hasLeft, tell, type ActOptions, type Arrival } from './sending'
 import { readRecord } from './stored-record'
-import { rowsIn } from './stored'
 import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
 
 type Rare = Pick<
@@ -86,7 +85,7 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
 }
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
-type AnySpec = FormSpec<any, any, any, any>
+export type AnySpec = FormSpec<any, any, any, any>
 
 /**
  * A reply with the record that was sent, as many services only answer with a number, and the stored one on which it was
@@ -97,10 +96,11 @@ export type Sent<Data, Record, Row = unknown> = Reply<Data> & { record: Record; 
 type Part = Parameters<typeof keepUnsent>[0] & Parameters<typeof act>[0]
 type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
 
-/** In ms. How much older than its request a record may be, as clocks differ. */
-const TOLERANCE = 3_600_000
 const SENT_BEFORE = '刚才的内容已经提交成功'
 const NOTICE_TIME = 3000
+
+/** Only the finished app does without: the journeys' build has a mode of its own. */
+const IS_CHECKED = import.meta.env.MODE !== 'production'
 
 const opened = new WeakMap<object, AnySpec>()
 
@@ -141,28 +141,11 @@ function specOf(form: object): AnySpec {
 const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
   Object.fromEntries(Object.keys(fields(row)).map((name) => [name, Reflect.get(form, name)]))
 
-const createdAt = (row: { create_time?: Loose; timestamp?: Loose }) => row.create_time ?? row.timestamp
-
-/** Looks for a new record whose reply got lost. Undefined if it isn't there, a failed reply if nobody can tell. */
-async function findSent(form: object, { list, holds, fields }: AnySpec) {
-  const unsent = unsentOf(form)
-  const { at = 0, record } = unsent?.lost ?? {}
-  const reply = await list?.()
-  if (!reply || isMissing(reply)) return undefined
-  if (!succeeded(reply)) return reply
-  const isRecent = (time?: Loose) => empty(time) || getUnix(time) * 1000 >= at - TOLERANCE
-  const data = rowsIn(reply.data?.rows).find(
-    (row) =>
-      isRecent(createdAt(row)) && (holds && record ? holds(row, record) : unsent?.wasSentAs(fields(row))),
-  )
-  return data && { ...reply, data }
-}
-
 /** If the reply to the form's request got lost, and the record has arrived, the form is empty for another one. */
 async function recognise(form: Part, spec: AnySpec): Promise<void> {
   const unsent = unsentOf(form)
   if (!unsent?.lost || form.isSending) return
-  const found = await findSent(form, spec)
+  const found = await findSent(unsent, spec)
   if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
   unsent.empty()
   toast(SENT_BEFORE, NOTICE_TIME)
@@ -173,7 +156,7 @@ function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
   const find: Arrival<unknown>['find'] = async () => {
     const unsent = unsentOf(form)
     const record = unsent?.lost?.record
-    const found = await findSent(form, spec)
+    const found = unsent && (await findSent(unsent, spec))
     if (!found) return undefined
     if (!succeeded(found)) {
       reportRefusal(found)
@@ -243,6 +226,7 @@ async function prepare(form: Page, { ask }: Asking) {
     if (typeof record === 'string') return { msg: record }
     if (spec.facts && !(await factsStand(form, unsent, spec, newest, record))) return undefined
     const reply = await (row === undefined ? spec.add?.(record) : spec.change?.(record, newest))
+    if (IS_CHECKED && row === undefined && unsent && succeeded(reply ?? {})) void checkArrival(unsent, spec)
     // Somebody else may have made the same decision.
     if (reply?.status !== undefined && !succeeded(reply) && newest !== row) spec.show?.(newest)
     return reply && { ...reply, record, row: newest }

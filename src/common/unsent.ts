@@ -34,7 +34,7 @@ type Part = Pick<
 >
 
 /** A request that went out and got no reply. */
-interface Lost {
+export interface Lost {
   at: number
   /** What the request contained, if the record can only be recognised by that. */
   record?: unknown
@@ -175,8 +175,26 @@ function sharedLength(one: string, other: string): number {
   return start + end
 }
 
+/** The fields that the user had filled in when the request was sent. */
+const filledIn = (lost?: Lost): Texts =>
+  new Map(
+    lost?.written?.flatMap(([path, text, isChanged]) =>
+      isChanged && !BLANK.includes(text) ? [[path, text]] : [],
+    ),
+  )
+
+/**
+ * The paths of the filled-in fields that a stored record holds differently; undefined if none were filled in. Fields that
+ * the record lacks don't count.
+ */
+export function differsFrom(lost: Lost, stored: Texts): string[] | undefined {
+  const sent = [...filledIn(lost)]
+  const differing = sent.filter(([path, text]) => !isSameText(text, stored.get(path) ?? text))
+  return sent.length ? differing.map(([path]) => path) : undefined
+}
+
 /** Keeps the unsent text of one form. */
-class Unsent {
+export class Unsent {
   /** The fields as they were when the record was loaded. */
   private readonly opened: Texts
   /** The same, updated with default values that were set later. */
@@ -269,8 +287,7 @@ class Unsent {
 
   /** The filled-in fields of the unanswered request, as JSON, by path. */
   private get sent(): Texts {
-    const sent = this.lastLost?.written?.filter(([, text, isChanged]) => isChanged && !BLANK.includes(text))
-    return new Map(sent?.map(([path, text]) => [path, text]))
+    return filledIn(this.lastLost)
   }
 
   /** What the unanswered request contained, for people to read. */
@@ -281,13 +298,6 @@ class Unsent {
         return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
       })
       .join('\n')
-  }
-
-  /** Whether a record has the values that were filled in when the unanswered request was sent. */
-  wasSentAs(fields: object): boolean {
-    const stored = this.read(fields)
-    const sent = [...this.sent]
-    return sent.length > 0 && sent.every(([path, text]) => isSameText(text, stored.get(path) ?? text))
   }
 
   /**
@@ -549,7 +559,8 @@ class Unsent {
     if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  private read(from: object = this.part): Texts {
+  /** The fields of the form, or those that a stored record would fill in. */
+  read(from: object = this.part): Texts {
     const texts: Texts = new Map()
     for (const field of this.fields) {
       if (!(field in from)) continue

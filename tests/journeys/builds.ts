@@ -8,12 +8,15 @@ import { noSettings } from '../settings.ts'
 
 const BUILD_TIMEOUT = 150_000
 
+/** In any mode but "production", the app checks that it would find each new record after a lost reply. */
+const CHECKED = '--mode=journeys'
+
 /** Each is built once per run, when the first journey needs it. */
 const EDITIONS = {
-  main: { env: { NODE_ENV: 'production' }, args: [] },
+  main: { env: { NODE_ENV: 'production' }, args: [CHECKED] },
   parents: {
     env: { NODE_ENV: 'production', VITE_SOFTNAME: 'Dorrimel', VITE_PARENT_PASSWORD: PARENT_PASSWORD },
-    args: [],
+    args: [CHECKED],
   },
   gallery: { env: { NODE_ENV: 'development' }, args: ['--mode=development', '--minify=false'] },
 }
