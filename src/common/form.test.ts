@@ -108,6 +108,9 @@ describe('a new record whose reply got lost', () => {
     create_time: Math.floor(Date.now() / 1000) - secondsAgo,
   })
 
+  // The lists here hold what a test needs, and not always what was sent.
+  beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
+
   async function lose() {
     const opened = open({ list, names: { 'formData.title': '标题' } })
     await opened.type({ title: '东门', text: '放学时车多' })
@@ -156,11 +159,9 @@ describe('a new record whose reply got lost', () => {
     const reading = vi.fn<NonNullable<Spec['list']>>(list).mockResolvedValueOnce({ isLost: true })
     const { form, sent, type } = open({ list: reading })
     await type({ text: '放学时人多' })
-    const modal = vi
-      .spyOn(feedback, 'modal')
-      .mockResolvedValueOnce({ errMsg: '', confirm: true, cancel: false })
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockResolvedValueOnce({ errMsg: '', tapIndex: 1 })
     await saveForm(form)
-    expect(modal.mock.lastCall?.[0]).toMatchObject({ title: '刚才的内容已经提交成功' })
+    expect(sheet.mock.lastCall?.[0]).toMatchObject({ title: '刚才的内容已经提交成功' })
     expect(sent).toEqual([['add', { title: '东门', text: '放学时人多' }, undefined]])
   })
 
@@ -171,43 +172,42 @@ describe('a new record whose reply got lost', () => {
     expect(sent).toEqual([])
   })
 
+  it('would be named while it is developed, if nobody could find it', async () => {
+    const faults = vi.spyOn(console, 'error').mockReturnValue()
+    rows.splice(0, rows.length, { ...LETTER, text: '' })
+    const { form, type } = open({ list, fields: (row) => fields(row && { ...row, text: `${row.text}。` }) })
+    await type({ title: '东门', text: '放学时车多' })
+    await saveForm(form)
+    await vi.waitFor(() => expect(faults.mock.lastCall?.[0]).toMatch(/`fields` differs in formData.text$/))
+  })
+
   const again: [string, Letter, undefined] = ['add', { title: '东门', text: '放学时车多' }, undefined]
 
-  it.each<[string, Letter[], Partial<Letter>, boolean, [string, Letter, number?][]]>([
-    ['is not stored twice', [LETTER], {}, false, []],
-    ['is recognised by a clock that is ten minutes slow', [written(600)], {}, false, []],
-    ['is sent if it is not there', [], {}, false, [again]],
-    ['is sent if only an older one is there', [written(7200)], {}, false, [again]],
-    ['is sent if only another one is there', [{ ...LETTER, title: '食堂' }], {}, false, [again]],
-    [
-      'takes a correction',
-      [LETTER],
-      { text: '放学时车多，人也多' },
-      false,
-      [['change', { title: '东门', text: '放学时车多，人也多' }, 7]],
-    ],
-    ['is asked about before another one', [LETTER], { text: '路灯不亮' }, true, []],
-  ])('%s', async (_, found, changes, asks, requests) => {
+  const corrected = { title: '东门', text: '放学时人多' }
+  const change = { text: corrected.text }
+
+  it.each<[string, Letter[], Partial<Letter>, number | undefined, [string, Letter, number?][]]>([
+    ['is not stored twice', [LETTER], {}, undefined, []],
+    ['is recognised by a clock that is a minute slow', [written(60)], {}, undefined, []],
+    ['is sent if it is not there', [], {}, undefined, [again]],
+    ['is sent if only an older one is there', [written(300)], {}, undefined, [again]],
+    ['is sent if only another one is there', [{ ...LETTER, title: '食堂' }], {}, undefined, [again]],
+    ['takes a correction, if the user says that it is one', [LETTER], change, 0, [['change', corrected, 7]]],
+    ['stays as it is beside another one', [LETTER], change, 1, [['add', corrected, undefined]]],
+    ['is shown to a user who then sends nothing', [LETTER], change, -1, []],
+  ])('%s', async (_, found, changes, answer, requests) => {
     rows.splice(0, rows.length, ...found)
     const { form, sent, type } = await lose()
-    const modal = vi.spyOn(feedback, 'modal').mockClear()
-    modal.mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockClear()
+    if (answer === -1) sheet.mockRejectedValueOnce({ errMsg: 'cancel' })
+    else if (answer !== undefined) sheet.mockResolvedValueOnce({ errMsg: '', tapIndex: answer })
     await type(changes)
     await saveForm(form)
     expect(sent).toEqual(requests)
-    const contents = modal.mock.calls.map(([{ content }]) => content?.split('\n')[0])
-    expect(contents).toEqual(asks ? ['标题：东门'] : [])
+    expect(sheet.mock.calls.map(([{ content }]) => content)).toEqual(
+      answer === undefined ? [] : ['标题：东门'],
+    )
   })
-})
-
-it('a new record that a lost reply would hide is named while it is developed', async () => {
-  const faults = vi.spyOn(console, 'error').mockReturnValue()
-  const rows = [{ ...LETTER, title: '东门', text: '' }]
-  const list = async () => ({ status: 200, data: { rows, total: 1 } })
-  const { form, type } = open({ list, fields: (row) => fields(row && { ...row, text: `${row.text}\n` }) })
-  await type({ title: '东门', text: '放学时车多' })
-  await saveForm(form)
-  await vi.waitFor(() => expect(faults.mock.lastCall?.[0]).toMatch(/`fields` differs in formData.text$/))
 })
 
 it('an answer goes out only if what it is about is as it was when the answer was written', async () => {
@@ -289,9 +289,9 @@ it('after a lost answer, another matter is only sent once the user has read what
   await fillIn({ type: 1, place: '操场' })
   await saveForm(form)
   await fillIn({ type: 0, place: '图书馆' })
-  const modal = vi.spyOn(feedback, 'modal').mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
+  const sheet = vi.spyOn(feedback, 'actionSheet').mockRejectedValueOnce({ errMsg: 'cancel' })
   await saveForm(form)
-  expect(modal.mock.lastCall?.[0]).toMatchObject({
+  expect(sheet.mock.lastCall?.[0]).toMatchObject({
     content: expect.stringContaining('类型：设备\n地点：操场'),
   })
   expect(add).toHaveBeenCalledOnce()
@@ -324,4 +324,51 @@ it('a draft whose reply got lost is published, although nothing was changed in t
       { id: 5, title: '期末总结' },
     ],
   ])
+})
+
+describe('a correction of a record whose reply got lost', () => {
+  const rows: Letter[] = []
+  const stored: Reply<unknown> = { status: 200, msg: '提交成功', data: 1 }
+  const replies: Reply<unknown>[] = []
+
+  /** The first reply is always lost. */
+  async function correct(...later: Reply<unknown>[]) {
+    rows.splice(0)
+    replies.splice(0, replies.length, { isLost: true }, ...later)
+    const { form, type } = open({
+      list: async () => ({ status: 200, data: { rows, total: rows.length } }),
+      async add(letter) {
+        rows.push({ ...letter, id: rows.length + 7 })
+        return replies.shift() ?? stored
+      },
+      async change(letter, row) {
+        if (replies[0]?.status !== 400)
+          Object.assign(
+            rows.find(({ id }) => id === row.id)!,
+            letter,
+          )
+        return replies.shift() ?? stored
+      },
+    })
+    await type({ title: '东门', text: '放学时车多' })
+    await saveForm(form)
+    await type({ text: '放学时人多' })
+    await saveForm(form)
+    return form
+  }
+
+  it('stores no second record if its own reply is lost, too', async () => {
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockResolvedValue({ errMsg: '', tapIndex: 0 })
+    await saveForm(await correct({ isLost: true }))
+    expect(rows).toEqual([{ id: 7, title: '东门', text: '放学时人多' }])
+    expect(sheet).toHaveBeenCalledTimes(1)
+  })
+
+  it('can be sent as another record if the service refuses it', async () => {
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockResolvedValueOnce({ errMsg: '', tapIndex: 0 })
+    const form = await correct({ status: 400, msg: '已经受理' })
+    sheet.mockResolvedValueOnce({ errMsg: '', tapIndex: 1 })
+    await saveForm(form)
+    expect(rows.map(({ text }) => text)).toEqual(['放学时车多', '放学时人多'])
+  })
 })

@@ -37,11 +37,10 @@ import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
 import type { Loose } from '@/store'
 import { confirm } from './dialogs'
-import { reportRefusal } from './failure'
-import { checkArrival, findSent } from './forms/arrival'
+import { arrivalOf, checkArrival, emptyIfSent } from './forms/arrival'
 import { looksSame } from './merge'
-import { acceptFacts, changedFacts, fieldText, readAhead, type Facts, type Newest } from './newest'
-import { act, canSend, closePage, hasLeft, tell, type ActOptions, type Arrival } from './sending'
+import { acceptFacts, changedFacts, readAhead, type Facts, type Newest } from './newest'
+import { act, canSend, closePage, hasLeft, tell, type ActOptions } from './sending'
 import { readRecord } from './stored-record'
 import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
 
@@ -96,7 +95,6 @@ export type Sent<Data, Record, Row = unknown> = Reply<Data> & { record: Record; 
 type Part = Parameters<typeof keepUnsent>[0] & Parameters<typeof act>[0]
 type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
 
-const SENT_BEFORE = '刚才的内容已经提交成功'
 const NOTICE_TIME = 3000
 
 /** Only the finished app does without: the journeys' build has a mode of its own. */
@@ -125,7 +123,7 @@ export function openForm<Fields extends object, Row, Record, Data, Spec>(
       stored: isStored,
       answers: isStored ? spec.facts?.(row) : undefined,
     })
-    if (!isStored) void recognise(form, spec as AnySpec)
+    if (!isStored) void emptyIfSent(form, spec as AnySpec)
   }
   if (spec.row !== undefined || !spec.read) begin(spec.row)
   else void readRecord(form as Parameters<typeof readRecord>[0], spec.read(), begin)
@@ -140,41 +138,6 @@ function specOf(form: object): AnySpec {
 /** The names of the fields that the user fills in are those that `fields` returns. */
 const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
   Object.fromEntries(Object.keys(fields(row)).map((name) => [name, Reflect.get(form, name)]))
-
-/** If the reply to the form's request got lost, and the record has arrived, the form is empty for another one. */
-async function recognise(form: Part, spec: AnySpec): Promise<void> {
-  const unsent = unsentOf(form)
-  if (!unsent?.lost || form.isSending) return
-  const found = await findSent(unsent, spec)
-  if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
-  unsent.empty()
-  toast(SENT_BEFORE, NOTICE_TIME)
-}
-
-/** The same before the next try, when the user may have corrected the form. */
-function arrivalOf(form: Part, spec: AnySpec, sent: unknown): Arrival<never> {
-  const find: Arrival<unknown>['find'] = async () => {
-    const unsent = unsentOf(form)
-    const record = unsent?.lost?.record
-    const found = unsent && (await findSent(unsent, spec))
-    if (!found) return undefined
-    if (!succeeded(found)) {
-      reportRefusal(found)
-      return 'unknown'
-    }
-    const answer = { record: sent, row: found.data }
-    // The same form may be sent in another way, such as to publish a draft.
-    const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
-    if (!unsent?.isCorrected && isSame) return { ...found, ...answer, msg: '已经提交成功' }
-    if (spec.change && unsent?.isSameMatter) return { ...(await spec.change(sent, found.data)), ...answer }
-    if (hasLeft(form)) return 'unwanted'
-    const sentText = unsent?.sentText((path, value) => fieldText(spec.texts, path, value)) ?? ''
-    const question = `${sentText}\n\n现在的内容与它不同，要另外再提交一份吗？`.trim()
-    return (await confirm(SENT_BEFORE, question, { confirmText: '再提交' })) ? undefined : 'unwanted'
-  }
-  // An ID number isn't stored on the phone.
-  return { find, record: spec.holds && !spec.secret ? sent : undefined } as Arrival<never>
-}
 
 interface Asking {
   /** A question before the form is sent. */
@@ -225,14 +188,16 @@ async function prepare(form: Page, { ask }: Asking) {
     const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest)
     if (typeof record === 'string') return { msg: record }
     if (spec.facts && !(await factsStand(form, unsent, spec, newest, record))) return undefined
-    const reply = await (row === undefined ? spec.add?.(record) : spec.change?.(record, newest))
-    if (IS_CHECKED && row === undefined && unsent && succeeded(reply ?? {})) void checkArrival(unsent, spec)
+    const reply = await (newest === undefined ? spec.add?.(record) : spec.change?.(record, newest))
+    if (IS_CHECKED && newest === undefined && unsent && succeeded(reply ?? {}))
+      void checkArrival(unsent, spec)
     // Somebody else may have made the same decision.
-    if (reply?.status !== undefined && !succeeded(reply) && newest !== row) spec.show?.(newest)
+    if (row !== undefined && reply?.status !== undefined && !succeeded(reply) && newest !== row)
+      spec.show?.(newest)
     return reply && { ...reply, record, row: newest }
   }
   const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined
-    ? { arrived: spec.list && arrivalOf(form, spec, early) }
+    ? { arrived: spec.list && arrivalOf(form, spec, early, (stored) => (newest = stored)) }
     : { newest: reading && { read: newestFields, texts, names } }
   return { request, safety }
 }

@@ -181,8 +181,8 @@ async function carryOut<Data>(
   if (former === 'unknown') return {}
   const known = former === 'unwanted' ? undefined : former
   const halt = former === 'unwanted' ? former : options.newest && (await takeNewest(page, options.newest))
-  // The list still shows the record without the other changes.
-  if (halt === 'unwanted' && !former) refreshListAround(page)
+  // The list still shows the record without the other changes, or lacks it.
+  if (halt === 'unwanted') refreshListAround(page)
   if (halt && halt !== 'unwanted') {
     tellRefusal(page, halt)
     return halt
@@ -222,10 +222,11 @@ async function sendOnce<Data>(
 ): Promise<Reply<Data> | undefined> {
   if (!unsent || !(arrived || newest)) return request()
   const { lost, written } = unsent
-  unsent.lost = { at: lost?.at ?? serviceClock.now(), record: arrived?.record, written }
+  unsent.lost = { at: serviceClock.now(), ...lost, record: arrived?.record, written }
   const reply = await request()
-  // Without a status, this request never went out; an earlier one may still have arrived.
-  if (!reply?.isLost) unsent.lost = reply?.status === undefined ? lost : undefined
+  // Without a status, this request never went out; an earlier one may still have arrived. With an id, it surely has, and a
+  // refused correction changes nothing about that.
+  if (!reply?.isLost) unsent.lost = reply?.status === undefined || lost?.id ? lost : undefined
   return reply
 }
 

@@ -15,7 +15,6 @@ import { onBeforeUnmount, shallowReactive, type ComponentPublicInstance } from '
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import type { FieldName } from '@/kit/forms/form'
 import { addKept, removeKept, type KeptForm } from '@/kit/kept/kept'
-import { plainText } from '@/lib/html/plain'
 import { currentMember } from '@/lib/http'
 import { date } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
@@ -36,11 +35,11 @@ type Part = Pick<
 /** A request that went out and got no reply. */
 export interface Lost {
   at: number
+  /** The id of the stored record that was to be corrected. */
+  id?: Loose
   /** What the request contained, if the record can only be recognised by that. */
   record?: unknown
   written?: Written[]
-  /** Whether the form was closed since. What is then written into it may be about another matter. */
-  isEarlier?: boolean
 }
 
 /** A field's path, its value as JSON, and whether that differs from the start value. */
@@ -107,8 +106,6 @@ export interface KeepOptions {
 const SAVE_DELAY = 500
 const LIFETIME = 7 * 86_400_000
 const BLANK = ['""', 'null', '[]', '{}']
-/** How much of a text a question shows. */
-const SHOWN_LENGTH = 40
 const RESTORED = '已恢复上次未提交的内容'
 const LACKS_FILES = '，未上传完的文件请重新添加'
 const TEXT_FIELDS =
@@ -160,23 +157,13 @@ function fillIn(part: object, path: string, value: unknown): void {
 /** JSON texts by path. */
 type Texts = Map<string, string>
 
-const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
+export const valueOf = (text: string): unknown => JSON.parse(text) ?? undefined
 
 const isSameText = (one: string, other: string | undefined, hasNames = false) =>
   one === other || (other !== undefined && looksSame(valueOf(one), valueOf(other), hasNames))
 
-/** How many characters two texts share at their start and end. */
-function sharedLength(one: string, other: string): number {
-  const most = Math.min(one.length, other.length)
-  let start = 0
-  while (start < most && one[start] === other[start]) start++
-  let end = 0
-  while (end < most - start && one.at(-1 - end) === other.at(-1 - end)) end++
-  return start + end
-}
-
 /** The fields that the user had filled in when the request was sent. */
-const filledIn = (lost?: Lost): Texts =>
+export const filledIn = (lost?: Lost): Texts =>
   new Map(
     lost?.written?.flatMap(([path, text, isChanged]) =>
       isChanged && !BLANK.includes(text) ? [[path, text]] : [],
@@ -288,30 +275,6 @@ export class Unsent {
   /** The filled-in fields of the unanswered request, as JSON, by path. */
   private get sent(): Texts {
     return filledIn(this.lastLost)
-  }
-
-  /** What the unanswered request contained, for people to read. */
-  sentText(textOf: (path: string, value: unknown) => string): string {
-    return [...this.sent]
-      .flatMap(([path, text]) => {
-        const [name, value] = [this.nameOf(path), textOf(path, valueOf(text))]
-        return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
-      })
-      .join('\n')
-  }
-
-  /**
-   * Whether the unanswered request was only corrected: of its longest text, at least half is still there. Two reports may
-   * well have the same place.
-   */
-  get isSameMatter(): boolean {
-    if (this.lastLost?.isEarlier) return !this.isCorrected
-    const now = this.read()
-    const texts = [...this.sent].map(([path, text]) =>
-      [text, now.get(path) ?? 'null'].map((one) => plainText(valueOf(one))),
-    )
-    const [[before, after]] = texts.sort(([one], [other]) => other.length - one.length)
-    return sharedLength(before, after) * 2 >= before.length
   }
 
   /** The label of a field's row. */
@@ -470,7 +433,7 @@ export class Unsent {
 
   private takeUp(entry: Entry, former?: Unsent): void {
     const { whose = [], hidden = [] } = this.options
-    this.lastLost = former ? entry.lost : entry.lost && { ...entry.lost, isEarlier: true }
+    this.lastLost = entry.lost
     this.isWritten = entry.isWritten ?? true
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(entry.changes).filter(

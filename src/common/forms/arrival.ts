@@ -1,19 +1,35 @@
 /**
- * Finds a new record whose reply got lost, so that it isn't stored twice. During development and in the journeys, every
- * record that was just stored is looked for as well, so that a form that couldn't be found says so at once.
+ * Finds a new record whose reply got lost, so that it isn't stored twice. If the user has changed the form meanwhile, only
+ * they know whether that corrects the record or is about another matter, so they are asked.
+ *
+ * During development and in the journeys, every record that was just stored is looked for as well, so that a form whose
+ * records wouldn't be found says so at once.
  */
 import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
+import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
+import { choose } from '../dialogs'
+import { reportRefusal } from '../failure'
 import type { AnySpec } from '../form'
+import { sameId } from '../list'
+import { fieldText } from '../newest'
+import { hasLeft, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
-import { differsFrom, type Lost, type Unsent } from '../unsent'
+import { differsFrom, filledIn, unsentOf, valueOf, type Lost, type Unsent } from '../unsent'
 
-/** In ms. How much older than its request a record may be, as clocks differ. */
-const TOLERANCE = 3_600_000
+/** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
+const TOLERANCE = 120_000
+const NOTICE_TIME = 3000
+/** How much of a text the question shows. */
+const SHOWN_LENGTH = 40
+const SENT_BEFORE = '刚才的内容已经提交成功'
+const CORRECT = '改成现在的内容'
+const ANOTHER = '另外提交一份'
 
-type Stored = { create_time?: Loose; timestamp?: Loose }
+type Form = Parameters<typeof hasLeft>[0] & { isSending: boolean }
+type Stored = { id?: Loose; create_time?: Loose; timestamp?: Loose }
 
 const createdAt = (row: Stored) => row.create_time ?? row.timestamp
 
@@ -22,23 +38,88 @@ const differing = (row: Stored, unsent: Unsent, lost: Lost, { fields }: AnySpec)
   differsFrom(lost, unsent.read(fields(row)))
 
 function isSent(row: Stored, unsent: Unsent, lost: Lost, spec: AnySpec): boolean {
+  if (lost.id !== undefined) return sameId(row.id, lost.id)
   const time = createdAt(row)
-  const isRecent = empty(time) || getUnix(time) * 1000 >= lost.at - TOLERANCE
-  const { holds } = spec
-  return (
-    isRecent &&
-    (holds && lost.record ? holds(row, lost.record) : differing(row, unsent, lost, spec)?.length === 0)
-  )
+  if (!empty(time) && getUnix(time) * 1000 < lost.at - TOLERANCE) return false
+  return spec.holds && lost.record
+    ? spec.holds(row, lost.record)
+    : differing(row, unsent, lost, spec)?.length === 0
 }
 
 /** Undefined if the record isn't there, a failed reply if nobody can tell. */
-export async function findSent(unsent: Unsent, spec: AnySpec): Promise<Reply<unknown> | undefined> {
+async function findSent(unsent: Unsent, spec: AnySpec): Promise<Reply<Stored> | undefined> {
   const { lost } = unsent
   const reply = await spec.list?.()
   if (!lost || !reply || isMissing(reply)) return undefined
-  if (!succeeded(reply)) return reply
-  const data = rowsIn<Stored>(reply.data?.rows).find((row) => isSent(row, unsent, lost, spec))
-  return data && { ...reply, data }
+  const { data: page, ...rest } = reply
+  if (!succeeded(rest)) return rest
+  const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, unsent, lost, spec))
+  return data && { ...rest, data }
+}
+
+/** When the form is opened again: if the record has arrived, the form is empty for another one. */
+export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
+  const unsent = unsentOf(form)
+  // Whether a correction has arrived can't be told from the record alone.
+  if (!unsent?.lost || unsent.lost.id !== undefined || form.isSending) return
+  const found = await findSent(unsent, spec)
+  if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
+  unsent.empty()
+  toast(SENT_BEFORE, NOTICE_TIME)
+}
+
+/** What was sent, for people to read. Of a correction, nobody knows whether it has arrived: the record tells. */
+function sentText(row: Stored, unsent: Unsent, lost: Lost, { fields, texts }: AnySpec): string {
+  const stored = lost.id === undefined ? undefined : unsent.read(fields(row))
+  const lines = [...filledIn(lost)].flatMap(([path, text]) => {
+    const [name, value] = [unsent.nameOf(path), fieldText(texts, path, valueOf(stored?.get(path) ?? text))]
+    return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
+  })
+  return lines.join('\n')
+}
+
+/**
+ * Looks for the record before the form is sent again. `sent` is what the form would send now, and `correct` is called if
+ * that is to change the record.
+ */
+export function arrivalOf(
+  form: Form,
+  spec: AnySpec,
+  sent: unknown,
+  correct: (row: unknown) => void,
+): Arrival<never> {
+  const find: Arrival<unknown>['find'] = async () => {
+    const unsent = unsentOf(form)
+    const { lost } = unsent ?? {}
+    const found = unsent && (await findSent(unsent, spec))
+    if (!lost || !found) return undefined
+    const { data: row, ...reply } = found
+    if (!row) {
+      reportRefusal(reply)
+      return 'unknown'
+    }
+    // The same form may be sent in another way, such as to publish a draft.
+    const isSame = lost.record === undefined || JSON.stringify(lost.record) === JSON.stringify(sent)
+    if (!unsent.isCorrected && (!spec.change || (isSame && lost.id === undefined)))
+      return { ...found, record: sent, row, msg: '已经提交成功' }
+    if (unsent.isCorrected) {
+      if (hasLeft(form)) return 'unwanted'
+      const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
+      const content = sentText(row, unsent, lost, spec)
+      const chosen = await choose(answers, { title: SENT_BEFORE, content, cancelText: '返回查看' })
+      if (chosen === undefined) return 'unwanted'
+      if (answers[chosen] === ANOTHER) {
+        unsent.lost = undefined
+        return undefined
+      }
+    }
+    // If the reply to the correction gets lost, too, only the id tells which record it was about.
+    unsent.lost = { ...lost, id: row.id }
+    correct(row)
+    return undefined
+  }
+  // An ID number isn't stored on the phone.
+  return { find, record: spec.holds && !spec.secret ? sent : undefined } as Arrival<never>
 }
 
 /** For developers: says why a new record, which was just stored, wouldn't be found after a lost reply. */

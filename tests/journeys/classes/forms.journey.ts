@@ -80,6 +80,7 @@ journey('a motto corrected after a lost answer is that of the new class', async 
   await phone.sees('请检查网络是否正常')
   await phone.type('请输入班训', corrected)
   await phone.tap('提交')
+  await phone.tap('改成现在的内容')
   await phone.sees('班级创建成功')
   expect(classes.slice(before)).toMatchObject([{ classmotto: corrected }])
 })

@@ -79,7 +79,9 @@ journey(
     await admin.sees('请检查网络是否正常')
     await admin.type('请输入更正备注', '忘记打卡，当天监考')
     await admin.tap('提交')
-    await answerDialog(admin, '忘记打卡”，现在的修改没有提交')
+    await admin.sees('备注：忘记打卡')
+    await admin.tap('另外提交一份')
+    await admin.sees('已打卡')
     await admin.seesNo('备注(必填)')
     const { clocktime, clockinfo } = school.school.clockin.punches.at(-1)!
     expect(timeText(clocktime)).toContain(clockinfo)

@@ -107,6 +107,7 @@ journey('a new rule with a drawn fence lets the office punch', async ({ phone, s
   await admin.type('请输入规则名称', '行政人员考勤')
   await admin.tap('确定')
   await answerDialog(admin, '确认发布')
+  await admin.tap('改成现在的内容')
   await admin.tap('行政人员考勤')
   expect(rules.length).toBe(before + 1)
   await admin.sees('一周重复一次')

@@ -83,6 +83,7 @@ journey('a phone an hour fast files no second report after a lost answer', async
   await phone.sees('请检查网络是否正常')
   await phone.type('内容', `${TYPED}。`)
   await phone.tap('提交')
+  await phone.tap('改成现在的内容')
   await phone.page.getByPlaceholder('请输入报修地点').waitFor({ state: 'detached' })
   const reports = school.school.repair.reports.filter(({ location }) => location === '实验楼201')
   expect(reports).toMatchObject([{ content: expect.stringContaining(`${TYPED}。`) }])

@@ -88,6 +88,7 @@ journey('a letter corrected after a lost answer is in the list', async ({ phone,
   await phone.sees('请检查网络是否正常')
   await phone.type('请输入标题', '饮水机坏了')
   await phone.tap('提交')
+  await phone.tap('改成现在的内容')
   await card(phone, '饮水机坏了').waitFor()
   expect(school.school.mailbox.letters.filter(({ title }) => title.startsWith('饮水机'))).toHaveLength(1)
 })
