@@ -25,12 +25,12 @@ const COMMON = [
   'kit/layer/Layer.vue',
   'kit/page/qor-page.vue',
   'common/dialogs.ts',
+  'common/forms/keep.ts',
   'common/latest.ts',
   'common/list.ts',
   'common/sending.ts',
   'common/stored.ts',
   'common/times.ts',
-  'common/unsent.ts',
 ].map((file) => pathOf(`src/${file}`))
 
 const LIBRARIES = pathOf('src/libraries.ts')

@@ -1,7 +1,7 @@
+import { forgetTyped } from '@/common/forms/typed-items'
 import { deviceKindWords } from '@/config/device-kinds'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'
-import { forgetTyped } from '@/common/typed-items'
 import { currentMember, succeeded, type Reply } from '@/lib/http'
 import { go, toast } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'

@@ -1,5 +1,5 @@
+import { forgetTyped, stopStoringTyped } from '@/common/forms/typed-items'
 import { withDue } from '@/common/kept-config'
-import { forgetTyped, stopStoringTyped } from '@/common/typed-items'
 import { $base } from '@/config/base'
 import { appConfig } from '@/config/routes'
 import { api } from '@/lib/api/start-up'

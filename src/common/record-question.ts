@@ -9,7 +9,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { toast } from '@/lib/uniapi'
 import { confirm } from './dialogs'
-import { changedFacts, changedText, type Facts } from './newest'
+import { changedFacts, changedText, type Facts } from './forms/decision'
 
 const NOTICE_TIME = 3000
 

@@ -8,9 +8,9 @@ import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { $uStore } from '@/store'
+import { keepUnsent } from './forms/keep'
 import { deferred, mountPage } from './page.fixture'
 import { act, inRow, sending } from './sending'
-import { keepUnsent } from './unsent'
 
 const accepted = async () => ({ status: 200 })
 

@@ -28,8 +28,9 @@ import { usedControl } from '@/runtime/focus'
 import { pages } from '@/runtime/pages'
 import { state, type Loose } from '@/store'
 import { reportRefusal } from './failure'
-import { takeNewest, type Newest } from './newest'
-import { pageOf, unsentOf } from './unsent'
+import { pageOf, unsentOf } from './forms/keep'
+import { lock } from './forms/lock'
+import { takeNewest, type Newest } from './forms/others'
 
 type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
 type Page = Part & Pick<ComponentPublicInstance, 'btnText' | 'isSending'>
@@ -158,7 +159,7 @@ export async function sending<Data>(
   )
   // Safari doesn't focus a tapped button: the focus would move from the locked field to any control nearby.
   if (unsent) usedControl()?.focus({ preventScroll: true })
-  unsent?.follow(isDone, !options.stays)
+  if (unsent) lock(unsent, isDone, !options.stays)
   try {
     return await outcome
   } finally {

@@ -20,10 +20,11 @@ import { textOf } from '../choices'
 import { confirm } from '../dialogs'
 import { WAITING } from '../editing'
 import { semesterList } from '../evaluation/records'
-import { openForm, sendForm } from '../form'
+import { openForm, sendForm } from '../forms/form'
+import type { Newest } from '../forms/others'
 import { latestOnly } from '../latest'
 import { sameId } from '../list'
-import { readRow, type Newest } from '../newest'
+import { convertReply } from '../newest'
 import { act, closePage } from '../sending'
 import { rowsIn } from '../stored'
 import { stateAfter } from '../stored-record'
@@ -169,7 +170,7 @@ export const articleEditor = defineComponent({
         record: (filledIn, record): Article | string =>
           this.missingText(kind) || this.recordOf(kind, filledIn, record),
         add: (article) => kind.send('add', article),
-        list: () => readRow(kind.list(), (page) => ({ ...page, rows: rowsIn(page.rows).filter(isOwn) })),
+        list: () => convertReply(kind.list(), (page) => ({ ...page, rows: rowsIn(page.rows).filter(isOwn) })),
         change: (article, { id }) => kind.send('update', { ...article, id }),
         names: FIELD_NAMES,
         texts: {

@@ -1,9 +1,6 @@
 /**
  * Finds a new record whose reply got lost, so that it isn't stored twice. If the user has changed the form meanwhile, only
  * they know whether that corrects the record or is about another matter, so they are asked.
- *
- * During development and in the journeys, every record that was just stored is looked for as well, so that a form whose
- * records wouldn't be found says so at once.
  */
 import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
@@ -12,12 +9,14 @@ import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
-import type { AnySpec } from '../form'
 import { sameId } from '../list'
-import { fieldText } from '../newest'
 import { hasLeft, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
-import { differsFrom, filledIn, unsentOf, valueOf, type Lost, type Unsent } from '../unsent'
+import { unsentOf, type Draft } from './draft'
+import { differsFrom, filledIn, type Lost } from './lost'
+import { fieldText } from './others'
+import type { AnySpec } from './spec'
+import { valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
@@ -34,45 +33,45 @@ type Stored = { id?: Loose; create_time?: Loose; timestamp?: Loose }
 const createdAt = (row: Stored) => row.create_time ?? row.timestamp
 
 /** The filled-in fields in which a row differs from what was sent; undefined if there are none to compare. */
-const differing = (row: Stored, unsent: Unsent, lost: Lost, { fields }: AnySpec) =>
-  differsFrom(lost, unsent.read(fields(row)))
+export const differing = (row: Stored, draft: Draft, lost: Lost, { fields }: AnySpec) =>
+  differsFrom(lost, draft.read(fields(row)))
 
-function isSent(row: Stored, unsent: Unsent, lost: Lost, spec: AnySpec): boolean {
+export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): boolean {
   if (lost.id !== undefined) return sameId(row.id, lost.id)
   const time = createdAt(row)
   if (!empty(time) && getUnix(time) * 1000 < lost.at - TOLERANCE) return false
   return spec.holds && lost.record
     ? spec.holds(row, lost.record)
-    : differing(row, unsent, lost, spec)?.length === 0
+    : differing(row, draft, lost, spec)?.length === 0
 }
 
 /** Undefined if the record isn't there, a failed reply if nobody can tell. */
-async function findSent(unsent: Unsent, spec: AnySpec): Promise<Reply<Stored> | undefined> {
-  const { lost } = unsent
+async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | undefined> {
+  const { lost } = draft
   const reply = await spec.list?.()
   if (!lost || !reply || isMissing(reply)) return undefined
   const { data: page, ...rest } = reply
   if (!succeeded(rest)) return rest
-  const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, unsent, lost, spec))
+  const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
   return data && { ...rest, data }
 }
 
 /** When the form is opened again: if the record has arrived, the form is empty for another one. */
 export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
-  const unsent = unsentOf(form)
+  const draft = unsentOf(form)
   // Whether a correction has arrived can't be told from the record alone.
-  if (!unsent?.lost || unsent.lost.id !== undefined || form.isSending) return
-  const found = await findSent(unsent, spec)
-  if (!found || !succeeded(found) || unsentOf(form) !== unsent || unsent.isCorrected || form.isSending) return
-  unsent.empty()
+  if (!draft?.lost || draft.lost.id !== undefined || form.isSending) return
+  const found = await findSent(draft, spec)
+  if (!found || !succeeded(found) || unsentOf(form) !== draft || draft.isCorrected || form.isSending) return
+  draft.empty()
   toast(SENT_BEFORE, NOTICE_TIME)
 }
 
 /** What was sent, for people to read. Of a correction, nobody knows whether it has arrived: the record tells. */
-function sentText(row: Stored, unsent: Unsent, lost: Lost, { fields, texts }: AnySpec): string {
-  const stored = lost.id === undefined ? undefined : unsent.read(fields(row))
+function sentText(row: Stored, draft: Draft, lost: Lost, { fields, texts }: AnySpec): string {
+  const stored = lost.id === undefined ? undefined : draft.read(fields(row))
   const lines = [...filledIn(lost)].flatMap(([path, text]) => {
-    const [name, value] = [unsent.nameOf(path), fieldText(texts, path, valueOf(stored?.get(path) ?? text))]
+    const [name, value] = [draft.nameOf(path), fieldText(texts, path, valueOf(stored?.get(path) ?? text))]
     return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
   })
   return lines.join('\n')
@@ -89,9 +88,9 @@ export function arrivalOf(
   correct: (row: unknown) => void,
 ): Arrival<never> {
   const find: Arrival<unknown>['find'] = async () => {
-    const unsent = unsentOf(form)
-    const { lost } = unsent ?? {}
-    const found = unsent && (await findSent(unsent, spec))
+    const draft = unsentOf(form)
+    const { lost } = draft ?? {}
+    const found = draft && (await findSent(draft, spec))
     if (!lost || !found) return undefined
     const { data: row, ...reply } = found
     if (!row) {
@@ -100,41 +99,24 @@ export function arrivalOf(
     }
     // The same form may be sent in another way, such as to publish a draft.
     const isSame = lost.record === undefined || JSON.stringify(lost.record) === JSON.stringify(sent)
-    if (!unsent.isCorrected && (!spec.change || (isSame && lost.id === undefined)))
+    if (!draft.isCorrected && (!spec.change || (isSame && lost.id === undefined)))
       return { ...found, record: sent, row, msg: '已经提交成功' }
-    if (unsent.isCorrected) {
+    if (draft.isCorrected) {
       if (hasLeft(form)) return 'unwanted'
       const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
-      const content = sentText(row, unsent, lost, spec)
+      const content = sentText(row, draft, lost, spec)
       const chosen = await choose(answers, { title: SENT_BEFORE, content, cancelText: '返回查看' })
       if (chosen === undefined) return 'unwanted'
       if (answers[chosen] === ANOTHER) {
-        unsent.lost = undefined
+        draft.lost = undefined
         return undefined
       }
     }
     // If the reply to the correction gets lost, too, only the id tells which record it was about.
-    unsent.lost = { ...lost, id: row.id }
+    draft.lost = { ...lost, id: row.id }
     correct(row)
     return undefined
   }
   // An ID number isn't stored on the phone.
   return { find, record: spec.holds && !spec.secret ? sent : undefined } as Arrival<never>
-}
-
-/** For developers: says why a new record, which was just stored, wouldn't be found after a lost reply. */
-export async function checkArrival(unsent: Unsent, spec: AnySpec): Promise<void> {
-  const { lost } = unsent
-  const reply = await spec.list?.()
-  if (!lost || !reply || !succeeded(reply)) return
-  const rows = rowsIn<Stored>(reply.data?.rows)
-  if (rows.some((row) => isSent(row, unsent, lost, spec))) return
-  const [closest] = rows
-    .map((row) => differing(row, unsent, lost, spec) ?? ['nothing, as nothing was filled in'])
-    .sort((one, other) => one.length - other.length)
-  const reason = spec.holds
-    ? '`holds` refuses it'
-    : `\`fields\` differs in ${closest?.join(', ') || 'the time'}`
-  const fault = rows.length ? reason : '`list` is empty'
-  console.error(`${unsent.item}: after a lost reply, this record would be stored twice: ${fault}`)
 }

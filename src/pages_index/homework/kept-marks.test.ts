@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { forgetTyped, typedFolder } from '@/common/typed-items'
+import { forgetTyped, typedFolder } from '@/common/forms/typed-items'
 import { files } from '@/runtime/files'
 import { $uStore } from '@/store'
 import { forgetMarks, keepMarks, keptMarks } from './kept-marks'

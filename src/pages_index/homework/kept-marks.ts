@@ -2,8 +2,8 @@
  * Marks that aren't saved yet. They are copied to the phone's storage, since the phone may end the app before the network
  * is back. When the teacher marks the class again, they can be uploaded.
  */
+import { typedFolder } from '@/common/forms/typed-items'
 import { rowsIn } from '@/common/stored'
-import { typedFolder } from '@/common/typed-items'
 import { blobToDataURL } from '@/lib/file/convert'
 import { currentMember } from '@/lib/http'
 import { sleep } from '@/lib/time'

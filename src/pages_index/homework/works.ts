@@ -1,9 +1,9 @@
 // Reads tasks and the submissions of a class, and sends the teacher's decisions about them.
 import { confirm } from '@/common/dialogs'
+import { unsentOf } from '@/common/forms/keep'
 import { sameId } from '@/common/list'
-import { aroundRow, readRow, rowIn } from '@/common/newest'
+import { aroundRow, convertReply, rowIn } from '@/common/newest'
 import { rowsIn } from '@/common/stored'
-import { unsentOf } from '@/common/unsent'
 import { api } from '@/lib/api'
 import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
 import { toText } from '@/lib/utils'
@@ -25,7 +25,7 @@ import {
 export function newestTask({ id, type }: Partial<Pick<Task, 'id' | 'type'>>): Promise<Reply<Task>> {
   const { school_id: schoolid, uniquecode: memcode } = state.vuex_user.userInfo ?? {}
   const query = { ...aroundRow(), role: 'teach', schoolid, memcode, type }
-  return readRow(rowIn(api.homeworkIndex<Paged<Task>>(query), id), toTask)
+  return convertReply(rowIn(api.homeworkIndex<Paged<Task>>(query), id), toTask)
 }
 
 /** Why the service shows no work on this task, for example since it was deleted; '' if another try may help. */

@@ -1,7 +1,9 @@
 import { defineComponent } from 'vue'
 import { openFile } from '@/common/files'
+import { decideOn } from '@/common/forms/decision'
+import { unsentOf } from '@/common/forms/keep'
 import { completeRows, listReply, removeRow, replaceRow, sameId } from '@/common/list'
-import { decideOn, NEWEST, readAhead, readRow, rowIn } from '@/common/newest'
+import { convertReply, NEWEST, readAhead, rowIn } from '@/common/newest'
 import { linkedTab, type Linked } from '@/common/notices'
 import { confirmRecord } from '@/common/record-question'
 import { act, type ActOptions, inRow } from '@/common/sending'
@@ -139,7 +141,7 @@ export const leaveMixin = defineComponent({
     /** Reads a leave again, from the list with this filter. Searching for the name finds it however long the list is. */
     newest({ id, name }: LeaveRow, filter: Row): Promise<Reply<LeaveRow>> {
       const query = { ...NEWEST, ...filter, leavename: name, cachetime: 0 }
-      return readRow(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), id), getItemData)
+      return convertReply(rowIn(this.$fn.api.leaveIndex<Paged<LeaveRecord>>(query), id), getItemData)
     },
 
     /** Asks, and sends an approver's or reader's answer if the leave is still as it was read. */
@@ -151,7 +153,7 @@ export const leaveMixin = defineComponent({
         // Not the status: the service itself refuses an answer to a leave that has been decided or withdrawn.
         factsOf: termsOf,
         show: (leave: LeaveRow) => this.mergeRow(row, leave),
-        form,
+        text: form && unsentOf(form),
         missing: atGate ? '请假已有变动' : undefined,
       }
       return this.send(row, () => decideOn(this.latest(row), decision, answer), { notice })

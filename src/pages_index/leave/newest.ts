@@ -1,5 +1,5 @@
 /** Reads the member's own leaves again, since other guardians and teachers may have changed them. */
-import { findRow, NEWEST, readRow } from '@/common/newest'
+import { convertReply, findRow, NEWEST } from '@/common/newest'
 import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
 import type { Paged, Reply } from '@/lib/http'
@@ -21,14 +21,14 @@ const ownLeaves = (leaveclass: LeaveClass, query: Row) =>
   })
 
 export const newestLeave = ({ id, leaveclass }: LeaveRow): Promise<Reply<LeaveRow>> =>
-  readRow(
+  convertReply(
     findRow(id, (query) => ownLeaves(leaveclass, query)),
     getItemData,
   )
 
 /** The newest leaves of one person: the member's own list also has those of siblings or of a whole class. */
 export const leavesOf = (memcode: string, leaveclass: LeaveClass): Promise<Reply<Paged<LeaveRow>>> =>
-  readRow(ownLeaves(leaveclass, NEWEST), ({ rows, total }) => ({
+  convertReply(ownLeaves(leaveclass, NEWEST), ({ rows, total }) => ({
     total,
     rows: rowsIn(rows)
       .filter((leave) => leave.memcode === memcode)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { forgetTyped, typedItems } from '@/common/typed-items'
+import { forgetTyped, typedItems } from '@/common/forms/typed-items'
 import { clock } from '@/runtime/clock'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'

@@ -1,5 +1,5 @@
 /** Stores each heart rate as it arrives, so that a running test survives a reload, or the system closing the app. */
-import { signOutCount, typedItem } from '@/common/typed-items'
+import { signOutCount, typedItem } from '@/common/forms/typed-items'
 import { currentMember } from '@/lib/http'
 import { isRecord } from '@/lib/utils'
 import { clock } from '@/runtime/clock'

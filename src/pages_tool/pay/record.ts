@@ -1,4 +1,4 @@
-import { readRow } from '@/common/newest'
+import { convertReply } from '@/common/newest'
 import { withNumbers } from '@/common/numbers'
 import { api } from '@/lib/api'
 import { getDateTime } from '@/lib/time'
@@ -97,7 +97,8 @@ export const toCollection = (collection: Collection): Collection => ({
   mems: listOf(collection.mems).map(toBill),
 })
 
-export const readCollection = (query: object) => readRow(api.collectionView<Collection>(query), toCollection)
+export const readCollection = (query: object) =>
+  convertReply(api.collectionView<Collection>(query), toCollection)
 
 /** The names of items with their prices or quantities. */
 export function goodsOf(text?: string): [name: string, value: number][] {

@@ -1,4 +1,4 @@
-import { findRow, readRow } from '@/common/newest'
+import { convertReply, findRow } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import type { Paged, Reply } from '@/lib/http'
@@ -38,7 +38,7 @@ export function tabFilters(navIndex: number) {
 export function newestLetter(id?: Loose, schoolid = state.vuex_user.school?.id): Promise<Reply<LetterRow>> {
   const member = { uniquecode: state.vuex_user.userInfo?.uniquecode, schoolid }
   const filters = { ...member, title: '', ...tabFilters(TAB.unanswered) }
-  return readRow(
+  return convertReply(
     findRow(id, (query) => api.getSuggest<Paged<Letter>>({ ...query, ...filters })),
     toRow,
   )

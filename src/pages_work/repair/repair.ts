@@ -1,4 +1,4 @@
-import { findRow, NEWEST, readRow } from '@/common/newest'
+import { convertReply, findRow, NEWEST } from '@/common/newest'
 import type { Linked } from '@/common/notices'
 import { api } from '@/lib/api'
 import { succeeded, type Paged, type Reply } from '@/lib/http'
@@ -88,7 +88,7 @@ export const newestRecord = (id: Loose, looks?: boolean): Promise<Reply<RepairRe
   findRow(id, (query) => tabAround(query, looks))
 
 export const newestReport = (id: Loose, looks?: boolean): Promise<Reply<RepairRow>> =>
-  readRow(newestRecord(id, looks), toRow)
+  convertReply(newestRecord(id, looks), toRow)
 
 /** Whether the service says that the member's report no longer exists. */
 export async function isDeleted(id: Loose): Promise<boolean> {

@@ -1,5 +1,5 @@
+import type { Facts } from '@/common/forms/decision'
 import { sameId } from '@/common/list'
-import type { Facts } from '@/common/newest'
 import { money } from '@/lib/str'
 import { empty, isRecord, parse, toText } from '@/lib/utils'
 import type { Loose, User } from '@/store'

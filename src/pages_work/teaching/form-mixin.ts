@@ -5,8 +5,8 @@ import { ownGrades, ownSubjects, textOf } from '@/common/choices'
 import { WAITING } from '@/common/editing'
 import { attachField, currentTerm, semesterList, type EvaluateResource } from '@/common/evaluation/records'
 import { hasUnit, NO_SCHOOL, ownerFields, sideMixin, unitFields } from '@/common/evaluation/side'
-import { openForm, saveForm } from '@/common/form'
-import { NEWEST, readRow } from '@/common/newest'
+import { openForm, saveForm } from '@/common/forms/form'
+import { convertReply, NEWEST } from '@/common/newest'
 import { versionChoices } from '@/common/plan'
 import { takeRecord } from '@/common/stored-record'
 import type { AttachItem } from '@/kit/attach/item'
@@ -36,7 +36,7 @@ export const formMixin = defineComponent({
       const fillIn = (row?: EvaluateResource) => {
         // The record may be read with fewer fields than the list has.
         const read = () =>
-          readRow(api.evaluateResourceView<EvaluateResource>({ id, refresh: 1 }), (newest) => ({
+          convertReply(api.evaluateResourceView<EvaluateResource>({ id, refresh: 1 }), (newest) => ({
             ...row,
             ...newest,
           }))

@@ -6,9 +6,10 @@ import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
-import { openForm, saveForm, sendForm, type FormSpec } from './form'
-import { deferred, mountPage } from './page.fixture'
-import { unsentOf } from './unsent'
+import { deferred, mountPage } from '../page.fixture'
+import { openForm, saveForm, sendForm } from './form'
+import { unsentOf } from './keep'
+import type { FormSpec } from './spec'
 
 interface Letter {
   id?: number
@@ -70,7 +71,10 @@ it('fails if it was never opened, rather than sending without protection', async
 
 it('loads its record, changes only what was changed, and tells the opener what was sent', async () => {
   const stored = { ...LETTER }
-  const { emit, form, sent, type } = open({ read: async () => ({ status: 200, data: { ...stored } }) })
+  const { emit, form, sent, type } = open({
+    about: [7],
+    read: async () => ({ status: 200, data: { ...stored } }),
+  })
   await vi.waitFor(() => expect(form.formData.title).toBe('东门'))
   await type({ title: '西门' })
   stored.text = '车少'

@@ -5,10 +5,10 @@ import { isLocked, noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
-import { deferred, mountPage } from './page.fixture'
-import { sending } from './sending'
+import { deferred, mountPage } from '../page.fixture'
+import { sending } from '../sending'
+import { keepUnsent, unsentOf } from './keep'
 import { forgetTyped } from './typed-items'
-import { keepUnsent, unsentOf } from './unsent'
 
 const ITEM = 'typed/usr1/office/form/7'
 const SAVE_DELAY = 500

@@ -29,62 +29,22 @@
  * length and its unit, are one field.
  */
 import type { ComponentPublicInstance } from 'vue'
-import { succeeded, type Paged, type Reply } from '@/lib/http'
+import { succeeded, type Reply } from '@/lib/http'
 import { toast } from '@/lib/uniapi'
 import { empty, parse } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { pages } from '@/runtime/pages'
 import type { PageEvent } from '@/runtime/pages/types'
-import type { Loose } from '@/store'
-import { confirm } from './dialogs'
-import { arrivalOf, checkArrival, emptyIfSent } from './forms/arrival'
+import { confirm } from '../dialogs'
+import { readAhead } from '../newest'
+import { act, canSend, closePage, hasLeft, tell, type ActOptions } from '../sending'
+import { readRecord } from '../stored-record'
+import { arrivalOf, emptyIfSent } from './arrival'
+import { checkArrival } from './checks'
+import { decideOn } from './decision'
+import { keepUnsent, unsentOf } from './keep'
 import { looksSame } from './merge'
-import { acceptFacts, changedFacts, readAhead, type Facts, type Newest } from './newest'
-import { act, canSend, closePage, hasLeft, tell, type ActOptions } from './sending'
-import { readRecord } from './stored-record'
-import { keepUnsent, unsentOf, type KeepOptions } from './unsent'
-
-type Rare = Pick<
-  KeepOptions,
-  'hidden' | 'lists' | 'merges' | 'names' | 'omit' | 'onRestored' | 'secret' | 'whose'
->
-
-export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 'texts'> {
-  /** Identifies the record among others on this page, by its id; in a panel, with a word of its own. */
-  about: (Loose | undefined)[]
-  /** What the user fills in, by the names of the component's data: empty, or filled from the stored record. */
-  fields(row?: Row): Fields
-  /** The stored record, if the page has it already. */
-  row?: Row
-  /** Reads the stored record. Without `row`, the page shows that it is loading until the record is there. */
-  read?(): Promise<Reply<Row>>
-  /**
-   * What is sent, from the fields and the newest stored record, or a text that says what is wrong. In a panel it must
-   * read nothing else of the component, which may show another record by then.
-   */
-  record(fields: Fields, row?: Row): Sent | string
-  /** Stores a new record. Returns nothing if the user changes their mind about a last question. */
-  add?(record: NoInfer<Sent>): Promise<Reply<Data> | undefined>
-  /**
-   * The member's own newest records, to find a new one whose reply got lost. If it has other people's, too, `holds`
-   * tells them apart.
-   */
-  list?(): Promise<Reply<Paged<Row>>>
-  /**
-   * Whether a row is the record that was sent, for services that fill in a title or a time. By default, the row's fields
-   * are compared with those that were filled in.
-   */
-  holds?(row: Row, record: NoInfer<Sent>): boolean
-  /** Changes the stored record. For a new one: corrects it, if it was stored although the reply got lost. */
-  change?(record: NoInfer<Sent>, row: Row): Promise<Reply<Data>>
-  /** For an answer or a decision: what it is based on, by label. */
-  facts?(row: Row): Facts
-  /** Shows the record's newest version, if it isn't the one that the user has read. */
-  show?(row: Row): void
-}
-
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type AnySpec = FormSpec<any, any, any, any>
+import type { AnySpec, Complete, FormSpec } from './spec'
 
 /**
  * A reply with the record that was sent, as many services only answer with a number, and the stored one on which it was
@@ -97,17 +57,7 @@ type Page = Part & Pick<ComponentPublicInstance, 'validateForm'>
 
 const NOTICE_TIME = 3000
 
-/** Only the finished app does without: the journeys' build has a mode of its own. */
-const IS_CHECKED = import.meta.env.MODE !== 'production'
-
 const opened = new WeakMap<object, AnySpec>()
-
-/**
- * What types ask for. A form says `list: undefined` where a record that is stored twice does no harm, and
- * `read: undefined` where a change can't undo anybody else's.
- */
-type Complete<Spec> = (Spec extends { add: unknown } ? { list: unknown } : unknown) &
-  (Spec extends { row: unknown; change: unknown } ? { read: unknown } : unknown)
 
 export function openForm<Fields extends object, Row, Record, Data, Spec>(
   form: Part & Fields & Partial<Parameters<typeof readRecord>[0]>,
@@ -139,12 +89,9 @@ function specOf(form: object): AnySpec {
 const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
   Object.fromEntries(Object.keys(fields(row)).map((name) => [name, Reflect.get(form, name)]))
 
-interface Asking {
+interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newest'> {
   /** A question before the form is sent. */
   ask?: string
-}
-
-interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newest'>, Asking {
   /** Closes the panel after a refusal, too. Its text is kept. */
   closesRefused?: boolean
 }
@@ -158,7 +105,7 @@ interface SavingOptions<Data, Record, Row> extends SendingOptions<Data> {
 }
 
 /** What both ways of sending need: the options for `act`, and the request. */
-async function prepare(form: Page, { ask }: Asking) {
+async function prepare(form: Page, ask?: string) {
   const spec = specOf(form)
   const { read, fields, row, texts, names } = spec
   if (form.$refs.form && !(await form.validateForm())) return undefined
@@ -187,41 +134,21 @@ async function prepare(form: Page, { ask }: Asking) {
   const request = async () => {
     const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest)
     if (typeof record === 'string') return { msg: record }
-    if (spec.facts && !(await factsStand(form, unsent, spec, newest, record))) return undefined
-    const reply = await (newest === undefined ? spec.add?.(record) : spec.change?.(record, newest))
-    if (IS_CHECKED && newest === undefined && unsent && succeeded(reply ?? {}))
-      void checkArrival(unsent, spec)
-    // Somebody else may have made the same decision.
-    if (row !== undefined && reply?.status !== undefined && !succeeded(reply) && newest !== row)
-      spec.show?.(newest)
+    const { add, change, facts, show = () => {} } = spec
+    const send = async (base: unknown) => (base === undefined ? add?.(record) : change?.(record, base))
+    const isNew = newest === undefined
+    const decide = (factsOf: NonNullable<typeof facts>) => {
+      const decision = { factsOf, show, text: unsent, decided: { ...row, ...Object(record) } }
+      return decideOn(row, { ...decision, newest: async () => ({ status: 200, data: newest }) }, send)
+    }
+    const reply = await (facts && row !== undefined ? decide(facts) : send(newest))
+    if (isNew && succeeded(reply ?? {})) void checkArrival(unsent, spec)
     return reply && { ...reply, record, row: newest }
   }
   const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined
     ? { arrived: spec.list && arrivalOf(form, spec, early, (stored) => (newest = stored)) }
     : { newest: reading && { read: newestFields, texts, names } }
   return { request, safety }
-}
-
-/**
- * Whether an answer may be sent: what it is about must be as it was when the answer was written, or the user accepts the
- * changes. If the record already is as `record` makes it, an earlier request has arrived.
- */
-async function factsStand(
-  form: Part,
-  unsent: ReturnType<typeof unsentOf>,
-  { facts = () => ({}), row, show }: AnySpec,
-  newest: unknown,
-  record: unknown,
-): Promise<boolean> {
-  const now = facts(newest)
-  const others = changedFacts(facts({ ...row, ...Object(record) }), now)
-  const changed = changedFacts(Object(unsent?.answered), now).filter((name) => others.includes(name))
-  if (!changed.length) return true
-  if (hasLeft(form)) return false
-  show?.(newest)
-  // From here on, the user has read the newest version.
-  if (unsent) unsent.answered = now
-  return acceptFacts(changed, now)
 }
 
 /** Sends a page's form, shows the outcome, tells the opener and closes the page. */
@@ -250,7 +177,7 @@ export async function sendForm<Data = unknown, Record = unknown, Row = unknown>(
 ): Promise<Sent<Data, Record, Row> | undefined> {
   if (!canSend(form, options)) return undefined
   const unsent = unsentOf(form)
-  const ready = await prepare(form, { ask })
+  const ready = await prepare(form, ask)
   if (!ready) return undefined
   let isRefused = false
   const request = async () => {

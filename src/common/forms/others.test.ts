@@ -3,10 +3,12 @@ import type { Reply } from '@/lib/http'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
 import { $uStore } from '@/store'
-import { decideOn, findRow, readAhead, takeNewest } from './newest'
-import { mountPage } from './page.fixture'
-import { sending } from './sending'
-import { keepUnsent } from './unsent'
+import { findRow, readAhead } from '../newest'
+import { mountPage } from '../page.fixture'
+import { sending } from '../sending'
+import { decideOn } from './decision'
+import { keepUnsent, unsentOf } from './keep'
+import { takeNewest } from './others'
 
 it('shows both texts before one replaces the other, from where they differ', async () => {
   const { page } = mountPage({ data: () => ({ formData: { title: '会议', content: '' } }) })
@@ -112,7 +114,7 @@ it('a text that was written for an earlier version is sent after another look, a
   modal.mockClear().mockResolvedValue({ errMsg: '', confirm: false, cancel: true })
   const burst = { ...READ, content: '水管爆裂' }
   const send = vi.fn(async () => ({ status: 200 }))
-  const withText = { ...decision(burst), decided: undefined, form: page }
+  const withText = { ...decision(burst), decided: undefined, text: unsentOf(page) }
   expect(await decideOn(burst, withText, send)).toBeUndefined()
   expect(await decideOn(burst, withText, send)).toEqual({ status: 200 })
   expect(modal).toHaveBeenCalledOnce()

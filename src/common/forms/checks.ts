@@ -1,0 +1,26 @@
+/** What a form's developer is told while it is developed. Errors also make the journeys fail. */
+import { isMissing, succeeded } from '@/lib/http'
+import { rowsIn } from '../stored'
+import { differing, isSent } from './arrival'
+import type { Draft } from './draft'
+import type { AnySpec } from './spec'
+
+/** Only the finished app does without: the journeys' build has a mode of its own. */
+const IS_CHECKED = import.meta.env.MODE !== 'production'
+
+/** Whether a new record, which was just stored, would be found after a lost reply. */
+export async function checkArrival(draft: Draft | undefined, spec: AnySpec): Promise<void> {
+  if (!IS_CHECKED || !draft?.lost) return
+  const { item, lost } = draft
+  const { data, ...reply } = (await spec.list?.()) ?? {}
+  const rows = rowsIn(data?.rows)
+  if (!(succeeded(reply) || isMissing(reply)) || rows.some((row) => isSent(row, draft, lost, spec))) return
+  const [closest = []] = rows
+    .map((row) => differing(row, draft, lost, spec) ?? ['nothing, as nothing was filled in'])
+    .sort((one, other) => one.length - other.length)
+  const reason = spec.holds
+    ? '`holds` refuses it'
+    : `\`fields\` differs in ${closest.join(', ') || 'the time'}`
+  const fault = rows.length ? reason : '`list` has no rows'
+  console.error(`${item}: after a lost reply, this record would be stored twice: ${fault}`)
+}
