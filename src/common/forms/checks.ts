@@ -1,5 +1,6 @@
 /** What a form's developer is told while it is developed. Errors also make the journeys fail. */
 import { isMissing, succeeded } from '@/lib/http'
+import { empty, isRecord, toText } from '@/lib/utils'
 import { rowsIn } from '../stored'
 import { differing, isSent } from './arrival'
 import type { Draft } from './draft'
@@ -7,6 +8,18 @@ import type { AnySpec } from './spec'
 
 /** Only the finished app does without: the journeys' build has a mode of its own. */
 const IS_CHECKED = import.meta.env.MODE !== 'production'
+
+/** Whether `about` keeps the text for one stored record out of the others. */
+export function checkAbout(row: unknown, { about }: AnySpec): void {
+  if (!IS_CHECKED || !isRecord(row) || empty(row.id)) return
+  const values = Object.values(row).map(toText)
+  // An entry may be made of several codes.
+  const names = about.join('-').split('-').filter(Boolean)
+  if (!names.some((name) => values.includes(name)))
+    console.warn(
+      `\`about\` lacks the record's id: [${about}]. Its text would come back in other records, too.`,
+    )
+}
 
 /** Whether a new record, which was just stored, would be found after a lost reply. */
 export async function checkArrival(draft: Draft | undefined, spec: AnySpec): Promise<void> {

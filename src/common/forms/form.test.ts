@@ -57,6 +57,7 @@ function open(spec: Partial<Spec> = {}) {
       record: ({ formData }) => ({ ...formData }),
       add: answer('add'),
       list: undefined,
+      read: undefined,
       change: answer('change'),
       ...spec,
       ...more,
@@ -218,6 +219,7 @@ it('an answer goes out only if what it is about is as it was when the answer was
   const stored = { ...LETTER }
   const show = vi.fn()
   const { form, sent, type } = open({
+    about: [7],
     row: { ...LETTER },
     read: async () => ({ status: 200, data: { ...stored } }),
     facts: ({ title }) => ({ 标题: title }),
@@ -313,6 +315,7 @@ it('a draft whose reply got lost is published, although nothing was changed in t
     record: ({ formData }) => ({ ...formData, isPublished }),
     add: async () => ({ isLost: true as const }),
     list: async () => ({ status: 200, data: { rows: [{ id: 5, title: '期末总结' }], total: 1 } }),
+    read: undefined,
     holds: (row, { title }) => row.title === title,
     change,
   })

@@ -40,7 +40,7 @@ import { readAhead } from '../newest'
 import { act, canSend, closePage, hasLeft, tell, type ActOptions } from '../sending'
 import { readRecord } from '../stored-record'
 import { arrivalOf, emptyIfSent } from './arrival'
-import { checkArrival } from './checks'
+import { checkAbout, checkArrival } from './checks'
 import { decideOn } from './decision'
 import { keepUnsent, unsentOf } from './keep'
 import { looksSame } from './merge'
@@ -74,6 +74,7 @@ export function openForm<Fields extends object, Row, Record, Data, Spec>(
       answers: isStored ? spec.facts?.(row) : undefined,
     })
     if (!isStored) void emptyIfSent(form, spec as AnySpec)
+    checkAbout(row, spec as AnySpec)
   }
   if (spec.row !== undefined || !spec.read) begin(spec.row)
   else void readRecord(form as Parameters<typeof readRecord>[0], spec.read(), begin)

@@ -52,4 +52,6 @@ export type AnySpec = FormSpec<any, any, any, any>
  * `read: undefined` where a change can't undo anybody else's.
  */
 export type Complete<Spec> = (Spec extends { add: unknown } ? { list: unknown } : unknown) &
-  (Spec extends { row: unknown; change: unknown } ? { read: unknown } : unknown)
+  (Spec extends { list: unknown } ? { add: unknown } : unknown) &
+  (Spec extends { change: unknown } ? { read: unknown } : unknown) &
+  (Spec extends { read: unknown } ? { change: unknown } : unknown)
