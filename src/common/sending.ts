@@ -93,7 +93,7 @@ export function canSend(
 }
 
 /** Reloads the lists that may show the record: on the page that contains this component, and on the one below it. */
-function refreshListAround(part: Part): void {
+export function refreshListAround(part: Part): void {
   if (!part.$page && part.$parent) return refreshListAround(part.$parent)
   part.refreshList()
   pages.below(part.$page)?.$vm?.refreshList()

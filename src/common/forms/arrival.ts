@@ -10,7 +10,7 @@ import type { Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
 import { sameId } from '../list'
-import { hasLeft, type Arrival } from '../sending'
+import { hasLeft, refreshListAround, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
 import { unsentOf, type Draft } from './draft'
 import { differsFrom, filledIn, type Lost } from './lost'
@@ -64,6 +64,8 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const found = await findSent(draft, spec)
   if (!found || !succeeded(found) || unsentOf(form) !== draft || draft.isCorrected || form.isSending) return
   draft.empty()
+  // Nobody has told the list about the record.
+  refreshListAround(form)
   toast(SENT_BEFORE, NOTICE_TIME)
 }
 
