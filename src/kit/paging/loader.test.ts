@@ -182,6 +182,17 @@ describe('a refresh', () => {
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
+  it('doesn’t bring back a row that the page removed meanwhile', async () => {
+    const list = await loaded(5, 1)
+    list.loader.refresh()
+    list.rows().splice(1, 1)
+    list.stored.splice(1, 1)
+    await list.answer()
+    expect(list.ids()).toEqual([1, 3])
+    await list.answer()
+    expect(list.ids()).toEqual([1, 3, 4])
+  })
+
   it('that fails half-way leaves the rows, and the list goes on', async () => {
     const list = await loaded(9, 2)
     list.scroll(4, 5)

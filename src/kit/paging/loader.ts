@@ -151,11 +151,15 @@ export class Loader<Row extends object> {
   private renew(wanted: number[]): void {
     const pages = [...new Set(wanted)]
     const fresh: Row[][] = []
+    const held = this.source.rows().map(idOf)
     const gather = (at: number) =>
       this.ask(pages[at], ({ rows, total }) => {
         const page = pages[at]
         fresh[page] = onlyNew(fresh.flat(), rows)
         if (at + 1 < pages.length && total !== undefined) return gather(at + 1)
+        // The reply may still contain a row that the page has removed meanwhile.
+        const kept = new Set(this.source.rows().map(idOf))
+        if (held.some((id) => !kept.has(id))) return this.refresh()
         const last = total === undefined ? page : this.page
         this.end(
           this.merge(fresh)
