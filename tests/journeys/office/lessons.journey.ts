@@ -106,22 +106,28 @@ journey(
   },
 )
 
-journey('resources that a search hides stay with the bureau', async ({ phone, school }) => {
-  const { evaluation, office } = school.school
-  const { mem_id } = named(school.school, 'teacher')
-  const evidence = evaluation.evidence.find((one) => one.mem_id === mem_id && one.planres_ids.length > 1)!
-  const filed = new Set(evidence.planres_ids)
-  await comeBackAs(phone, 'teacher', '/pages_teach/plan/index')
-  await phone.tap(office.plans.find(({ id }) => id === evidence.plan_id)!.plan_name)
-  await phone.type('请输入标题、年级或班级', '预习提纲')
-  await phone.page.keyboard.press('Enter')
-  await phone.seesNo('看图说话')
-  await phone.tap('选择资源')
-  await phone.tap('同步到教体局')
-  await phone.tap('确定')
-  await phone.sees('同步成功')
-  expect(new Set(evidence.planres_ids)).toEqual(filed)
-})
+journey(
+  'resources that a search hides stay with the bureau, also if another one was deleted',
+  async ({ phone, school }) => {
+    const { evaluation, office } = school.school
+    const { mem_id } = named(school.school, 'teacher')
+    const evidence = evaluation.evidence.find((one) => one.mem_id === mem_id && one.planres_ids.length > 1)!
+    const filed = new Set(evidence.planres_ids)
+    await comeBackAs(phone, 'teacher', '/pages_teach/plan/index')
+    await phone.tap(office.plans.find(({ id }) => id === evidence.plan_id)!.plan_name)
+    await phone.type('请输入标题、年级或班级', '预习提纲')
+    await phone.page.keyboard.press('Enter')
+    await phone.seesNo('看图说话')
+    await phone.tap('选择资源')
+    // On the teacher's other phone.
+    const deleted = office.resources.findIndex(({ id }) => evidence.planres_ids.includes(id))
+    filed.delete(office.resources.splice(deleted, 1)[0].id)
+    await phone.tap('同步到教体局')
+    await phone.tap('确定')
+    await phone.sees('同步成功')
+    expect(new Set(evidence.planres_ids)).toEqual(filed)
+  },
+)
 
 journey(
   'a resource published without a chapter is found on the class’s day',
