@@ -91,6 +91,22 @@ test("today's messages are never below yesterday's time, also if some were recal
   ])
 })
 
+test('a new message has its day in a filtered list, also after another was recalled', async () => {
+  const now = getServerUnixTime()
+  const [old, recent] = [row(1, { timestamp: now - 24 * 3600 }), row(2, { timestamp: now - 180 })]
+  const thread = await open({ status: 200, data: [old, recent] })
+  answer({ status: 200, data: [old] })
+  thread.filter(PICTURES)
+  await vi.waitUntil(() => thread.history.inited)
+  for (const cid of [3, 4]) thread.receive(live(cid, { timestamp: now }))
+  for (const list of thread.lists) list.removeRevoked(new Set(['4']))
+  const labels = thread.lists.map(({ contentArr }) => contentArr.map(({ timeshow }) => timeshow))
+  expect(labels).toEqual([
+    [true, true],
+    [true, true, false],
+  ])
+})
+
 test('a pull before the page ahead has come skips nothing', async () => {
   const second = deferred<HistoryReply>()
   const thread = await open(page([5, 6], true), second.promise, page([1, 2]))

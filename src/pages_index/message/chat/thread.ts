@@ -192,7 +192,7 @@ export class Thread {
   /** Adds a message from the socket, if it belongs to this conversation. */
   receive(message: ChatMessage): void {
     if (conversationId(message) !== this.to.id) return
-    const item = shallowReactive(toItem({ ...message, send: message.id }, this.to.id))
+    const item = toItem({ ...message, send: message.id }, this.to.id)
     this.offline = item.system && item.content === 'offline'
     // A line about an earlier refusal has the same uuid as the message.
     const isOwn = ({ uuid, system }: ChatItem) => uuid === item.uuid && !system
@@ -203,7 +203,9 @@ export class Thread {
     }
     if (own) own.cid = item.cid
     item.content = trim(item.content)
-    for (const list of this.lists) if (!list.holds(item.cid) && !own) list.append(item)
+    // Each list has its own time labels.
+    for (const list of this.lists)
+      if (!list.holds(item.cid) && !own) list.append(shallowReactive({ ...item }))
     if (this.isShown && !item.mine) void this.backSetRead()
   }
 
