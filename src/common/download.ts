@@ -25,7 +25,7 @@ async function save(
   name?: string,
   onProgress?: Progress,
 ): Promise<{ kept: string; local: string }> {
-  if (!onProgress) feedback.loading({ title: '下载中...', mask: true })
+  const hideLoading = onProgress ? undefined : feedback.loading({ title: '下载中...', mask: true })
   try {
     const { path, tempFilePath } = await download(
       url,
@@ -36,7 +36,7 @@ async function save(
     const { savedFilePath } = await saveFile(tempFilePath, url)
     return { kept: savedFilePath, local: savedFilePath }
   } finally {
-    if (!onProgress) feedback.hideLoading()
+    hideLoading?.()
   }
 }
 

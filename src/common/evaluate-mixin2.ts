@@ -215,10 +215,10 @@ export default defineComponent({
         this.stopFlag = false
         return
       }
-      void loading('连接中...', LONGEST_LOADING)
+      const hideLoading = feedback.loading({ title: '连接中...', mask: true, duration: LONGEST_LOADING })
       // The test continues in `connectChange`, when the devices have reconnected.
       await Promise.all(dropped.map(this.reconnect)).catch((text) => toast(text || DROPPED))
-      feedback.hideLoading()
+      hideLoading()
     },
 
     async reconnect(deviceId: string) {

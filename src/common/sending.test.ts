@@ -31,6 +31,17 @@ it('sends once, with its caption and indicator while the request runs', async ()
   expect(request).toHaveBeenCalledOnce()
 })
 
+it('leaves the indicator of what was begun since', async () => {
+  const reply = deferred<Reply>()
+  const sent = sending(mountPage().page, () => reply.promise, { loading: '同步中...' })
+  await vi.waitUntil(() => board.loading)
+  const hideNext = feedback.loading({ title: '请求中...' })
+  reply.resolve({ status: 200 })
+  await sent
+  expect(board.loading?.title).toBe('请求中...')
+  hideNext()
+})
+
 it.each<[string, () => Promise<Reply>, boolean, boolean]>([
   ['a success', accepted, false, false],
   ['a success on a page that stays', accepted, true, true],

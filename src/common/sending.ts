@@ -167,7 +167,6 @@ export async function sending<Data>(
     const isShown = !unsent || unsentOf(page)?.item === unsent.item
     if (isShown) page.isSending = (await isDone) && !options.stays
     if (options.btnText) page.btnText = caption
-    if (options.loading && !hasLeft(page)) feedback.hideLoading()
   }
 }
 
@@ -189,8 +188,9 @@ async function carryOut<Data>(
     return halt
   }
   // Not earlier: it would turn behind a question.
-  if (options.loading && !halt && !hasLeft(page)) feedback.loading({ title: options.loading })
-  const reply = halt ? undefined : known || (await sendOnce(unsent, request, options))
+  const isShown = options.loading && !halt && !known && !hasLeft(page)
+  const hideLoading = isShown ? feedback.loading({ title: options.loading }) : undefined
+  const reply = halt ? undefined : known || (await sendOnce(unsent, request, options).finally(hideLoading))
   if (!reply) {
     if (hasLeft(page)) tell(page, '没有提交，内容已保留')
     return undefined

@@ -131,12 +131,12 @@ export function createLinks(
   async function search(keys: string[], { timeout = 0 }: ConnectOptions): Promise<BlueDevice> {
     if (!(await maySearch())) throw error(BLE_CODE.cancelled)
     cancelSearch?.()
-    feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
+    const hideLoading = feedback.loading({ title: '搜索中...', mask: true, duration: timeout * 1000 })
     return new Promise((resolve, reject) => {
       const end = (settle: () => void) => {
         if (cancelSearch !== cancel) return
         cancelSearch = undefined
-        feedback.hideLoading()
+        hideLoading()
         settle()
       }
       const cancel = (cancelSearch = () => end(() => reject(error(BLE_CODE.cancelled))))

@@ -1,5 +1,6 @@
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
+import { pages } from '@/runtime/pages'
 import { fileTypeGroups, getFileName, getFileSize, getMimetype, mimeTypes } from '../file'
 import { split } from '../text'
 import { toast } from '../uniapi/dialogs'
@@ -134,7 +135,11 @@ export async function whileShowing<T>(
   title: string,
   work: (onProgress: (percent: number) => void) => Promise<T>,
 ): Promise<T> {
-  const show = (text: string) => feedback.loading({ title: text, mask: true })
-  show(title)
-  return work((percent) => show(`${title} ${percent}%`)).finally(feedback.hideLoading)
+  const page = pages.current()
+  let hideLoading = feedback.loading({ title, mask: true })
+  const onProgress = (percent: number) => {
+    if (pages.current() !== page) return
+    hideLoading = feedback.loading({ title: `${title} ${percent}%`, mask: true })
+  }
+  return work(onProgress).finally(() => hideLoading())
 }

@@ -3,7 +3,7 @@ import { defineComponent } from 'vue'
 import { isBound, slotOf, updateSlot } from '@/app/devices/records'
 import { hasAddress } from '@/common/device-status'
 import { choose, confirm } from '@/common/dialogs'
-import { loading, toast } from '@/lib/uniapi'
+import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { device as phone } from '@/runtime/device'
@@ -119,14 +119,14 @@ export default defineComponent({
     },
 
     async openLink(key: string, device: BlueDevice) {
-      void loading('连接中...', LONGEST_LOADING)
+      const hideLoading = feedback.loading({ title: '连接中...', mask: true, duration: LONGEST_LOADING })
       try {
         await this.$app.connectName(key, false, { timeout: CONNECT_SECONDS })
         this.errmsg = ''
       } catch (reason) {
         this.errmsg = failureText(reason, this.$app.getDeviceType(device, true)) ?? this.errmsg
       }
-      feedback.hideLoading()
+      hideLoading()
     },
 
     async clickDisconnect(record: BlueDevice, kind: BoxKind) {
@@ -142,10 +142,10 @@ export default defineComponent({
       const status = this.getStatus(record)
       this.disconnect(record)
       if (!status) return void this.$app.unbind(record)
-      void loading('正在断开...', LONGEST_LOADING)
+      const hideLoading = feedback.loading({ title: '正在断开...', mask: true, duration: LONGEST_LOADING })
       // Don't use the page's timer: the device must be removed even if the page was closed.
       clock.setTimeout(() => {
-        feedback.hideLoading()
+        hideLoading()
         this.$app.unbind(record)
       }, UNBIND_DELAY)
     },

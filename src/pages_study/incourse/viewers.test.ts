@@ -3,6 +3,7 @@ import { mountPage } from '@/common/page.fixture'
 import '@/lib'
 import { download, openDocument } from '@/lib/uniapi'
 import { feedback } from '@/runtime/feedback'
+import { board } from '@/runtime/feedback/board'
 import { callHook } from '@/runtime/pages/hooks'
 import PdfViewer from './pdfviewer.vue'
 import PptViewer from './pptviewer.vue'
@@ -24,7 +25,7 @@ test.each([
   ['says when the download fails', download, ['文档不存在']],
   ['says when it can’t open the file', openDocument, ['文档不存在']],
 ])('the system’s viewer %s', async (_, failing, toasts) => {
-  const [toast, hideLoading] = [vi.spyOn(feedback, 'toast'), vi.spyOn(feedback, 'hideLoading')]
+  const toast = vi.spyOn(feedback, 'toast')
   vi.mocked(download).mockResolvedValue({ tempFilePath: '_doc/a.pdf' } as never)
   vi.mocked(openDocument).mockResolvedValue()
   if (failing) vi.mocked(failing).mockRejectedValue('failed')
@@ -33,7 +34,7 @@ test.each([
   callHook(page, 'onReady')
   await new Promise((resolve) => setTimeout(resolve))
   expect(vi.mocked(openDocument).mock.calls[0]?.[0]).toBe(failing === download ? undefined : '_doc/a.pdf')
-  expect(hideLoading).toHaveBeenCalledOnce()
+  expect(board.loading).toBeUndefined()
   expect(toast.mock.calls.map(([{ title }]) => title)).toEqual(toasts)
 })
 

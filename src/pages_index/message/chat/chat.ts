@@ -2,7 +2,6 @@
 import { nextTick, shallowReactive, toRaw } from 'vue'
 import type { App } from '@/app/app'
 import type { ChatTarget } from '@/app/chat-target'
-import { loading } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { events } from '@/runtime/events'
@@ -149,10 +148,7 @@ export class Chat {
   }
 
   private change(thread: Thread): void {
-    if (thread.history.inited) {
-      void loading('消息加载中...')
-      void nextTick(feedback.hideLoading)
-    }
+    if (thread.history.inited) void nextTick(feedback.loading({ title: '消息加载中...', mask: true }))
     this.thread.isShown = false
     this.toArr = this.thread
     this.thread = thread
