@@ -27,13 +27,16 @@ export async function checkArrival(draft: Draft | undefined, spec: AnySpec): Pro
   const { item, lost } = draft
   const { data, ...reply } = (await spec.list?.()) ?? {}
   const rows = rowsIn(data?.rows)
-  if (!(succeeded(reply) || isMissing(reply)) || rows.some((row) => isSent(row, draft, lost, spec))) return
+  if (!succeeded(reply) && !isMissing(reply)) return
+  const found = rows.find((row) => isSent(row, draft, lost, spec))
+  // A correction whose reply gets lost, too, is only found by the id.
+  if (found && !(spec.change && empty(found.id))) return
   const [closest = []] = rows
     .map((row) => differing(row, draft, lost, spec) ?? ['nothing, as nothing was filled in'])
     .sort((one, other) => one.length - other.length)
   const reason = spec.holds
     ? '`holds` refuses it'
     : `\`fields\` differs in ${closest.join(', ') || 'the time'}`
-  const fault = rows.length ? reason : '`list` has no rows'
+  const fault = found ? '`list` has rows without `id`' : rows.length ? reason : '`list` has no rows'
   console.error(`${item}: after a lost reply, this record would be stored twice: ${fault}`)
 }
