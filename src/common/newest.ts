@@ -18,7 +18,7 @@ export const aroundRow = (msgid?: Loose) => ({ ...NEWEST, limit: 100, msgid })
 /** Converts the record in a reply. A failed reply is passed on as it is. */
 export async function convertReply<Row, Value>(
   request: Promise<Reply<Row>>,
-  valueOf: (row: Row) => Value,
+  valueOf: (row: Row) => Value | undefined,
 ): Promise<Reply<Value>> {
   const { data, ...reply } = await request
   return succeeded(reply) && !empty(data) ? { ...reply, data: valueOf(data as Row) } : reply

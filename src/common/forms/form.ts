@@ -3,9 +3,9 @@
  *
  *   openForm(this, {
  *     about: [id],
- *     fields: (row?: Repair) => ({ formData: formOf(row), annexList: filesOf(row) }),
+ *     fields: (row?: Repair) => ({ formData: formOf(row), annexList: getAttachList(row?.img) }),
  *     read: id ? () => api.getRepair({ id }) : undefined,
- *     record: ({ formData, annexList }) => ({ ...formData, img: textOf(annexList) }),
+ *     record: ({ formData, annexList }) => ({ ...formData, img: getAttachData(annexList) }),
  *     add: api.addRepair,
  *     list: () => api.getRepairs({ ...NEWEST, memid }),
  *     change: (record) => api.modRepair({ ...record, id }),

@@ -14,7 +14,7 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
   /** Identifies the record among others on this page, by its id; in a panel, with a word of its own. */
   about: (Loose | undefined)[]
   /** What the user fills in, by the names of the component's data: empty, or filled from the stored record. */
-  fields(row?: Row): Fields
+  fields: (row?: Row) => Fields
   /** The stored record, if the page has it already. */
   row?: Row
   /** Reads the stored record. Without `row`, the page shows that it is loading until the record is there. */
