@@ -263,7 +263,7 @@ describe('the registration', () => {
       ['parent', family.second_name],
     ])('is an empty form, with a family’s guardians: %s', async (role, name2) => {
       const { form, lookup, send } = openForm(role)
-      await form.openNext()
+      await form.resetFormdata()
       expect(form.formData).toMatchObject({ name: '', idcard: '', background: '', name2 })
       Object.assign(form.formData, { ...next, name1: '温良' })
       // Without an answer, nobody can tell whether the student has guardians already.
@@ -277,7 +277,7 @@ describe('the registration', () => {
 
     it('who is registered already is shown before anything is sent', async () => {
       const { form, lookup, send } = openForm('parent')
-      await form.openNext()
+      await form.resetFormdata()
       Object.assign(form.formData, { ...next, background: '/b.jpg', name1: '温良', mobile2: '13912340003' })
       const found = {
         ...next,
