@@ -4,7 +4,8 @@ import { expect, test } from 'vitest'
 test.each([
   ['build', 'VITE_SERVICE_URL', 'school.example.org'],
   ['start', 'VITE_SERVICE_URL', 'school.example.org'],
-  ['build', 'VITE_DORRIMEL_URL', 'parents.example.org'],
+  ['build', 'VITE_API_URL', 'school.example.org/api'],
+  ['build', 'VITE_SOCKET_URL', 'https://school.example.org/socket'],
   ['build', 'VITE_SOFTNAME', 'Dorimel'],
 ])(
   'npm run %s stops at a mistyped %s',

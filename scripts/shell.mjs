@@ -3,6 +3,8 @@ import { ensurePackages, stop } from './packages.mjs'
 
 ensurePackages()
 const { build, loadEnv, runnerImport } = await import('vite')
+const { checkSettings } = await import('./settings.mjs')
+checkSettings('production')
 const { module: shells } = await runnerImport('./scripts/shell/index.ts', {
   configFile: false,
   logLevel: 'error',
