@@ -4,6 +4,7 @@ const DEFAULT_PORT = 5173
 /** The address to listen on. With `HOST=0.0.0.0`, phones in the same network can open the app. */
 const HOST = process.env.HOST || '127.0.0.1'
 const OWN_ADDRESS = HOST === '0.0.0.0' ? '127.0.0.1' : HOST
+const PARENTS_EDITION = 'Dorrimel'
 const SERVICE_PLUGIN = 'torvane-school-service'
 
 ensurePackages()
@@ -33,7 +34,7 @@ async function serveParents(appPort, { define }, paths) {
         // A cache of its own, as the two servers would overwrite each other's prebundled packages.
         cacheDir: 'node_modules/.vite-parents',
         logLevel: 'warn',
-        define: { ...define, 'import.meta.env.VITE_SOFTNAME': JSON.stringify('Dorrimel') },
+        define: { ...define, 'import.meta.env.VITE_SOFTNAME': JSON.stringify(PARENTS_EDITION) },
         server: { host: HOST, port: appPort + 1, proxy },
       },
     ),
@@ -48,7 +49,6 @@ const parents = await serveParents(port, app.config, paths)
 const { VITE_API_URL, VITE_SERVICE_URL, VITE_SOFTNAME } = app.config.env
 /** The address of a real school's service, if `.env.local` or the environment sets one. */
 const service = VITE_API_URL || VITE_SERVICE_URL
-const isParent = ({ account }) => account.startsWith('parent')
 
 function announce(title, server, members) {
   const { local, network } = server.resolvedUrls
@@ -56,12 +56,17 @@ function announce(title, server, members) {
   for (const { account, who } of service ? [] : members) console.log(`    ${account.padEnd(9)} ${who}`)
 }
 
+const ownEdition = VITE_SOFTNAME || 'Torvane'
 announce(
-  VITE_SOFTNAME || 'Torvane',
+  ownEdition,
   app,
-  accounts.filter((member) => !isParent(member)),
+  accounts.filter(({ edition = ownEdition }) => edition === ownEdition),
 )
-announce("The parents' edition, at the same school", parents, accounts.filter(isParent))
+announce(
+  "The parents' edition, at the same school",
+  parents,
+  accounts.filter(({ edition }) => edition === PARENTS_EDITION),
+)
 console.log(
   service
     ? `\n  Connected to ${service}, as your settings say: sign in with an account of that school.\n`

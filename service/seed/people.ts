@@ -2,17 +2,23 @@ import { Register } from './register.ts'
 import type { Member, Name, Units } from './register.ts'
 import { BUREAU_ID, DISTRICT_ID, GRADES, LEVEL } from './units.ts'
 
-/** The accounts shown by the start command and in the README. All have the password below. */
-export const ACCOUNTS = [
+/**
+ * The accounts shown by the start command and in the README. All have the password below. With an `edition`, an account
+ * can't sign in to another one.
+ */
+export const ACCOUNTS: { account: string; who: string; edition?: string }[] = [
   { account: 'teacher', who: '班主任，兼教另一个班' },
+  { account: 'colleague', who: '任课老师，教同样两个班' },
   { account: 'office', who: '行政人员，不带班' },
   { account: 'leader', who: '请假抄送领导，带一个班' },
+  { account: 'dorm', who: '宿管' },
   { account: 'gate', who: '门卫' },
   { account: 'admin', who: '校长、系统管理员' },
   { account: 'student', who: '学生' },
-  { account: 'parent', who: '家长，两个孩子' },
+  { account: 'parent', who: '家长，两个孩子', edition: 'Dorrimel' },
   { account: 'bureau', who: '市教体局（登录页切换到教体版）' },
   { account: 'bureau2', who: '区教体局（登录页切换到教体版）' },
+  { account: 'newcomer', who: '还没有加入学校的老师', edition: 'Pellaby' },
 ]
 export const PASSWORD = 'torvane2026'
 
