@@ -303,16 +303,15 @@ it('after a lost answer, another matter is only sent once the user has read what
   expect(add).toHaveBeenCalledOnce()
 })
 
-it('a draft whose reply got lost is published, although nothing was changed in the form', async () => {
+it('a draft whose reply got lost is published, though its other button is tapped meanwhile', async () => {
   const fieldsOf = ({ title } = { title: '' }) => ({ formData: { title } })
   const { page } = mountPage({ data: fieldsOf })
   const form = page as typeof page & ReturnType<typeof fieldsOf>
   const change = vi.fn(async () => ({ status: 200 }))
-  let isPublished = false
   openForm(form, {
     about: ['task'],
     fields: fieldsOf,
-    record: ({ formData }) => ({ ...formData, isPublished }),
+    record: ({ formData }, _row, status) => ({ ...formData, status }),
     add: async () => ({ isLost: true as const }),
     list: async () => ({ status: 200, data: { rows: [{ id: 5, title: '期末总结' }], total: 1 } }),
     read: undefined,
@@ -322,12 +321,11 @@ it('a draft whose reply got lost is published, although nothing was changed in t
   dispatchEvent(new Event('keydown'))
   form.formData.title = '期末总结'
   await form.$nextTick()
-  await saveForm(form)
-  isPublished = true
-  await saveForm(form)
+  await saveForm(form, { choice: 0 })
+  await Promise.all([saveForm(form, { choice: 1 }), saveForm(form, { choice: 0 })])
   expect(change.mock.calls).toEqual([
     [
-      { title: '期末总结', isPublished },
+      { title: '期末总结', status: 1 },
       { id: 5, title: '期末总结' },
     ],
   ])

@@ -93,6 +93,11 @@ const fieldsOf = (form: object, { fields, row }: AnySpec): object =>
 interface SendingOptions<Data> extends Omit<ActOptions<Data>, 'arrived' | 'newest'> {
   /** A question before the form is sent. */
   ask?: string
+  /**
+   * What the tapped button adds, such as whether to publish: the last argument of `record`. Kept in the page's data, it
+   * would change when another button is tapped during the request.
+   */
+  choice?: number
   /** Closes the panel after a refusal, too. Its text is kept. */
   closesRefused?: boolean
 }
@@ -106,12 +111,12 @@ interface SavingOptions<Data, Record, Row> extends SendingOptions<Data> {
 }
 
 /** What both ways of sending need: the options for `act`, and the request. */
-async function prepare(form: Page, ask?: string) {
+async function prepare(form: Page, { ask, choice }: SendingOptions<never>) {
   const spec = specOf(form)
   const { read, fields, row, texts, names } = spec
   if (form.$refs.form && !(await form.validateForm())) return undefined
   const filledIn = parse(JSON.stringify(fieldsOf(form, spec)), {})
-  const early = spec.record(filledIn, row)
+  const early = spec.record(filledIn, row, choice)
   if (typeof early === 'string') return void toast(early)
 
   // Nobody waits for the record if it arrives while the question is open.
@@ -133,7 +138,7 @@ async function prepare(form: Page, ask?: string) {
     return isSame ? reply : { msg: '内容已有别的修改，没有提交' }
   }
   const request = async () => {
-    const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest)
+    const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest, choice)
     if (typeof record === 'string') return { msg: record }
     const { add, change, facts, show = () => {} } = spec
     const send = async (base: unknown) => (base === undefined ? add?.(record) : change?.(record, base))
@@ -174,11 +179,11 @@ function leaveSent(page: Parameters<typeof saveForm>[0]): void {
 /** Sends a panel's form and closes the panel, or a form in a page that stays open. Returns the reply if it worked. */
 export async function sendForm<Data = unknown, Record = unknown, Row = unknown>(
   form: Page,
-  { ask, closesRefused, ...options }: SendingOptions<Data> = {},
+  { ask, choice, closesRefused, ...options }: SendingOptions<Data> = {},
 ): Promise<Sent<Data, Record, Row> | undefined> {
   if (!canSend(form, options)) return undefined
   const unsent = unsentOf(form)
-  const ready = await prepare(form, ask)
+  const ready = await prepare(form, { ask, choice })
   if (!ready) return undefined
   let isRefused = false
   const request = async () => {

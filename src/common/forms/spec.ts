@@ -21,9 +21,9 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
   read?(): Promise<Reply<Row>>
   /**
    * What is sent, from the fields and the newest stored record, or a text that says what is wrong. In a panel it must
-   * read nothing else of the component, which may show another record by then.
+   * read nothing else of the component, which may show another record by then. `choice` comes from the button.
    */
-  record(fields: Fields, row?: Row): Sent | string
+  record(fields: Fields, row?: Row, choice?: number): Sent | string
   /** Stores a new record. Returns nothing if the user changes their mind about a last question. */
   add?(record: NoInfer<Sent>): Promise<Reply<Data> | undefined>
   /**
