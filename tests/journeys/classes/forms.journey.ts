@@ -123,6 +123,8 @@ journey('who leaves while teachers are being saved isn’t asked, but told how i
   const release = await holdRequests(phone.page, '/Unit.ClassMember/batchAdd')
   await phone.tap('确认更改')
   await phone.sees('正在提交...')
+  // Another teacher would be lost.
+  await phone.page.locator('[inert] .head').waitFor()
   await phone.back()
   await phone.sees('教师列表')
   release()
