@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests } from '../network.ts'
+import { holdRequests, loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { leaveApp, returnToApp } from '../plugin.ts'
 import { card, chooseInMenu, filesAreUploaded, picture, write } from '../steps.ts'
@@ -76,6 +76,35 @@ journey('back saves the log, also what was added after a refused save', async ({
   await phone.sees('(第01周)')
   await phone.page.getByPlaceholder('默认如2027年1周').waitFor()
 })
+
+journey(
+  'what is typed on while the log is being saved, or after a lost answer, is saved without a question',
+  async (scene) => {
+    const { phone, school } = scene
+    const save = () => phone.page.getByRole('button', { name: '提交' }).last().click()
+    await comeBackAs(phone, 'teacher', LOG)
+    await phone.sees('完成第二单元教学，默写过关率九成。')
+    await write(phone, '上阅读课', 1)
+    const release = await holdRequests(phone.page, '/Electronic.Job/add')
+    await save()
+    await phone.sees('正在保存中...')
+    await write(phone, '上阅读课，借书', 1)
+    await save()
+    release()
+    const { jobs } = school.school.office
+    await vi.waitFor(() => expect(jobs.map(({ content }) => content)).toContain('<p>上阅读课，借书</p>'))
+    await calendarIsFree(phone)
+
+    await write(phone, '上阅读课，还书', 1)
+    await loseReply(phone, '/Electronic.Job/add')
+    await save()
+    await phone.sees('请检查网络是否正常')
+    await write(phone, PLAN, 1)
+    await save()
+    await phone.sees('保存成功')
+    expect(jobs.filter(({ content }) => content.includes(PLAN))).toHaveLength(1)
+  },
+)
 
 journey('a restored plan is stored before another day is shown', async ({ phone, school }) => {
   phone.expectTrouble(/Job\/add/)
