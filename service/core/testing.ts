@@ -54,6 +54,11 @@ class Demo {
     return new Caller(this.running.url, account && this.tokenOf(account))
   }
 
+  /** The system messages under 待处理, newest first. */
+  async pending(account: string): Promise<Json[]> {
+    return (await this.as(account).get('/Message/index', { msgstatus: 0 })).data.receive
+  }
+
   /** Connects a device to the socket, and logs in if an account is given. */
   async connect(account = '') {
     const device = new Device(new WebSocket(this.running.socketUrl))

@@ -42,6 +42,10 @@ test('only the writer changes a letter, until it is answered, and rates the answ
       status,
     )
 
+  // Nobody has a letter before them that is answered and rated.
+  for (const account of ['admin', 'office', 'parent'])
+    expect(JSON.stringify(await demo.pending(account))).not.toContain(`msgid=${id}`)
+
   const tabs = ['0', '1,2,3,4,5'].map((satisfaction, at) => ({ value: at + 1, receipt: '1', satisfaction }))
   const linked = await list('parent', { msgid: id, receipt: '-1', satisfaction: '0', tabs })
   expect([linked.msgidstatus, linked.rows[0].id]).toEqual([2, id])

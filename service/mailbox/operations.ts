@@ -11,6 +11,7 @@ import {
   passes,
   refuse,
   removeRow,
+  settleLinks,
   staffOf,
   text,
   whole,
@@ -52,6 +53,7 @@ export const electronicSuggest: Family = {
     const letter = ownLetter(call, call.params.ids)
     if (letter.receipt) refuse('已经回复，不可撤回')
     removeRow(call.school.mailbox.letters, letter)
+    settleLinks(call, linkTo(letter))
     announceChange(call, letter, 'delete')
     return new Done('撤回成功', letter.id)
   },
@@ -63,6 +65,7 @@ export const electronicSuggest: Family = {
     if (letter.satisfaction) refuse('已经评价，不可修改回复')
     const receipt = text(params.receipt).trim() || refuse('请输入回复内容')
     Object.assign(letter, { receipt, receipter: member.uniquecode, receipt_time: school.clock.now() })
+    settleLinks(call, linkTo(letter))
     notify(call, writerOf(call, letter), messageOf(letter, `您的来信“${letter.title}”有了回复。`))
     announceChange(call, letter, 'receipt')
     return letter.id
@@ -75,6 +78,7 @@ export const electronicSuggest: Family = {
     if (letter.satisfaction) refuse('已经评价过了')
     if (stars < 1 || stars > 5) refuse('请先打分')
     letter.satisfaction = stars
+    settleLinks(call, linkTo(letter))
     announceChange(call, letter, 'addDegree')
     return new Done('评价成功', letter.id)
   },
@@ -136,13 +140,14 @@ function writerOf({ school, member }: Call, { memcode }: Suggestion) {
   return writer && writer !== member ? [writer] : []
 }
 
+const linkTo = ({ id }: Suggestion) => ({ url: MAILBOX, query: { msgid: id } })
+
 /** A message about a letter. It has no sender, whose list of sent messages would reveal who wrote which letter. */
-const messageOf = ({ id }: Suggestion, content: string) => ({
+const messageOf = (letter: Suggestion, content: string) => ({
   send: '',
   title: '家校信箱',
   content,
-  url: MAILBOX,
-  query: { msgid: id },
+  ...linkTo(letter),
 })
 
 export function announceChange(call: Call, letter: Suggestion, action: string) {

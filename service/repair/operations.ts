@@ -13,6 +13,7 @@ import {
   passes,
   refuse,
   removeRow,
+  settleLinks,
   text,
   whole,
 } from '../core/index.ts'
@@ -84,6 +85,7 @@ export const logisticRepair: Family = {
     const report = ownReport(call, params.id)
     const isRating = whole(params.evaluate) !== 0
     Object.assign(report, isRating ? rating(report, params) : change(report, params))
+    if (isRating) settleLinks(call, linkTo(report))
     announceChange(call, report, 'update')
     return new Done(isRating ? '评价成功' : '修改成功', reportView(school, report))
   },
@@ -92,6 +94,7 @@ export const logisticRepair: Family = {
     const report = ownReport(call, call.params.ids)
     if (report.status >= STATUS.repairing) refuse('已开始维修，不可撤销')
     removeRow(call.school.repair.reports, report)
+    settleLinks(call, linkTo(report))
     announceChange(call, report, 'delete')
     return new Done('撤销成功', report.id)
   },
@@ -102,14 +105,16 @@ export const logisticRepair: Family = {
     const report = foundInMySchool(school.repair.reports, params.id, member, NOT_FOUND)
     const before = { ...report }
     Object.assign(report, handling(call, report))
+    if (report.status !== before.status) {
+      settleLinks(call, linkTo(report))
+      const title = report.status === STATUS.repaired ? '报修已完成' : '报修已受理'
+      sendMessage(call, [report.mem_id], title, report, 'updateRepair')
+    }
     if (report.repaierid !== before.repaierid) {
+      settleLinks(call, linkTo(report, 'add'))
       sendMessage(call, [report.repaierid], '报修已指派给您', report, 'add')
       const name = memberById(school, report.repaierid)?.name
       sendMessage(call, [before.repaierid], `报修已转给${name}`, report)
-    }
-    if (report.status !== before.status) {
-      const title = report.status === STATUS.repaired ? '报修已完成' : '报修已受理'
-      sendMessage(call, [report.mem_id], title, report, 'updateRepair')
     }
     announceChange(call, report, 'updateRepair')
     // The missing status tells the app that the row no longer belongs to its tab.
@@ -184,6 +189,12 @@ function handling({ params, member, school }: Call, report: Report): Partial<Rep
   }
 }
 
+/** The link of the messages about a report, or only of those with this `act`. */
+const linkTo = ({ id }: Report, act?: string) => ({
+  url: LIST_PAGE,
+  query: { msgid: id, ...(act && { act }) },
+})
+
 /**
  * Notifies everybody except the caller. `act` chooses the view with the report: "add" for staff, "updateRepair" for the
  * reporter. Without it, the message only opens the list, for those who no longer see the report.
@@ -195,8 +206,7 @@ function sendMessage(call: Call, ids: number[], title: string, report: Report, a
   notify(call, receivers, {
     title,
     content: `${report.location}的${title}。`,
-    url: LIST_PAGE,
-    query: act ? { msgid: report.id, act } : {},
+    ...(act ? linkTo(report, act) : { url: LIST_PAGE }),
   })
 }
 

@@ -79,6 +79,54 @@ it('tells a worker that the order went to somebody else', async () => {
   })
 })
 
+it('leaves only those messages pending that still matter', async () => {
+  const accounts = ['admin', 'office', 'caretaker', 'student']
+  const { id } = (await post('student', 'add', FAULT)).data
+  const pending = async () => {
+    const lists = await Promise.all(accounts.map((account) => demo.pending(account)))
+    return lists.map((rows) =>
+      rows.flatMap(({ query, title }) => (query.startsWith(`msgid=${id}&`) ? title : [])),
+    )
+  }
+  const worker = (account: string) => ({ id, repaierid: demo.member(account).mem_id })
+  const steps: [account: string, action: string, fields: object, titles: string[][]][] = [
+    ['student', 'update', { id, ...FAULT }, [['报修待处理'], [], [], []]],
+    [
+      'admin',
+      'updateRepair',
+      { ...worker('office'), status: 2 },
+      [[], ['报修已指派给您'], [], ['报修已受理']],
+    ],
+    [
+      'admin',
+      'updateRepair',
+      { ...worker('office'), status: 2 },
+      [[], ['报修已指派给您'], [], ['报修已受理']],
+    ],
+    [
+      'admin',
+      'updateRepair',
+      { ...worker('caretaker'), status: 2 },
+      [[], [], ['报修已指派给您'], ['报修已受理']],
+    ],
+    ['caretaker', 'updateRepair', { ...worker('caretaker'), status: 3 }, [[], [], [], ['报修已完成']]],
+    [
+      'caretaker',
+      'updateRepair',
+      { ...worker('caretaker'), status: 3, info: '已换' },
+      [[], [], [], ['报修已完成']],
+    ],
+    ['student', 'update', { id, evaluate: 5 }, [[], [], [], []]],
+  ]
+  for (const [account, action, fields, titles] of steps) {
+    await post(account, action, fields)
+    expect(await pending(), `${account} ${action}`).toEqual(titles)
+  }
+  const seeded = idAt('图书馆阅览区')
+  await post('teacher', 'delete', { ids: seeded })
+  expect(JSON.stringify(await demo.pending('admin'))).not.toContain(`msgid=${seeded}`)
+})
+
 it('takes a new teacher’s report for the school of the first class, and none before', async () => {
   expect((await post('newcomer', 'add', FAULT)).msg).toBe('还没有加入学校')
   demo.member('newcomer').classes.push(demo.member('teacher').classes[0]!)

@@ -43,7 +43,7 @@ journey(
 )
 
 journey(
-  'sixteen messages: one goes, those in sight are read at once, the last follows',
+  'sixteen messages: one goes, those in sight are read at once, the rest follows',
   async ({ phone }) => {
     const { page } = phone
     await comeBackAs(phone, 'admin', '/pages_mine/message')
@@ -52,13 +52,15 @@ journey(
     await phone.tap('删除消息')
     await phone.sees('删除成功')
     await pendingTab(phone, 15).waitFor()
-    await phone.seesNo('七年级1班的投影仪')
+    await phone.seesNo('商谈家委会工作')
 
     await phone.tap('全部标记为已读')
     await phone.tap('确定')
-    await pendingTab(phone, 1).waitFor()
+    // A leave still needs a decision.
+    await pendingTab(phone, 2).waitFor()
+    await phone.sees('参加全市语文教学观摩')
     await phone.sees('“消防器材月检”已到期')
-    await page.getByRole('article').nth(1).waitFor({ state: 'detached' })
+    await page.getByRole('article').nth(2).waitFor({ state: 'detached' })
   },
 )
 
