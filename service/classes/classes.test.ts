@@ -303,6 +303,20 @@ describe('registration', () => {
     expect(await answers()).toEqual([400, 200, 200])
   })
 
+  test('asks the heads of both classes about a pupil only while the pupil is in both', async () => {
+    const { headercode } = demo.school.classes.find(({ id }) => id === TAUGHT)!
+    await register({}, 'teacher')
+    await register({ classcode: classCode(TAUGHT) }, headercode)
+    const asked = async () => {
+      const lists = [await demo.pending('teacher'), await demo.pending(headercode)]
+      return lists.map((rows) => rows.filter(({ title }) => title === '学生在两个班级').length)
+    }
+    expect(await asked()).toEqual([1, 1])
+    const [{ id }] = (await membersOf('teacher', HEADED, 'stu')).filter(({ name }) => name === form.name)
+    await demo.as('teacher').post(`${MEMBER}/delete`, { ids: id })
+    expect(await asked()).toEqual([0, 0])
+  })
+
   test('lets nobody in by a guest’s word, though a class lacks its head teacher', async () => {
     const headless = demo.school.classes.find(({ header }) => !header)!
     const guest = await demo.as().get('/Unit.Member/pwdLogin', { guest: 1 })

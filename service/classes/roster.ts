@@ -14,6 +14,7 @@ import {
   refuse,
   registrationsOf,
   removeRow,
+  settleLinks,
   staffOf,
   studentsOf,
   teachersOf,
@@ -171,8 +172,9 @@ export function changing<Result>(
   const waiting = waitingIn(school, schoolClass)
   const result = change()
   recount(school, schoolClass)
-  for (const student of studentsOf(school, schoolClass.id))
-    if (!students.includes(student)) tellOtherHeads(call, schoolClass, student)
+  const remaining = studentsOf(school, schoolClass.id)
+  for (const student of remaining) if (!students.includes(student)) tellOtherHeads(call, schoolClass, student)
+  for (const student of students) if (!remaining.includes(student)) settleLinks(call, linkTo(student))
   // Notify the guardians, too. Otherwise they would only see the decision after their next sign-in.
   for (const guardian of guardiansOf(school, [...waiting, ...waitingIn(school, schoolClass)])) {
     const regs = registrationsOf(school, guardian)
@@ -181,6 +183,12 @@ export function changing<Result>(
   live.tell([...before, ...concerned(school, schoolClass)], 'cmdMessage', 'contact')
   return result
 }
+
+/** The link of the messages about a student in two classes. */
+const linkTo = ({ uniquecode }: Member) => ({
+  url: '/pages_teach/classes/index',
+  query: { memcode: uniquecode },
+})
 
 /** Tells the heads of a student's other classes, since being in two classes may be a mistake. */
 function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Member) {
@@ -195,7 +203,7 @@ function tellOtherHeads(call: Call | OpenCall, added: SchoolClass, student: Memb
     notify(call, heads, {
       title: '学生在两个班级',
       content: `${student.name}已在${nameOf(known)}，又加入${nameOf(added)}，请核对。`,
-      url: '/pages_teach/classes/index',
+      ...linkTo(student),
     })
   }
 }

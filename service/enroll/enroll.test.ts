@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useService, type Json } from '../core/testing.ts'
+import { useService } from '../core/testing.ts'
 
 const demo = useService()
 
@@ -32,8 +32,10 @@ test('only an auditor sees and decides the applications of others', async () => 
   await post('admin', 'verify', { id, status: 3 })
   await post('admin', 'verify', { id, status: 1 })
   expect((await post('teacher', 'update', { ...APPLICANT, id })).status).toBe(400)
-  const { receive } = (await demo.as('teacher').get('/Message/index', { msgstatus: 0 })).data
-  expect(receive.filter(({ title }: Json) => title === '报名审核')).toMatchObject([
-    { content: '程小满通过面试。' },
-  ])
+  const news = async () =>
+    (await demo.pending('teacher')).flatMap(({ title, content }) => (title === '报名审核' ? content : []))
+  expect(await news()).toEqual(['程小满通过面试。'])
+  await post('admin', 'verify', { id, status: 3 })
+  await post('teacher', 'delete', { ids: id })
+  expect(await news()).toEqual([])
 })

@@ -84,15 +84,17 @@ function listed({ params, school, member }: Call): Application[] {
   )
 }
 
+const linkTo = ({ id }: Application) => ({ url: '/pages_tool/enroll/enroll', query: { msgid: id } })
+
 /** Notifies the person who submitted the application. Only the message about the latest decision stays unread. */
-function tellDecision(call: Call, { id, mem_id, name, status }: Application) {
-  const link = { url: '/pages_tool/enroll/enroll', query: { msgid: id } }
+function tellDecision(call: Call, row: Application) {
+  const { mem_id, name, status } = row
   const enterer = mem_id === call.member.mem_id ? undefined : memberById(call.school, mem_id)
-  settleLinks(call, link)
+  settleLinks(call, linkTo(row))
   notify(call, enterer ? [enterer] : [], {
     title: '报名审核',
     content: `${name}${DECISIONS[status]}。`,
-    ...link,
+    ...linkTo(row),
   })
 }
 
@@ -143,7 +145,9 @@ export const applications: Family = {
   },
 
   'POST /Unit.Enroll/delete': (call) => {
-    changeable(call, call.params.ids).is_show = 0
+    const row = changeable(call, call.params.ids)
+    row.is_show = 0
+    settleLinks(call, linkTo(row))
     return new Done('撤销成功', 1)
   },
 

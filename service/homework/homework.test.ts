@@ -144,10 +144,8 @@ it.each([
   ['is deleted', (id: number) => onTask('teacher', 'delete', { ids: id })],
 ])('a reminder waits until the work %s, unless it was dismissed', async (_when, happens) => {
   const id = await publish()
-  const pending = async (account: string) => {
-    const { receive } = (await demo.as(account).get('/Message/index', { msgstatus: 0 })).data
-    return receive.filter(({ query }: Json) => query === `msgid=${id}&memcode=${stuid()}`)
-  }
+  const pending = async (account: string) =>
+    (await demo.pending(account)).filter(({ query }) => query === `msgid=${id}&memcode=${stuid()}`)
   await onTask('teacher', 'remind', { id, stuid: stuid() })
   const [reminder] = await pending('parent')
   expect(await pending('student')).toHaveLength(1)

@@ -395,6 +395,17 @@ test('a message that asks for an answer stays pending until the leave is decided
   expect((await messages(0)).some(({ query }) => query === `msgid=${other}`)).toBe(false)
 })
 
+test('of the news about a leave, only the latest stays unread', async () => {
+  const id = await approved()
+  const news = async () =>
+    (await demo.pending('student')).flatMap(({ url, query, title }) =>
+      url.endsWith('/leave') && query.endsWith(`msgid=${id}`) ? title : [],
+    )
+  expect(await news()).toEqual(['请假审批通过'])
+  await post('leader', 'endLeave', { id })
+  expect(await news()).toEqual(['请假已销假'])
+})
+
 test('an approver adjusts and revokes an approved leave; the family cannot', async () => {
   const id = await approved()
   const adjustment = { id, start_time: '2026-03-03 09:00', durationno: '1.0' }

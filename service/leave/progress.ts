@@ -1,5 +1,5 @@
 // Moves a leave through its approvals, and notifies the people concerned.
-import { announce, notify, settleTask } from '../core/index.ts'
+import { announce, notify, settleLinks, settleTask } from '../core/index.ts'
 import type { Call, Member } from '../core/index.ts'
 import {
   allReaders,
@@ -27,14 +27,20 @@ const PAGES = '/pages_index/leave'
 const kindOf = ({ extension, status }: Leave) => (extension && status < STATUS.revoked ? '续假' : '请假')
 
 function write(call: Call, leave: Leave, receivers: Member[], page: string, news: string, task = '') {
+  const isNews = page === 'leave'
+  const link = {
+    url: `${PAGES}/${page}`,
+    query: { ...(isNews && { leaveclass: leave.leaveclass }), msgid: leave.id },
+  }
+  // Of what the applicants are told, only the latest stays unread.
+  if (isNews) settleLinks(call, link)
   notify(
     call,
     receivers.filter((receiver) => receiver !== call.member),
     {
       title: kindOf(leave) + news,
       content: `${leave.name}的${kindOf(leave)}申请（${typeName(leave)}）${news}`,
-      url: `${PAGES}/${page}`,
-      query: { ...(page === 'leave' && { leaveclass: leave.leaveclass }), msgid: leave.id },
+      ...link,
       task,
     },
   )

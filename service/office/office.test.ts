@@ -77,15 +77,15 @@ it('a share that was handed in is so again after it was ended and resumed', asyn
 })
 
 it('whoever works on a task hears that it was stopped, and nothing else about it waits', async () => {
-  const pending = async (account: string, id: number) => {
-    const { data } = await demo.as(account).get('/Message/index', { msgstatus: 0 })
-    return data.receive.filter(({ query }: Json) => query === `msgid=${id}`).map(({ title }: Json) => title)
-  }
+  const pending = async (account: string, id: number) =>
+    (await demo.pending(account)).filter(({ query }) => query === `msgid=${id}`).map(({ title }) => title)
   const { data: id } = await step('admin', 'add', order('teacher'))
   const share = demo.school.office.tasks.find(({ pid }) => pid === id)!
   expect(await pending('teacher', share.id)).toEqual(['新任务'])
   await step('teacher', 'uploadTask', { id: share.id, note: '已写好', flag: 1 })
   expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([[], ['任务待检查']])
+  await step('admin', 'backTask', { id: share.id, backinfo: '太短', note: '已写好', upattach: '' })
+  expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([['任务被退回'], []])
   await step('admin', 'stopTask', { id: share.id, pid: share.id, status: 5 })
   expect([await pending('teacher', share.id), await pending('admin', share.id)]).toEqual([['任务已终止'], []])
   expect(lastLetter('teacher').content).toMatch(/终止了任务「期末总结」$/)
@@ -100,6 +100,12 @@ it('a changed task is told to those whom the change concerns', async () => {
   const multiArr = [...sent.multiArr, [teacher, '', '<p>另附照片</p>', '', '', '']]
   await step('admin', 'update', { ...sent, id, multiArr })
   expect([lastLetter('leader').title, lastLetter('teacher').title]).toEqual(['新任务', '任务已修改'])
+
+  const { query } = lastLetter('teacher')
+  const isPending = async () => (await demo.pending('teacher')).some((letter) => letter.query === query)
+  expect(await isPending()).toBe(true)
+  await step('admin', 'update', { ...order('leader'), id })
+  expect(await isPending()).toBe(false)
 })
 
 it('the checklist is for staff', async () => {

@@ -24,6 +24,7 @@ import { appointmentList, approvalList, awaits, homeSummary, ownVisits, received
 import { keepsGate, ownerOf, REASONS, STATUS, storedPhotos, visitRecord } from './visits.ts'
 import type { Visit } from './visits.ts'
 
+const APPROVALS = '/pages_work/visitor/visitor'
 const APPOINTMENTS = '/pages_work/visitor/appoint'
 
 export const visitorAccess: Family = {
@@ -65,7 +66,7 @@ export const electronicVisit: Family = {
       if (visit.result) refuse('已经到访，不可撤回')
       if (visit.status === STATUS.refused) refuse('已被拒绝，不可撤回')
       removeRow(call.school.visitors.visits, visit)
-      settleLinks(call, approvalOf(visit))
+      settleMessages(call, visit)
       if (visit.status === STATUS.agreed)
         notify(call, hostsOf(call, visit), {
           title: '来访已取消',
@@ -80,7 +81,7 @@ export const electronicVisit: Family = {
     const visit = receivedVisit(call)
     if (visit.status !== STATUS.pending) refuse('此来访已经审批')
     visit.status = decision(call.params)
-    settleLinks(call, approvalOf(visit))
+    settleMessages(call, visit)
     const title = visit.status === STATUS.agreed ? '预约已通过' : '预约已拒绝'
     notify(call, membersOf(call.school, visit.owner), {
       title,
@@ -101,6 +102,7 @@ export const electronicVisit: Family = {
     // status.
     visit.status = result
     if (result === STATUS.agreed) Object.assign(visit, { result, result_time: call.school.clock.now() })
+    settleMessages(call, visit)
     tellHost(call, visit, '来访提醒', result === STATUS.agreed ? '已到校' : '未获门卫放行', 'gate')
     announceChange(call, visit, 'gate')
     return new Done('登记成功', visit.id)
@@ -187,15 +189,21 @@ const timeOf = ({ start_time }: Visit) => `${dateText(start_time)} ${timeText(st
 const membersOf = (school: School, ...codes: string[]): Member[] =>
   codes.flatMap((code) => memberOf(school, code) ?? [])
 
-const approvalOf = ({ id }: Visit) => ({ url: '/pages_work/visitor/visitor', query: { msgid: id } })
+/** Ends the messages about a visit, both the host's and the visitor's. */
+function settleMessages(call: OpenCall, { id }: Visit) {
+  for (const url of [APPROVALS, APPOINTMENTS]) settleLinks(call, { url, query: { msgid: id } })
+}
 
 const hostsOf = ({ school, member }: OpenCall, { receptcode }: Visit) =>
   membersOf(school, receptcode).filter((host) => host !== member)
 
 function tellHost(call: OpenCall, visit: Visit, title: string, news: string, act: string) {
-  const { url, query } = approvalOf(visit)
-  const content = `${visit.name}${news}。`
-  notify(call, hostsOf(call, visit), { title, content, url, query: { ...query, act } })
+  notify(call, hostsOf(call, visit), {
+    title,
+    content: `${visit.name}${news}。`,
+    url: APPROVALS,
+    query: { msgid: visit.id, act },
+  })
 }
 
 /** Makes open lists refresh, except the caller's, where a linked visit would otherwise open another tab. */

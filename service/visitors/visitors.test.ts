@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useService, type Json } from '../core/testing.ts'
+import { useService } from '../core/testing.ts'
 import { GATE_CODES } from './seed.ts'
 
 const demo = useService('2026-03-10 10:00')
@@ -69,15 +69,26 @@ test('a visit needs a key and a host, except at a bureauable unit', async () => 
 test('the host hears that an agreed visit was withdrawn, and is asked about it no longer', async () => {
   const key = await keyOf('wei')
   const { id } = (await announce(key)).data
-  const pending = async () => {
-    const { receive } = (await demo.as('teacher').get('/Message/index', { msgstatus: 0 })).data
-    return receive.filter(({ content }: Json) => content.includes('魏青')).map(({ title }: Json) => title)
-  }
+  const pending = async () =>
+    (await demo.pending('teacher')).flatMap(({ content, title }) => (content.includes('魏青') ? title : []))
   expect(await pending()).toEqual(['来访待审批'])
   await demo.as('teacher').post(`${VISIT}/agree`, { id, status: 1 })
   expect(await pending()).toEqual([])
   await demo.as().post(`${VISIT}/delete`, { ids: id, openid: key })
   expect(await pending()).toEqual(['来访已取消'])
+})
+
+test('the visitor no longer has the approval before them once they have arrived', async () => {
+  const visit = demo.school.visitors.visits.find(({ visittext }) => visittext === '送课外读物样书')!
+  visit.owner = demo.member('parent').uniquecode
+  const pending = async (account: string) =>
+    (await demo.pending(account)).flatMap(({ query, title }) =>
+      query.startsWith(`msgid=${visit.id}&`) ? title : [],
+    )
+  await demo.as('teacher').post(`${VISIT}/agree`, { id: visit.id, status: 1 })
+  expect(await pending('parent')).toEqual(['预约已通过'])
+  await demo.as('gate').post(`${VISIT}/gate`, { id: visit.id, status: 1 })
+  expect([await pending('parent'), await pending('teacher')]).toEqual([[], ['来访提醒']])
 })
 
 test('whoever the gate turns away counts as refused, not as arrived', async () => {

@@ -117,7 +117,10 @@ function saveTask(call: Call, task: Task, order: Order) {
 function giveOut(call: Call, above: Task, order: Order, common: Partial<Task>) {
   const { params, school } = call
   const before = peopleOf(school, above)
-  for (const child of order.dropped) removeRow(school.office.tasks, child)
+  for (const child of order.dropped) {
+    removeRow(school.office.tasks, child)
+    settleMessages(call, child)
+  }
   for (const tasker of order.taskers) assign(call, above, tasker, common)
   const isPublishing = whole(params.publishable) === 1 && !isSent(above)
   if (isPublishing) {

@@ -55,6 +55,7 @@ export const taskSteps: Family = {
     if (!task.finishtime || task.status === STATUS.stopped) refuse(STALE)
     refuseUnread(call, task)
     Object.assign(task, { status: STATUS.returned, backinfo, rate: 0, share: 0 })
+    settleMessages(call, task)
     sendMessage(call, receiverOf(call.school, task), '任务被退回', task)
     return changed(call, task, '退回成功')
   },
