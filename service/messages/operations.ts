@@ -11,7 +11,8 @@ import {
   text,
   whole,
 } from '../core/index.ts'
-import type { Family } from '../core/index.ts'
+import type { Call, Family, SystemMessage } from '../core/index.ts'
+import { PAY_HOME } from '../pay/tables.ts'
 
 const HANDLED = 1
 /** In ms. How long after the reply the notice is sent. */
@@ -41,26 +42,37 @@ export const message: Family = {
   },
 
   'POST /Message/update': (call) => {
-    const { params, member, school } = call
-    const ids = list(params.id)
-    const letters = messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))
-    const isDeleted = Boolean(text(params.deleter))
-    const undecided = isDeleted ? [] : letters.filter(({ task }) => task)
-    for (const letter of letters.filter((one) => !undecided.includes(one))) {
-      const marks = isDeleted ? letter.deleter : letter.reader
-      if (!marks.includes(member.uniquecode)) marks.push(member.uniquecode)
-    }
+    const { params, member } = call
+    const letters = chosen(call)
+    if (text(params.deleter)) return remove(call, letters)
+    for (const { task, reader } of letters)
+      if (!task && !reader.includes(member.uniquecode)) reader.push(member.uniquecode)
     // The app removes the messages when it gets the reply. This notice makes it reload those that still need a
     // decision.
-    if (undecided.length) setTimeout(() => announce(call, [member], { type: 'Message' }), AFTER_REPLY)
+    if (letters.some(({ task }) => task))
+      setTimeout(() => announce(call, [member], { type: 'Message' }), AFTER_REPLY)
   },
 
-  'POST /Message/delete': ({ params, member, school }) => {
-    const ids = list(params.id)
-    const kept = school.notices.filter(
-      ({ id, receive }) => receive !== member.uniquecode || !ids.includes(String(id)),
-    )
-    if (kept.length === school.notices.length) refuse('消息不存在')
-    school.notices = kept
+  'POST /Message/delete': (call) => {
+    const own = chosen(call).filter(({ receive }) => receive === call.member.uniquecode)
+    if (!own.length) refuse('消息不存在')
+    remove(call, own)
   },
+}
+
+function chosen({ params, member, school }: Call): SystemMessage[] {
+  const ids = list(params.id)
+  return messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))
+}
+
+/**
+ * Removes messages from a member's lists. Only messages open the payments, so the newest of those stays, as a handled
+ * one.
+ */
+function remove({ member, school }: Call, letters: SystemMessage[]) {
+  const { uniquecode } = member
+  const entrance = messagesFor(school, member).find(({ url }) => url === PAY_HOME)
+  const isKept = entrance && letters.includes(entrance)
+  if (isKept && entrance.reader.includes(uniquecode)) refuse('校园支付要从这条消息打开，请保留')
+  for (const letter of letters) (letter === entrance ? letter.reader : letter.deleter).push(uniquecode)
 }

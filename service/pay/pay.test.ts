@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { studentsOf } from '../core/index.ts'
+import { fileLetter, studentsOf } from '../core/index.ts'
 import { useService } from '../core/testing.ts'
 import type { Json } from '../core/testing.ts'
 
@@ -70,10 +70,31 @@ test('a bill is settled once, for the amount that the service works out, and ref
   expect(await own(collection_id)).toMatchObject({ order_status: 2003, refund_status: 1004 })
 })
 
-const payLetters = async (account: string): Promise<Json[]> =>
-  (await demo.as(account).get('/Message/index', { msgstatus: 0, limit: 50 })).data.receive.filter(
-    ({ url }: Json) => url === '/pages_tool/pay/index',
-  )
+const payLetters = async (account: string) =>
+  (await demo.pending(account)).filter(({ url }) => url === '/pages_tool/pay/index')
+
+test.each(['parent', 'teacher', 'leader'])(
+  'however a %s removes the messages about fees, one still opens the payments',
+  async (account) => {
+    const remove = ({ id }: Json, operation: string) =>
+      demo.as(account).post(`/Message/${operation}`, { id, deleter: 'any' })
+    const handled = async (): Promise<Json[]> =>
+      (await demo.as(account).get('/Message/index', { msgstatus: 1 })).data.receive
+    const [newest, ...older] = await payLetters(account)
+    for (const letter of [...older, newest])
+      expect((await remove(letter, letter === newest ? 'update' : 'delete')).status).toBe(200)
+    expect(await payLetters(account)).toEqual([])
+    const ways = async () => (await handled()).filter(({ url }) => url === newest.url)
+    expect((await ways()).map(({ id }) => id)).toEqual([newest.id])
+    for (const operation of ['delete', 'update'])
+      expect((await remove(newest, operation)).msg).toBe('校园支付要从这条消息打开，请保留')
+
+    const { uniquecode: receive } = demo.member(account)
+    fileLetter(demo.school, receive, { title: '退款通知', content: '', url: newest.url })
+    expect((await remove(newest, 'delete')).status).toBe(200)
+    expect(await ways()).toEqual([])
+  },
+)
 
 test('the message about a fee stays pending for the family until it is paid', async () => {
   const { collection_id, id } = await raise()
