@@ -65,14 +65,12 @@ function chosen({ params, member, school }: Call): SystemMessage[] {
   return messagesFor(school, member).filter(({ id }) => ids.includes(String(id)))
 }
 
-/**
- * Removes messages from a member's lists. Only messages open the payments, so the newest of those stays, as a handled
- * one.
- */
-function remove({ member, school }: Call, letters: SystemMessage[]) {
-  const { uniquecode } = member
-  const entrance = messagesFor(school, member).find(({ url }) => url === PAY_HOME)
-  const isKept = entrance && letters.includes(entrance)
-  if (isKept && entrance.reader.includes(uniquecode)) refuse('校园支付要从这条消息打开，请保留')
-  for (const letter of letters) (letter === entrance ? letter.reader : letter.deleter).push(uniquecode)
+/** Only messages open the payments, so one about an open fee stays, as a handled one. */
+const isOpenFee = ({ task, url }: SystemMessage) => Boolean(task) && url === PAY_HOME
+
+/** Removes messages from a member's lists. */
+function remove({ member: { uniquecode } }: Call, letters: SystemMessage[]) {
+  const fees = letters.filter(isOpenFee)
+  if (fees.some(({ reader }) => reader.includes(uniquecode))) refuse('缴费结束前请保留，校园支付要从这里打开')
+  for (const letter of letters) (fees.includes(letter) ? letter.reader : letter.deleter).push(uniquecode)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileLetter, studentsOf } from '../core/index.ts'
+import { studentsOf } from '../core/index.ts'
 import { useService } from '../core/testing.ts'
 import type { Json } from '../core/testing.ts'
 
@@ -73,26 +73,24 @@ test('a bill is settled once, for the amount that the service works out, and ref
 const payLetters = async (account: string) =>
   (await demo.pending(account)).filter(({ url }) => url === '/pages_tool/pay/index')
 
-test.each(['parent', 'teacher', 'leader'])(
-  'however a %s removes the messages about fees, one still opens the payments',
-  async (account) => {
-    const remove = ({ id }: Json, operation: string) =>
-      demo.as(account).post(`/Message/${operation}`, { id, deleter: 'any' })
-    const handled = async (): Promise<Json[]> =>
-      (await demo.as(account).get('/Message/index', { msgstatus: 1 })).data.receive
-    const [newest, ...older] = await payLetters(account)
-    for (const letter of [...older, newest])
-      expect((await remove(letter, letter === newest ? 'update' : 'delete')).status).toBe(200)
-    expect(await payLetters(account)).toEqual([])
-    const ways = async () => (await handled()).filter(({ url }) => url === newest.url)
-    expect((await ways()).map(({ id }) => id)).toEqual([newest.id])
-    for (const operation of ['delete', 'update'])
-      expect((await remove(newest, operation)).msg).toBe('校园支付要从这条消息打开，请保留')
+test.each(['delete', 'update'])(
+  'a message that opens an open fee goes with %s once it is paid',
+  async (operation) => {
+    const { id: billId } = await raise()
+    const [{ id }] = await payLetters('parent')
+    const remove = () => demo.as('parent').post(`/Message/${operation}`, { id, deleter: 'any' })
+    const isHandled = async () =>
+      (await demo.as('parent').get('/Message/index', { msgstatus: 1 })).data.receive.some(
+        (row: Json) => row.id === id,
+      )
+    expect((await remove()).status).toBe(200)
+    expect((await payLetters('parent')).map((letter) => letter.id)).not.toContain(id)
+    expect((await remove()).msg).toBe('缴费结束前请保留，校园支付要从这里打开')
+    expect(await isHandled()).toBe(true)
 
-    const { uniquecode: receive } = demo.member(account)
-    fileLetter(demo.school, receive, { title: '退款通知', content: '', url: newest.url })
-    expect((await remove(newest, 'delete')).status).toBe(200)
-    expect(await ways()).toEqual([])
+    await confirm(await cashierFor(billId))
+    expect((await remove()).status).toBe(200)
+    expect(await isHandled()).toBe(false)
   },
 )
 
