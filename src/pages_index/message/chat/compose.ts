@@ -1,6 +1,6 @@
 /** Creates messages from typed, chosen or copied content. */
 import { encodeName } from '@/app/chat-files'
-import { chatMsgType } from '@/lib/chat-content'
+import { chatMsgType, faceMap } from '@/lib/chat-content'
 import { trim } from '@/lib/str'
 import { toText } from '@/lib/utils'
 import { splitAtSlashN, type Content } from './item'
@@ -20,13 +20,29 @@ const INSULTS = /操你妈|干你妈|鸡巴|约炮|轮奸|\btmd\b/gi
 
 export const hasInsults = (text: string) => text.search(INSULTS) >= 0
 
-/** Replaces characters with a meaning by their full-width form: "@" starts a link, "|" and "/n" are line breaks. */
+/** The words that would be read as a tag, together with the bracket behind them. */
+const TAG_WORDS =
+  /(?:face|notice|email|img|audio|video|code|packet)(?=(\[[^[\]]*\]?))|(?:voice|file)(?=\()|a(?=\([^)]+\)\[)/g
+
+/** Separates a word from its bracket, as in "surface [ˈsɜːfɪs]", unless it is an emoji. */
+const withoutTags = (text: string) =>
+  text.replace(TAG_WORDS, (word, name) => (word === 'face' && faceMap.has(name) ? word : `${word} `))
+
+/**
+ * Replaces characters with a meaning by their full-width form: "@" starts a link, "|" and "/n" are line breaks, "##"
+ * separates emojis, and "&lt;" would be decoded.
+ */
 const withoutMarks = (text: string) =>
-  splitAtSlashN(text).join('／n').replaceAll('@', '＠').replaceAll('|', '｜')
+  splitAtSlashN(withoutTags(text))
+    .join('／n')
+    .replaceAll('@', '＠')
+    .replaceAll('|', '｜')
+    .replace(/##+|#(?=face\[)/g, (marks) => '＃'.repeat(marks.length))
+    .replace(/&(?=#?\w+;)/g, '＆')
 
 /** The typed text as it is sent: without insults, and with "|" for line breaks. */
 export function cleanText(typed: string): string {
-  return withoutMarks(trim(typed.replace(INSULTS, ''))).replace('<br>', '|')
+  return withoutMarks(trim(typed.replace(INSULTS, ''))).replaceAll('<br>', '|')
 }
 
 /** Whether the text is just an acknowledgement, which would be sent instead of signing the notice. */

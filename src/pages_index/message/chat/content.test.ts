@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { isNotUploaded } from '@/app/chat-files'
 import { cleanText, fileContent, inMode, textMessage } from './compose'
 import { copyOf, menuFor, withCopy, shareFailureText, shownText } from './copies'
-import { getFileinfo, getTextMulti, mediumOf, toItem } from './item'
+import { getFileinfo, getText, getTextMulti, mediumOf, toItem } from './item'
 
 const item = (row: object) => toItem({ content: '你好', ...row }, 'cls1')
 
@@ -33,6 +33,12 @@ test.each([
   [' 看 https://a.cn/news 吧\n好 ', '看 https://a.cn/news 吧\n好'],
   ['你TMD快来，约炮！', '你快来，！'],
   ['htmd1.pdf', 'htmd1.pdf'],
+  ['face[feɪs] 脸、surface[ˈsɜːfɪs]', 'face [feɪs] 脸、surface [ˈsɜːfɪs]'],
+  ['video[ˈvɪdiəʊ]', 'video [ˈvɪdiəʊ]'],
+  ['voice(n.) 声音', 'voice (n.) 声音'],
+  ['a(n)=2n，a(1)[2]', 'a(n)=2n，a (1)[2]'],
+  ['my face#face[赞]', 'my face＃face[赞]'],
+  ['C## 和 &lt;', 'C＃＃ 和 ＆lt;'],
   [' 操你妈 ', ''],
 ])('"%s" goes out as "%s"', (typed, sent) => {
   expect(cleanText(typed)).toBe(sent)
@@ -72,6 +78,13 @@ test('pasting a copied picture sends the picture, and a copy replaces the one be
   expect(withCopy([copyOf(item({}), ''), chosen], picture)).toEqual([picture, chosen])
   const voice = copyOf(item({ content: 'voice(/a.mp3)[4]', msg: 5 }), ['/a.mp3', '4'])
   expect([voice.text, shownText(voice)]).toEqual(['/a.mp3,4', '4"'])
+})
+
+test('a text with emojis can be copied, changed and sent again, and its emojis be read out', () => {
+  const content = 'notice[明天九点face[赞]]'
+  const { text } = copyOf(item({ content, msg: 8 }), '')
+  expect(cleanText(`${text}半`)).toBe('明天九点face[赞]半')
+  expect(getText(content)).toBe('明天九点[赞]')
 })
 
 test.each([

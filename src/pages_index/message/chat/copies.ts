@@ -21,7 +21,7 @@ const MENU = [
 ]
 
 const { code, packet, face } = chatMsgType
-const PLACEHOLDERS = new Map<string, string>([code, packet, face].map(({ word, label }) => [word, label]))
+const PLACEHOLDERS = new Map<string, string>([code, packet].map(({ word, label }) => [word, label]))
 
 export type CopyItem = {
   /** Missing in the entry that was copied last. */
@@ -56,10 +56,16 @@ export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
   const { word: type } = describeMessage(content, 1, item)
   const isMedium = ['image', 'audio', 'video'].includes(type)
   const shown = isMedium ? String(media) : type === 'file' ? getFileinfo(item).name : PLACEHOLDERS.get(type)
-  const text = shown || getText(content)
-  // Use the original text, as decoding has replaced emojis by their pictures' paths.
-  const mailText = /^email\[([^]*)\]$/.exec(content)?.[1]
-  return { msg, content: mailText ?? content, msgtext: label === content ? '' : label, type, text }
+  const [, tag, typed = content] = /^(notice|email)\[([^]*)\]$/.exec(content) ?? []
+  // Emojis keep their tags, so that they are still emojis when the text is pasted, changed and sent.
+  const text = shown || (type === face.word ? typed : getText(content))
+  return {
+    msg,
+    content: tag === 'email' ? typed : content,
+    msgtext: label === content ? '' : label,
+    type,
+    text,
+  }
 }
 
 /** What the list shows of an entry besides its label. The address of a sound or video isn't useful. */

@@ -111,8 +111,8 @@ export function getFileinfo(item: Content) {
 const tidy = (decoded: string) =>
   decoded.replaceAll(FIELD_MARK + FIELD_MARK, FIELD_MARK).replace(/^##|##$/g, '')
 
-/** The decoded text. Emojis are surrounded by separators. */
-export const getText = (content: string) => tidy(parseContent(content))
+/** The decoded text, with names such as "[微笑]" instead of the emojis' pictures. */
+export const getText = (content: string) => parseContent(content.replaceAll(chatMsgType.face.tag, '['))
 
 /** Splits a text at "/n", unless that is part of a web address. */
 export function splitAtSlashN(text: string): string[] {
