@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { api } from '@/lib/api'
 import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
+import { feedback } from '@/runtime/feedback'
 import { $uStore, state, type MsgListEntry } from '@/store'
 import type { ChatMessage } from './conversations'
 import { outdateLists } from './list-fetches'
@@ -128,6 +129,16 @@ describe('a message', () => {
     expect(list()).toEqual(filed ? [expect.objectContaining(filed)] : [])
     if (message.mine)
       expect([list()[0]?.num, sendAudio.mock.calls, createPushMessage.mock.calls]).toEqual([0, [], []])
+  })
+
+  test('that was refused is reported to its sender, unless a line in the open chat does', () => {
+    const toast = vi.spyOn(feedback, 'toast')
+    $uStore('vuex_msglist', [entry('cls4', 100, { username: '七1班' })])
+    const refused = { type: 'group', id: 'usr1', toId: 'cls4', mine: true, system: true, content: 'error' }
+    opened.app._getChatMessage(refused)
+    $uStore('vuex_chat.to', { id: 'cls4' })
+    opened.app._getChatMessage(refused)
+    expect(toast.mock.calls).toMatchObject([[{ title: '七1班：消息没有发出' }]])
   })
 
   test('that comes again, or that a fetch has brought already, is counted once and takes nobody back', () => {

@@ -85,6 +85,13 @@ function entryWith(list: MsgListEntry[], message: ChatMessage): MsgListEntry | u
   return entry && withMessage(entry, message, isOpen(id))
 }
 
+/** Tells a member who has left the chat that a message was refused. In an open chat, a line says so. */
+function reportRefusal(message: ChatMessage): void {
+  if (message.content === 'offline' || isOpen(conversationId(message))) return
+  const { username } = entryWith(stored.vuex_msglist, message) ?? {}
+  toast([username, message.reason || '消息没有发出'].filter(Boolean).join('：'))
+}
+
 function withArrivals(list: MsgListEntry[], messages: ChatMessage[]): MsgListEntry[] {
   return messages.reduce((sofar, message) => {
     const entry = entryWith(sofar, message)
@@ -118,7 +125,8 @@ export default appService<MessageList>({
 
   methods: {
     _getChatMessage(message) {
-      if (empty(stored.vuex_chat.mine) || !empty(message.system)) return
+      if (empty(stored.vuex_chat.mine)) return
+      if (!empty(message.system)) return reportRefusal(message)
       for (const missed of arrivals) missed.push(message)
       const { label } = describeMessage(message.content, message.msg, message)
       if (label === chatMsgType.mail.label) this._getNoteMessage(message, conversationId(message))

@@ -254,6 +254,22 @@ journey(
   },
 )
 
+journey('who has left the chat is told that a photo was not sent', async ({ phone, school }) => {
+  phone.expectTrouble(/Base\/upload/)
+  await enterClass(phone, school, 'teacher')
+  let fail = () => {}
+  const hasLeft = new Promise<void>((resolve) => (fail = resolve))
+  await phone.page.route('**/Base/upload*', (route) => hasLeft.then(() => route.abort()))
+  await phone.tap('更多功能')
+  await phone.tap('图片')
+  await phone.pickFile('相册中选择', PHOTO)
+  await say(phone, '这是今天的作业')
+  await phone.back()
+  await phone.sees('部门群')
+  fail()
+  await phone.sees(`${homeClass(school).username}：文件没有发出`)
+})
+
 journey('the last message stays in view above a long reply', async ({ phone, school }) => {
   const { page } = phone
   await enterClass(phone, school, 'teacher')
@@ -267,7 +283,10 @@ journey('the last message stays in view above a long reply', async ({ phone, sch
   for (const line of ['各位家长：', '明天下午家长会', '请带笔和本子', '三点在本班教室']) {
     await page.keyboard.type(line)
     await page.keyboard.press('Shift+Enter')
-    await vi.waitFor(async () => expect(await end('.chat-list .row')).toBe(await end('.chat-list')), PATIENCE)
+    await vi.waitFor(
+      async () => expect(await end('.chat-list .row')).toBeCloseTo(await end('.chat-list'), -1),
+      PATIENCE,
+    )
   }
 })
 

@@ -79,17 +79,25 @@ function rememberAddress(path: string, url: string): void {
   $uStore('vuex_repost', files)
 }
 
+/** Says why a file wasn't sent. Whoever has left the chat doesn't see its mark, and is told which one this is about. */
+function reportUnsent({ id, username }: ChatTarget, reason?: string): void {
+  const isOpen = state.vuex_chat.to?.id === id
+  toast(isOpen ? reason : `${username}：${reason || '文件没有发出'}`)
+}
+
 async function uploadFile(app: App, message: Outgoing): Promise<void> {
-  const { item } = message
+  const { item, to } = message
   const { path = '' } = item
   const result = await upload(path, uploadconfig(), ({ progress }) => void (item.upload = progress)).catch(
     () => undefined,
   )
   const { status, url, msg } = result?.data ?? {}
   // If another member has signed in, the message would be sent in their name.
-  if (Number(status) !== 200 || !url || item.send !== ownCode()) {
+  const isOwn = item.send === ownCode()
+  if (Number(status) !== 200 || !url || !isOwn) {
     item.upload = UPLOAD_FAILED
-    return toast(url ? '' : msg)
+    if (isOwn) reportUnsent(to, msg)
+    return
   }
   rememberAddress(path, url)
   Object.assign(item, { upload: undefined, content: item.content.replace(path, () => url) })
