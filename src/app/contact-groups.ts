@@ -1,6 +1,6 @@
 import { sort } from '@/lib/rows'
 import { split } from '@/lib/text'
-import { toText } from '@/lib/utils'
+import { empty, toText } from '@/lib/utils'
 import { inSteps } from '@/runtime/steps'
 import type { ContactBook, ContactGroup, ContactMember, Membership, Open, UserInfo } from '@/store'
 import { idOf, isParent, isStaff, isStudent, rows } from './contact-book'
@@ -72,6 +72,16 @@ function memberOf({ member, place }: Belonging, more: Partial<ContactMember>): C
   return Object.assign(entryOf(member), place, { id, memid, fromid, uniquecode }, more)
 }
 
+/**
+ * Sorts people by these ranks, the highest first, and then by position. Those who have none, such as students, come last.
+ */
+export function byRank(people: ContactMember[], ranks: string): ContactMember[] {
+  const hasPosition = ({ role_id }: ContactMember) => !empty(role_id)
+  const placed = sort(people.filter(hasPosition), 'role_id')
+  const others = people.filter((member) => !hasPosition(member))
+  return sort([...placed, ...others], ranks, ranks.replace(/\w+/g, 'desc'))
+}
+
 const withoutPicture = ({ avatar: _avatar, ...group }: Open): Open => group
 
 function* departmentGroups({ departes = [], mems = [] }: ContactBook): Groups {
@@ -81,7 +91,7 @@ function* departmentGroups({ departes = [], mems = [] }: ContactBook): Groups {
       const { duty = 0, dutyheader = 0 } = member
       return memberOf({ member }, { header: Number(heads(member, department.headercode)), duty, dutyheader })
     })
-    const teleList = sort(staff, 'header,dutyheader,duty,role_id', 'desc,desc,desc,asc')
+    const teleList = byRank(staff, 'header,dutyheader,duty')
     yield { ...department, show: false, grouptype: DEPARTMENT, teleList }
   }
 }
@@ -126,7 +136,7 @@ function* serverGroups(book: ContactBook, own: UserInfo): Groups {
     const members = membersOf(fromid).map((belonging) =>
       memberOf(belonging, { header: Number(heads(belonging.member, group.headercode)) }),
     )
-    const teleList = sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
+    const teleList = byRank(members, 'level,header,dutyheader,duty')
     const grouptype = Number(group.grouptype) || CUSTOM
     yield { ...group, fromid, show: false, grouptype, teleList }
   }
@@ -139,7 +149,7 @@ function isColleague(member: ContactMember, own: UserInfo): boolean {
 }
 
 function byDuty(members: ContactMember[]): ContactMember[] {
-  return sort(members.map(entryOf), 'dutyheader,duty,role_id', 'desc,desc,asc')
+  return byRank(members.map(entryOf), 'dutyheader,duty')
 }
 
 function friendGroup({ friendes = [], mems = [], stumem = [], parmem = [] }: ContactBook): ContactGroup {

@@ -63,6 +63,18 @@ test('in a search a group keeps its picture, the staff group its number too, and
   ])
 })
 
+test('in a class, all teachers stand above the students, who have no position', () => {
+  const teleList = [
+    { fromid: 'stu1', role_id: '' },
+    { fromid: 'usr3', role_id: '7' },
+    { fromid: 'stu2' },
+    { fromid: 'usr2', role_id: '15,7' },
+    { fromid: 'usr1', role_id: '7', header: 1 },
+  ]
+  const [listed] = listGroups([{ fromid: 'cls1', grouptype: 2, teleList }], view)
+  expect(listed.teleList.map(codeOf)).toEqual(['usr1', 'usr2', 'usr3', 'stu1', 'stu2'])
+})
+
 test('groups fall into sections, and nobody is listed twice', () => {
   const listed = listGroups(groups, view)
   const { schoolList, noticeList, classList } = sectionsOf(listed)

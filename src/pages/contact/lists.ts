@@ -1,5 +1,6 @@
 /** Creates the lists on the contacts tab from the store's groups, contacts and conversations. */
 import { avatarsOf, conversationAvatars } from '@/app/chat-open'
+import { byRank } from '@/app/contact-groups'
 import { guardiansOf, matches } from '@/common/contacts'
 import { sort } from '@/lib/arr'
 import { empty, toText } from '@/lib/utils'
@@ -86,7 +87,7 @@ function prepare(group: ContactGroup, { search, fallback }: View): ListedGroup {
 
 function inOrder(people: ContactMember[]): ContactMember[] {
   const members = people.map((member) => ({ level: 0, header: 0, duty: 0, dutyheader: 0, ...member }))
-  return sort(members, 'level,header,dutyheader,duty,role_id', 'desc,desc,desc,desc,asc')
+  return byRank(members, 'level,header,dutyheader,duty')
 }
 
 export function listGroups(groups: ContactGroup[], view: View): ListedGroup[] {
