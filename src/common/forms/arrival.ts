@@ -73,7 +73,8 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
 function sentText(row: Stored, draft: Draft, lost: Lost, { fields, texts }: AnySpec): string {
   const stored = lost.id === undefined ? undefined : draft.read(fields(row))
   const lines = [...filledIn(lost)].flatMap(([path, text]) => {
-    const [name, value] = [draft.nameOf(path), fieldText(texts, path, valueOf(stored?.get(path) ?? text))]
+    const name = draft.nameOf(path)
+    const value = fieldText(draft, texts, path, valueOf(stored?.get(path) ?? text))
     return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
   })
   return lines.join('\n')

@@ -4,7 +4,7 @@
  */
 import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
-import type { FieldName } from '@/kit/forms/form'
+import { keyOf, type FormRow } from '@/kit/forms/form'
 import { addKept, type KeptForm } from '@/kit/kept/kept'
 import { toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
@@ -115,11 +115,14 @@ export class Draft {
     return textsIn(from, this.fields, this.options.omit)
   }
 
-  /** The label of a field's row. */
+  /** The row of a field that has one. */
+  rowOf(path: string): FormRow | undefined {
+    const { rows = [] }: { rows?: FormRow[] } = Object(this.form.$refs.form)
+    return rows.find(({ name }) => keyOf(name) === path.replace(/^[^.]*\./, ''))
+  }
+
   nameOf(path: string): string | undefined {
-    const { rows = [] }: { rows?: { name: FieldName; label?: string }[] } = Object(this.form.$refs.form)
-    const row = rows.find(({ name }) => [name].flat().join('.') === path.replace(/^[^.]*\./, ''))
-    return this.options.names?.[path] ?? (toText(row?.label).replace(/[:：]$/, '') || undefined)
+    return this.options.names?.[path] ?? (toText(this.rowOf(path)?.label).replace(/[:：]$/, '') || undefined)
   }
 
   /** Closes the panel that contains the form, unless it shows another record by now. */

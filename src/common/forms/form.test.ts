@@ -268,7 +268,7 @@ it.each([
 it('after a lost answer, another matter is only sent once the user has read what arrived', async () => {
   const fieldsOf = ({ type, place } = { type: 0, place: '' }) => ({ formData: { type, place } })
   const labels = [
-    { name: 'type', label: '类型:' },
+    { name: 'type', label: '类型:', textOf: (type: number) => ['水电', '设备'][type] },
     { name: 'place', label: '地点' },
   ]
   const rows = { data: () => ({ rows: labels }), methods: { validate: async () => ({}) }, render: () => null }
@@ -285,7 +285,6 @@ it('after a lost answer, another matter is only sent once the user has read what
     record: ({ formData }) => formData,
     add,
     list: async () => ({ status: 200, data: { rows: reports, total: reports.length } }),
-    texts: { 'formData.type': (type: number) => ['水电', '设备'][type] },
   })
   const fillIn = async (report: (typeof reports)[number]) => {
     dispatchEvent(new Event('keydown'))

@@ -9,7 +9,7 @@ import { isRecord } from '@/lib/utils'
 import { classChoices, gradeChoices, namesOf, subjectChoices } from '../choices'
 import { choose } from '../dialogs'
 import { CHANGED } from './decision'
-import { pageOf, unsentOf } from './draft'
+import { pageOf, unsentOf, type Draft } from './draft'
 import type { Conflict } from './versions'
 
 export interface Newest {
@@ -17,7 +17,10 @@ export interface Newest {
   read: () => Promise<Reply<object>>
   /** Labels of the fields, by path, such as "formData.title". */
   names?: Record<string, string>
-  /** How to show a field that isn't stored as people read it. `other` is the other person's version. */
+  /**
+   * How to show a field that isn't stored as people read it, unless it is a choice in a row with its name. `other` is the
+   * other person's version.
+   */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   texts?: Record<string, (value: any, other: any) => string>
   /** False for automatic saves: if both sides have changed a field, nothing is saved instead of asking. */
@@ -42,10 +45,17 @@ function wordsOf(value: unknown): string {
   return plainText(value)
 }
 
-/** A field's value as people read it. `other` is the one with which it is compared. */
-export function fieldText(texts: Newest['texts'], path: string, value: unknown, other = value): string {
+/** A field's value as people read it: a choice has the text of its control. `other` is the value to compare it with. */
+export function fieldText(
+  draft: Draft | undefined,
+  texts: Newest['texts'],
+  path: string,
+  value: unknown,
+  other = value,
+): string {
   const choices = CHOICES[path.slice(path.indexOf('.') + 1)]
-  const textOf = texts?.[path] ?? (choices ? () => namesOf(choices(), value) : wordsOf)
+  const ofChoice = choices && (() => namesOf(choices(), value))
+  const textOf = texts?.[path] ?? ofChoice ?? draft?.rowOf(path)?.textOf ?? wordsOf
   return textOf(value, other)
 }
 
@@ -80,8 +90,8 @@ export async function takeNewest(
   const bothTexts = (both: Conflict) => {
     const { path } = both
     const [own, stored] = excerptsOf([
-      fieldText(texts, path, both.own, both.stored),
-      fieldText(texts, path, both.stored, both.own),
+      fieldText(unsent, texts, path, both.own, both.stored),
+      fieldText(unsent, texts, path, both.stored, both.own),
     ])
     return `${names[path] ?? unsent?.nameOf(path) ?? '内容'}\n我的：${own}\n已保存：${stored}`
   }

@@ -1,6 +1,8 @@
-import { defineComponent, h, nextTick } from 'vue'
+import { defineComponent, h, nextTick, type Component } from 'vue'
 import { describe, expect, it, vi } from 'vitest'
 import { feedback } from '@/runtime/feedback'
+import QorDataCheckbox from '../data-checkbox/qor-data-checkbox.vue'
+import QorDataSelect from '../data-select/qor-data-select.vue'
 import QorForms from '../forms/qor-forms.vue'
 import { show } from '../testing'
 import { labelAlign, labelPosition, labelWidth, rowStyle, type RowLook } from './look'
@@ -132,6 +134,22 @@ describe('row', () => {
     await nextTick()
     expect(await refs.other.onFieldChange()).toBeNull()
   })
+})
+
+it('shows the value of its field as the control does', () => {
+  const localdata = ['课前', '课中', '课后'].map((text, at) => ({ value: at + 1, text }))
+  const textIn = (control: Component, multiple: boolean, value: unknown) => {
+    const { vm, close } = show(QorFormsItem, {}, { default: () => h(control, { localdata, multiple }) })
+    const text = (vm.textOf as (value: unknown) => string)(value)
+    close()
+    return text
+  }
+  for (const control of [QorDataSelect, QorDataCheckbox])
+    expect([textIn(control, false, 2), textIn(control, true, '1,3'), textIn(control, false, '')]).toEqual([
+      '课中',
+      '课前、课后',
+      '',
+    ])
 })
 
 it('opens the chooser when its label is tapped, but presses no other button', () => {

@@ -6,6 +6,8 @@ interface FormItem {
   readonly tips: string
   /** The error message shown below the field. */
   readonly msg: string
+  /** Set by controls that show a value as something else: the text for a choice. */
+  textOf?(value: unknown): string
   /** Sets the value, for controls that aren't bound to the form's model. */
   setValue(value: unknown): unknown
   onFieldChange(value: unknown, force: boolean): unknown

@@ -9,6 +9,9 @@ export type FieldName = string | string[]
 export interface FormRow {
   readonly $el: Element
   readonly name: FieldName
+  readonly label: string
+  /** How the control shows a value, if that isn't the value itself. */
+  textOf?(value: unknown): string
   /** Validates the field and shows the result. */
   onFieldChange(value: unknown, force?: boolean): Promise<Fault | null>
 }

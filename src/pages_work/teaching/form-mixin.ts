@@ -15,7 +15,6 @@ import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 
 const TEXTS = {
-  'formData.semester': (semester: Loose) => textOf(semesterList, semester),
   'formData.version_id': (version: Loose) => textOf(versionChoices(), version),
   'formData.title_id': (title: Loose) => (empty(title) ? '' : '一个章节'),
 }
