@@ -60,13 +60,16 @@ export function leaveForm(loaded?: LeaveRow) {
   }
 }
 
-/** When editing, person, class, department and lists stay the same, even if other ones would be suggested today. */
-export function storedParties(loaded: LeaveRow): Application & Flow {
+/**
+ * When editing, person, class, department and lists stay the same, even if other ones would be suggested today. A new leave
+ * that is corrected after a lost reply gets the readers that were added since.
+ */
+export function storedParties(loaded: LeaveRow, { sendList }: Pick<Flow, 'sendList'>): Application & Flow {
   return {
     leaveclass: loaded.leaveclass,
     memitem: applicantOf(loaded),
     approvalList: loaded.approver,
-    sendList: loaded.ccer,
+    sendList: [...loaded.ccer, ...sendList.filter((entry) => !holds(loaded.ccer, entry))],
   }
 }
 

@@ -66,7 +66,7 @@ describe('an edit', () => {
   function edited(record: LeaveRecord, values: Partial<Draft['formData']> = {}) {
     const loaded = getItemData({ id: 4, leaveclass: 2, depart_id: 3, duration: '1.2.30d', ...record })
     return leaveRequest({
-      ...storedParties(loaded),
+      ...storedParties(loaded, { sendList: [] }),
       loaded,
       annexList: [],
       formData: { ...leaveForm(loaded), ...values },

@@ -46,6 +46,24 @@ journey('a leave begun for one child is never shown or sent for the other', asyn
   }
 })
 
+journey('readers who are added after a lost answer are told, too', async ({ phone, school }) => {
+  await openAs(phone, 'teacher', 'askleave?leaveclass=2')
+  const people = (name: string) => phone.page.getByRole('group', { name })
+  await people('审批人').getByRole('listitem').first().waitFor()
+  await fillLeave(phone, '事假', TYPED)
+  await loseReply(phone, '/Electronic.Leave/teachLeave')
+  await submit(phone)
+  await phone.sees('请检查网络是否正常')
+  await people('抄送人').getByRole('button').last().click()
+  await phone.tap('分管领导周志明')
+  await phone.tap('确定')
+  await submit(phone)
+  await phone.tap('改成现在的内容')
+  await phone.sees('申请成功，等待审批')
+  const leaves = school.school.leave.leaves.filter(({ reason }) => reason === TYPED)
+  expect(leaves.map(({ ccer }) => ccer.map(({ name }) => name))).toEqual([['门卫田建国', '分管领导周志明']])
+})
+
 journey('a recording that was not uploaded waits for another try', async ({ phone }) => {
   const { page } = phone
   await page.context().grantPermissions(['notifications', 'microphone'])
