@@ -14,6 +14,7 @@ import { hasLeft, refreshListAround, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
 import { unsentOf, type Draft } from './draft'
 import { differsFrom, filledIn, type Lost } from './lost'
+import { withTextLooks } from './merge'
 import { fieldText } from './others'
 import type { AnySpec } from './spec'
 import { valueOf } from './values'
@@ -41,7 +42,7 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
   const time = createdAt(row)
   if (!empty(time) && getUnix(time) * 1000 < lost.at - TOLERANCE) return false
   return spec.holds && lost.record
-    ? spec.holds(row, lost.record)
+    ? spec.holds(withTextLooks(row), withTextLooks(lost.record))
     : differing(row, draft, lost, spec)?.length === 0
 }
 

@@ -1,8 +1,18 @@
 import { expect, it } from 'vitest'
-import { merged } from './merge'
+import { looksSame, merged } from './merge'
 
 const files = (...names: string[]) => names.map((name) => ({ url: `/uploads/${name}` }))
 const text = (words: string, ...names: string[]) => ({ text: words, list: files(...names) })
+
+it.each([
+  ['a rich text in a form', '<p>甲&nbsp; 乙</p><p><br></p><p>丙</p>', '<p>甲 乙</p><p>丙</p>', true],
+  ['a trimmed text', '甲\n乙\n', '甲\n乙', true],
+  ['an ID number', '34050320140509008x', '34050320140509008X', true],
+  ['another line break', '甲\n乙', '甲乙', false],
+  ['another format', '<p><b>甲</b></p>', '<p>甲</p>', false],
+])('compares texts as they are stored: %s', (_, typed, stored, isSame) =>
+  expect(looksSame({ text: typed }, { text: stored })).toBe(isSame),
+)
 
 /** What both have changed; then the result if the user's own change wins, and if the other one does. */
 it.each<[string, unknown, unknown, unknown, boolean, unknown, unknown?]>([

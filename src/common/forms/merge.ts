@@ -1,6 +1,7 @@
 /** Merges two people's changes of the same value. */
 import type { AttachItem } from '@/kit/attach/item'
 import { nameOf } from '@/kit/file-picker/entries'
+import { trim } from '@/lib/html'
 import { split } from '@/lib/text'
 import { isRecord, toText, type Row } from '@/lib/utils'
 
@@ -27,12 +28,23 @@ const areFiles = (value: unknown): value is AttachItem[] => Array.isArray(value)
 const isRichText = (value: unknown): value is Row => isRecord(value) && areFiles(value.list)
 const areRichTexts = (value: unknown): value is Row[] => Array.isArray(value) && value.every(isRichText)
 
+/**
+ * A text as it is compared. The form for a stored rich text shows it without line breaks, no-break spaces and empty
+ * paragraphs. Services trim texts, and store the letter of an ID number as a capital.
+ */
+const textLook = (text: string): string =>
+  (/^\s*<\w/.test(text) ? trim(text) : text).trim().replace(/^\d{17}x$/, (number) => number.toUpperCase())
+
+/** A copy of a record with its texts as they are compared. */
+export const withTextLooks = <Value>(record: Value): Value =>
+  JSON.parse(JSON.stringify(record, (_, value) => (typeof value === 'string' ? textLook(value) : value)))
+
 /** A value as people see it: a number is the same as its text, and a file is the one at its address. */
 function looks(value: unknown, hasNames: boolean): unknown {
   if (Array.isArray(value)) return value.map((one) => looks(one, hasNames))
   if (isFile(value)) return [value.url || value.path, hasNames && nameOf(value)]
   if (isRecord(value)) return Object.entries(value).map(([name, one]) => [name, looks(one, hasNames)])
-  return toText(value).trim()
+  return textLook(toText(value))
 }
 
 /**

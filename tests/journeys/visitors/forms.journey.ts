@@ -17,7 +17,7 @@ formJourneys([
     address: '/pages_work/mailbox/letters',
     async fill(phone) {
       await phone.type('请输入标题', TYPED)
-      await phone.type('内容', '希望加个保温桶')
+      await phone.type('内容', '天冷了\n\n希望加个保温桶')
     },
     files: { path: '/Electronic.Suggest/add', records: (school) => school.mailbox.letters },
   },
@@ -30,7 +30,7 @@ formJourneys([
       await phone.type('请输入被访人手机号', HOST)
       await phone.tap('事由')
       await phone.tap('拜访')
-      await phone.type('左侧选择来访事由', TYPED)
+      await phone.type('左侧选择来访事由', `${TYPED}\n`)
       await uploadPhoto(phone)
     },
     files: { path: '/Electronic.Visit/add', records: (school) => school.visitors.visits },
