@@ -262,7 +262,7 @@ describe('an expired sign-in', () => {
   })
 })
 
-test('no kept copy of a request holds what could sign somebody in', async () => {
+test('no kept copy of a request holds an ID number, or what could sign somebody in', async () => {
   request.mockResolvedValue({
     ...answer({ status: 1, token: 'secret-reply' }, 500),
     errMsg: 'request:fail no answer from "http://s/Unit.Member/pwdLogin?pwd=secret-query"',
@@ -270,7 +270,7 @@ test('no kept copy of a request holds what could sign somebody in', async () => 
   await http.get('/Unit.Member/pwdLogin?nick=two words&pwd=secret-query', {
     nick: 'usr7',
     pwd: 'secret-pwd',
-    more: { openid: 'secret-openid', verify: 'secret-code' },
+    more: { openid: 'secret-openid', verify: 'secret-code', idcard: 'secret-number' },
   })
   const copies = [state.vuex_user.errMsg, JSON.stringify(state.vuex_device.httpconfig)]
   expect(sent().data).toMatchObject({ pwd: 'secret-pwd' })

@@ -65,8 +65,8 @@ const QUIET_FAILURES: Record<number, string> = {
 }
 
 /**
- * Field names, in lower case, that are left out of the requests kept for problem reports, as they could be used to sign
- * in.
+ * Field names, in lower case, that are left out of the requests kept for problem reports: what could be used to sign in,
+ * and ID numbers.
  */
 const SECRETS = new Set([
   'authorization',
@@ -80,6 +80,7 @@ const SECRETS = new Set([
   'applekey',
   'code',
   'verify',
+  'idcard',
 ])
 
 /**

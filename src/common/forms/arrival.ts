@@ -35,7 +35,7 @@ const createdAt = (row: Stored) => row.create_time ?? row.timestamp
 
 /** The filled-in fields in which a row differs from what was sent; undefined if there are none to compare. */
 export const differing = (row: Stored, draft: Draft, lost: Lost, { fields }: AnySpec) =>
-  differsFrom(lost, draft.read(fields(row)))
+  differsFrom(draft.withoutSecrets(lost), draft.read(fields(row)))
 
 export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): boolean {
   if (lost.id !== undefined) return sameId(row.id, lost.id)
@@ -63,7 +63,8 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   // Whether a correction has arrived can't be told from the record alone.
   if (!draft?.lost || draft.lost.id !== undefined || form.isSending) return
   const found = await findSent(draft, spec)
-  if (!found || !succeeded(found) || unsentOf(form) !== draft || draft.isCorrected || form.isSending) return
+  if (!found?.data || unsentOf(form) !== draft || form.isSending) return
+  if (draft.isCorrected(spec.fields(found.data))) return
   draft.empty()
   // Nobody has told the list about the record.
   refreshListAround(form)
@@ -103,9 +104,10 @@ export function arrivalOf(
     }
     // The same form may be sent in another way, such as to publish a draft.
     const isSame = lost.record === undefined || JSON.stringify(lost.record) === JSON.stringify(sent)
-    if (!draft.isCorrected && (!spec.change || (isSame && lost.id === undefined)))
+    const isCorrected = draft.isCorrected(spec.fields(row))
+    if (!isCorrected && (!spec.change || (isSame && lost.id === undefined)))
       return { ...found, record: sent, row, msg: '已经提交成功' }
-    if (draft.isCorrected) {
+    if (isCorrected) {
       if (hasLeft(form)) return 'unwanted'
       const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
       const content = sentText(row, draft, lost, spec)

@@ -90,20 +90,29 @@ export class Draft {
 
   /** What the form holds now. */
   get written(): Written[] {
-    const texts = [...this.read()].filter(([path]) => this.isStorable(path))
-    return texts.map(([path, text]) => [path, text, text !== this.versions.of(path).start])
+    return [...this.read()].map(([path, text]) => [path, text, text !== this.versions.of(path).start])
   }
 
-  /** Whether the user has changed anything since the unanswered request. Default values may change by themselves. */
-  get isCorrected(): boolean {
+  /**
+   * Whether the user has changed anything since the unanswered request, whose record was found. Default values may change
+   * by themselves.
+   */
+  isCorrected(found: object): boolean {
+    const stored = this.read(found)
     const sent = new Map(this.lost?.written?.map(([path, ...field]) => [path, field]))
     return (
       sent.size > 0 &&
       this.written.some(([path, text, isChanged]) => {
-        const [before, wasChanged] = sent.get(path) ?? []
+        // After the app was closed, only the record tells which ID number was sent.
+        const [before = stored.get(path), wasChanged] = sent.get(path) ?? []
         return !isSameText(text, before) && (isChanged || wasChanged)
       })
     )
+  }
+
+  /** What of a request is stored on the phone. A list may lack ID numbers, so they don't identify a record either. */
+  withoutSecrets(request: Lost): Lost {
+    return { ...request, written: request.written?.filter(([path]) => this.isStorable(path)) }
   }
 
   get hasRestored(): boolean {
@@ -263,8 +272,8 @@ export class Draft {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.store.isOpen) return
-    const { lost } = this
     const { whose = [], stored } = this.options
+    const lost = this.lost && this.withoutSecrets(this.lost)
     const own = [...this.versions.all('own')]
     const typed = own.filter(([path]) => this.isStorable(path))
     const secrets = own.flatMap(([path]) => (this.isStorable(path) ? [] : path))

@@ -170,6 +170,35 @@ describe('a new record whose reply got lost', () => {
     expect(sent).toEqual([['add', { title: '东门', text: '放学时人多' }, undefined]])
   })
 
+  it.each<[string, Partial<Letter>, [string, Letter, number?][]]>([
+    ['unless it was changed', {}, []],
+    ['and takes another one', { text: '人多' }, [['change', { title: '东门', text: '人多' }, 7]]],
+  ])('is recognised without a secret that no list shows, %s', async (_, changes, requests) => {
+    rows.splice(0, rows.length, { ...LETTER, text: '' })
+    const { form, line, sent, type } = open({ list, secret: ['text'] })
+    await type({ title: '东门', text: '放学时车多' })
+    line.isCut = true
+    await saveForm(form)
+    line.isCut = false
+    expect(storage.getText(unsentOf(form)!.item)).not.toContain('放学时车多')
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockClear().mockResolvedValue({ errMsg: '', tapIndex: 0 })
+    await type(changes)
+    await saveForm(form)
+    expect([sent, sheet.mock.calls.length]).toEqual([requests, requests.length])
+  })
+
+  it('is recognised however the service has trimmed its texts', async () => {
+    const holds = (row: Letter, sent: Letter) => row.title === sent.title && row.text === sent.text
+    rows.splice(0, rows.length, LETTER)
+    const { form, line, sent, type } = open({ list, holds })
+    await type({ title: '东门 ', text: '放学时车多\n' })
+    line.isCut = true
+    await saveForm(form)
+    line.isCut = false
+    await saveForm(form)
+    expect([sent, board.toast?.title]).toEqual([[], '已经提交成功'])
+  })
+
   it('is not sent again while nobody can tell whether it is there', async () => {
     const { form, sent, start } = await lose()
     start({ list: async () => ({ isLost: true }) })
