@@ -96,20 +96,57 @@ describe('loading on', () => {
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
-  it('misses no row when the page removed some, and repeats none when others were added', async () => {
-    const list = await loaded(9, 1)
-    list.rows().splice(0, 2)
-    list.stored.splice(0, 2)
+  /** Removes the first rows from the app's list, or replaces them by changed ones. */
+  const change = (list: ReturnType<typeof noteList>, count: number, stays: boolean) => {
+    const changed = list.rows().splice(0, count)
+    if (stays) list.rows().unshift(...changed.map((row) => ({ ...row })))
+  }
+
+  it.each([
+    ['removed', { pages: 1, count: 2, stays: false, left: 2 }, [1], [3, 4, 5]],
+    ['all removed', { pages: 2, count: 6, stays: false, left: 6 }, [1], [7, 8, 9]],
+    ['decided', { pages: 1, count: 2, stays: true, left: 2 }, [1], [1, 2, 3, 4, 5]],
+    ['decided on two pages', { pages: 2, count: 5, stays: true, left: 5 }, [1], [1, 2, 3, 4, 5, 6, 7, 8]],
+    [
+      'changed, but still listed',
+      { pages: 2, count: 1, stays: true, left: 0 },
+      [2, 3],
+      [1, 2, 3, 4, 5, 6, 7, 8, 9],
+    ],
+  ])('misses no row after some were %s', async (_, { pages, count, stays, left }, asked, ids) => {
+    const list = await loaded(9, pages)
+    change(list, count, stays)
+    list.stored.splice(0, left)
     list.loader.more()
+    for (const page of asked) {
+      expect(list.asked()).toEqual([page])
+      await list.answer()
+    }
+    expect([list.asked(), list.ids()]).toEqual([[], ids])
+  })
+
+  it('misses no row that moves up during the request, and repeats none when others were added', async () => {
+    const list = await loaded(9, 1)
+    list.stored.splice(0, 1)
+    list.loader.more()
+    change(list, 1, true)
     await list.answer()
-    expect(list.ids()).toEqual([3, 4, 5])
+    await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4])
     list.stored.unshift(0)
     list.loader.more()
     await list.answer()
-    expect(list.ids()).toEqual([3, 4, 5, 6, 7])
-    list.loader.more()
-    await list.answer()
-    expect(list.ids()).toEqual([3, 4, 5, 6, 7, 8, 9])
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
+  })
+
+  it('reaches the end of a list whose rows are replaced after each load', async () => {
+    const list = await loaded(9, 1)
+    while (list.loader.state.hasMore) {
+      change(list, list.rows().length, true)
+      list.loader.more()
+      while (list.asked().length) await list.answer()
+    }
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
   })
 })
 
@@ -191,6 +228,16 @@ describe('a refresh', () => {
     expect(list.ids()).toEqual([1, 3])
     await list.answer()
     expect(list.ids()).toEqual([1, 3, 4])
+  })
+
+  it('goes on when the service refuses the page of the only row, which was removed meanwhile', async () => {
+    const list = await loaded(1, 1)
+    list.loader.refresh()
+    list.rows().splice(0, 1)
+    list.stored.splice(0, 1)
+    expect(list.loader.fail('没有数据', true)).toBe(true)
+    await list.answer({ place: 1 })
+    expect(list.loader.state).toMatchObject({ running: undefined, failed: undefined })
   })
 
   it('that fails half-way leaves the rows, and the list goes on', async () => {

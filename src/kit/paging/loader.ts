@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { idOf, onlyNew } from './keys'
 
 interface Answer<Row> {
@@ -36,8 +36,8 @@ export class Loader<Row extends object> {
   private pending?: (answer: Answer<Row>) => void
   /** The number of the last page loaded. */
   private page = 0
-  /** The number of rows after the last load, to notice how many the page has removed since. */
-  private count = 0
+  /** The rows after the last load, to notice what the page has removed or replaced since. */
+  private loaded: Row[] = []
   /** The page on which each row was loaded, by the row's id. */
   private readonly pages = new Map<unknown, number>()
   /** Loaded pages that may have changed since. */
@@ -59,13 +59,17 @@ export class Loader<Row extends object> {
   more(): void {
     if (this.state.running || !this.state.hasMore) return
     this.start('more')
-    const page = this.nextPage()
-    this.ask(page, ({ rows, total }) => {
-      const held = this.source.rows()
-      const fresh = onlyNew(held, rows)
-      this.mark(page, fresh)
-      this.end([...held, ...fresh], page, total)
-    })
+    const load = (page: number, first = page): void =>
+      this.ask(page, ({ rows, total }) => {
+        // The page may have removed or replaced rows during the request.
+        if (this.nextPage() < first) return load(this.nextPage())
+        const held = this.source.rows()
+        const fresh = onlyNew(held, rows)
+        if (!fresh.length && page <= this.page && total !== undefined) return load(page + 1, first)
+        this.mark(page, fresh)
+        this.end([...held, ...fresh], page, total)
+      })
+    load(this.nextPage())
   }
 
   /**
@@ -102,16 +106,18 @@ export class Loader<Row extends object> {
 
   /**
    * Ends the latest request, which has failed. The old rows stay, unless the service has answered that there are none.
-   * Returns whether the list shows the reason, as it has no rows.
+   * Returns whether the reason needs no toast: the list shows it, as it has no rows, or goes on with another page.
    */
   fail(reason = '', isAnswered = false): boolean {
     if (!this.pending) return false
     const { running } = this.state
     if (isAnswered) this.complete({ rows: [] })
-    this.pending = undefined
-    if (!isAnswered || !this.count)
+    else this.pending = undefined
+    if (isAnswered && this.state.running) return true
+    const isEmpty = !this.loaded.length
+    if (!isAnswered || isEmpty)
       Object.assign(this.state, { running: undefined, failed: isAnswered ? 'reload' : running, reason })
-    return !this.count
+    return isEmpty
   }
 
   /** Returns a function that tells whether the current request is still the latest. */
@@ -206,18 +212,17 @@ export class Loader<Row extends object> {
   }
 
   private show(rows: Row[]): void {
-    this.count = rows.length
+    this.loaded = rows.map((row) => toRaw(row))
     this.source.show(rows)
   }
 
   /**
-   * The next page to load. If rows were removed, later ones have moved up to pages already loaded, which are loaded
-   * again.
+   * The next page to load. Rows that the page has removed or replaced may have left the service's list: later ones have
+   * then moved up to pages already loaded, which are loaded again.
    */
   private nextPage(): number {
-    const rows = this.source.rows()
-    const canTell = rows.every((row) => idOf(row) !== undefined)
-    const removed = canTell ? Math.max(this.count - rows.length, 0) : 0
-    return Math.max(this.page + 1 - Math.ceil(removed / this.source.size()), 1)
+    const rows = new Set<object>(this.source.rows().map((row) => toRaw(row)))
+    const changed = this.loaded.filter((row) => idOf(row) !== undefined && !rows.has(row))
+    return Math.max(this.page + 1 - Math.ceil(changed.length / this.source.size()), 1)
   }
 }
