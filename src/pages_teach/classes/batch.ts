@@ -39,20 +39,25 @@ const changedParts = (a: BatchRow, b: BatchRow) =>
 
 const differs = (a: BatchRow, b: BatchRow) => changedParts(a, b).length > 0
 
-/** The position of the row that `row` replaces: the same row, or one with the same subject. -1 if there is none. */
-export function placeFor(rows: BatchRow[], { id, subjectid }: BatchRow): number {
+/**
+ * The rows that `row` replaces: those of the same subject with its `id` or its teacher, otherwise the first one of the
+ * subject.
+ */
+export function replacedBy(rows: BatchRow[], { id, subjectid, teachid }: BatchRow): BatchRow[] {
   const ofSubject = rows.filter((other) => sameId(other.subjectid, subjectid))
-  return rows.indexOf(ofSubject.find((other) => id && other.id === id) ?? ofSubject[0])
+  const own = ofSubject.filter((other) => (id && other.id === id) || sameId(other.teachid, teachid))
+  return own.length ? own : ofSubject.slice(0, 1)
 }
 
-/** Puts `row` at this position, or in front. If another row has the same `id`, the row counts as new. */
-export function withRow(rows: BatchRow[], row: BatchRow, place: number): BatchRow[] {
-  const isTaken = rows.some(({ id }, at) => at !== place && id === row.id)
+/** Puts `row` in the place of those that it replaces, or in front. If one that stays has its `id`, it counts as new. */
+export function withRow(rows: BatchRow[], row: BatchRow): BatchRow[] {
+  const [old, ...others] = replacedBy(rows, row)
+  const rest = rows.filter((other) => !others.includes(other))
+  const isTaken = rest.some((other) => other !== old && other.id === row.id)
   const written = { ...row, id: isTaken ? 0 : row.id }
-  if (place < 0) return [written, ...rows]
-  return rows.map((old, at) =>
-    at === place ? { ...written, status: written.id ? old.status : undefined } : old,
-  )
+  if (!old) return [written, ...rest]
+  const status = written.id ? old.status : undefined
+  return rest.map((other) => (other === old ? { ...written, status } : other))
 }
 
 const hasHead = (rows: BatchRow[]) =>

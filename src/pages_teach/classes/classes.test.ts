@@ -8,7 +8,7 @@ import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
 import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
-import { differences, headText, placeFor, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
+import { differences, headText, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
 import { getHeader, viewerFlags } from './class-record'
 import { codeFault, emptyForm as joinForm, joinObstacle, scannedCode, withoutClass } from './join'
 import { getItem, gradeGroups, obstacleOf, toRows } from './list'
@@ -168,9 +168,20 @@ describe('the teachers’ batch', () => {
       [{ id: 0, note: '历史' }],
     ],
   ])('%s', (_, row, states, sent) => {
-    const rows = withRow(saved, row, placeFor(saved, row))
+    const rows = withRow(saved, row)
     expect(rows.map((each) => stateTag(each, saved).text).join()).toBe(states)
     expect(differences(saved, rows)).toMatchObject(sent)
+  })
+
+  it.each([
+    ['chosen again', 0, { teachid: 13 }, '2:12 0:13 4:14'],
+    ['chosen in place of another', 4, { teachid: 13 }, '2:12 4:13'],
+    ['replaced', 4, { teachid: 15 }, '2:12 3:13 4:15'],
+    ['replaced through an empty form', 0, { teachid: 15 }, '0:15 3:13 4:14'],
+  ])('of three teachers of one subject, one is %s', (_, id, change, expected) => {
+    const rows = [maths, { ...maths, id: 3, teachid: 13 }, { ...maths, id: 4, teachid: 14 }]
+    const after = withRow(rows, { ...maths, id, ...change })
+    expect(after.map((row) => `${row.id}:${row.teachid}`).join(' ')).toBe(expected)
   })
 
   it("warns only before the class's last head teacher goes", () => {
