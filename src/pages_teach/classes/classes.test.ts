@@ -6,6 +6,7 @@ import { faultOf } from '@/kit/forms/rules'
 import '@/lib'
 import { api } from '@/lib/api'
 import type { Reply } from '@/lib/http'
+import { feedback } from '@/runtime/feedback'
 import { $uStore, state } from '@/store'
 import { departmentChoice, formOf, namesAnotherClass, RULES } from './add'
 import { differences, headText, stateTag, teachersTogether, withRow, type BatchRow } from './batch'
@@ -305,13 +306,20 @@ describe('the registration', () => {
       expect(send).not.toHaveBeenCalled()
     })
 
-    it('whose number is somebody else’s isn’t sent, and keeps what was typed', async () => {
-      const { form, lookup, send } = openForm('teach', {})
+    it('whose number is somebody else’s isn’t sent, and keeps what was typed, or shows who that is', async () => {
+      const { form, lookup, send } = openForm('teacher', {})
+      const modal = vi.spyOn(feedback, 'modal')
+      const answer = (confirm: boolean) =>
+        modal.mockResolvedValueOnce({ errMsg: '', confirm, cancel: !confirm })
       Object.assign(form.formData, { ...next, name1: '温良' })
       lookup.mockResolvedValue({ status: 200, data: { ...last, ...family, idcard: next.idcard } })
-      await form.submit()
+      answer(false)
       await form.submit()
       expect(form.formData).toMatchObject({ ...next, name1: '温良', name2: '' })
+      answer(true)
+      await form.submit()
+      const stored = { name: last.name, idcard: next.idcard, name1: '', name2: family.second_name }
+      expect(form.formData).toMatchObject(stored)
       expect(send).not.toHaveBeenCalled()
     })
   })

@@ -6,6 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply, requestFails } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { scan } from '../scanning.ts'
+import { answerDialog } from '../steps.ts'
 import { photo } from './photo.ts'
 
 const HEADED = 14
@@ -55,10 +56,10 @@ journey('a teacher registers one student after another on a bad line', async ({ 
   expect(await field(phone, '请输入监护人姓名').inputValue()).toBe('')
 
   await takePhoto(phone)
-  await fillIn(phone, '温以宁', FIRST, '温良', '13912340002')
+  await fillIn(phone, '温以宁', FIRST)
   await phone.tap('注册')
-  await phone.sees('这是何志远的身份证号')
-  await phone.type('请输入学生身份证', SECOND)
+  await answerDialog(phone, '这是何志远的身份证号，打开何志远的登记？', '取消')
+  await fillIn(phone, '温以宁', SECOND, '温良', '13912340002')
   // The form suggests the last family's number.
   await phone.type('请输入监护人电话', '')
   await phone.tap('13912340001')
