@@ -504,6 +504,24 @@ describe('import', () => {
     expect(studentsOf(demo.school, EMPTY)).toHaveLength(2)
   })
 
+  test.each([false, true])(
+    'finds a pupil by the 全国学籍号 alone, registered before: %s',
+    async (isRegistered) => {
+      const family = { name1: '何立', relation1: '父亲', mobile1: '13912340001' }
+      const register = () =>
+        demo
+          .as()
+          .post(`${MEMBER}/reg`, { classcode: classCode(EMPTY), name: '何知远', idcard: IDCARD, ...family })
+      const send = await importer(workbookOf([COLUMNS, ['何知远', '', `G${IDCARD}`]]))
+      if (isRegistered) await register()
+      await send('upload', 1)
+      expect((await register()).msg).toBe('保存成功')
+      const named = demo.school.members.filter(({ name }) => name === '何知远')
+      expect(named).toEqual(studentsOf(demo.school, EMPTY))
+      expect(guardiansOf(demo.school, named)).toMatchObject([{ name: '何立' }])
+    },
+  )
+
   test('adds guardians to those who have none, and reports others', async () => {
     const row = ['何知远', IDCARD, '', '何立', '父亲', '13912340001']
     const send = async (...cells: string[]) => (await importer(workbookOf([COLUMNS, cells])))('upload', 1)

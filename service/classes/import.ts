@@ -45,8 +45,11 @@ function linesOf(school: School, url: string) {
   if (head && !letters.has(COLUMNS[0])) refuse('第一行字段名不可更改')
   return rows.map(({ row, cells }) => {
     const values = COLUMNS.map((title) => cells.get(letters.get(title) ?? '') ?? '')
-    const [name, idcard, studentno, guardian, relation, mobile] = values
-    return { row, name, idcard: idcard.toUpperCase(), studentno, guardian, relation, mobile }
+    const [name, typed, studentno, guardian, relation, mobile] = values
+    // A 全国学籍号 is a letter and the ID number, by which the family's registration finds the student.
+    const ownNumber = studentno.slice(1).toUpperCase()
+    const idcard = typed.toUpperCase() || (isIdcard(ownNumber) ? ownNumber : '')
+    return { row, name, idcard, studentno, guardian, relation, mobile }
   })
 }
 
