@@ -242,6 +242,21 @@ describe('registration', () => {
     )
   })
 
+  test('tells the family of a refusal, until the class decides anew', async () => {
+    const { name, mobile } = demo.member('teacher')
+    const content = `何知远加入七年级1班的申请未通过，请联系班主任${name}${mobile}`
+    for (const [decision, expected] of [
+      [0, [{ content }]],
+      [0, [{ content }]],
+      [1, []],
+    ] as const) {
+      const { uniquecode } = (await register()).data
+      await decide(decision)
+      const [father] = guardiansOf(demo.school, [demo.member(uniquecode)])
+      expect(await demo.pending(father.uniquecode)).toMatchObject(expected)
+    }
+  })
+
   test('gives no child to another family whose number a teacher has typed, nor stores anything', async () => {
     const { mobile, name } = demo.member('parent')
     const { length } = demo.school.members

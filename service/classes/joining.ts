@@ -1,5 +1,17 @@
-import { Done, isStaff, list, memberOf, refuse, text, whole } from '../core/index.ts'
-import type { Family } from '../core/index.ts'
+import {
+  Done,
+  guardiansOf,
+  isStaff,
+  list,
+  memberOf,
+  notify,
+  refuse,
+  settleLinks,
+  text,
+  whole,
+} from '../core/index.ts'
+import type { Call, Family } from '../core/index.ts'
+import { publicView } from './records.ts'
 import {
   changing,
   classByCode,
@@ -18,6 +30,7 @@ import {
   teacherRole,
   WAITING,
 } from './roster.ts'
+import type { Place } from './roster.ts'
 
 export const joining: Family = {
   // Managers of the class don't need an approval.
@@ -74,6 +87,20 @@ export const joining: Family = {
     const status = whole(params.status) === JOINED ? JOINED : REFUSED
     changing(call, place.schoolClass, () => savePlace(school, { ...place, status }))
     call.live.tell([place.person.uniquecode], 'cmdMessage', 'userinfo')
+    tellFamily(call, place, status)
     return new Done(status === JOINED ? '已通过' : '已拒绝', place.id)
   },
+}
+
+/** Tells the guardians that a student was refused, who vanishes from their home page. A later decision replaces that. */
+function tellFamily(call: Call, { id, person, schoolClass }: Place, status: Place['status']) {
+  const link = { url: '/pages_teach/classes/index', query: { msgid: id } }
+  settleLinks(call, link)
+  if (status === JOINED) return
+  const { classname, memname, mobile } = publicView(call.school, schoolClass)
+  notify(call, guardiansOf(call.school, [person]), {
+    title: '入班申请未通过',
+    content: `${person.name}加入${classname}的申请未通过，请联系班主任${memname}${mobile}`,
+    ...link,
+  })
 }
