@@ -1,5 +1,6 @@
 import {
   BUREAU_ID,
+  calendar,
   dateText,
   DAY,
   DISTRICT_ID,
@@ -184,11 +185,12 @@ function seedPunches(school: School, rules: ClockRule[]): Punch[] {
   for (const rule of rules) {
     const slots = slotsOf(rule.times)
     for (const day of workedDays(rule, today - HISTORY, today)) {
-      const age = (today - day) / DAY
+      // Counted from the first of the month, so that every month has its late and missing punches.
+      const date = calendar(day).day
       membersOf(rule).forEach((code, place) => {
-        const isAbsent = (age + place * 7 + rule.id * 29) % ABSENCE_CYCLE === 0
-        if (isAbsent || (!age && byHand.has(code))) return
-        slots.forEach((slot, index) => punch(rule, code, day, slot, age * 3 + place * 11 + index * 5))
+        const isAbsent = (date + place * 7 + rule.id * 29) % ABSENCE_CYCLE === 0
+        if (isAbsent || (day === today && byHand.has(code))) return
+        slots.forEach((slot, index) => punch(rule, code, day, slot, date * 3 + place * 11 + index * 5))
       })
     }
   }
