@@ -106,7 +106,7 @@ function takenOver(school: School): [project: string, author: string, fields: Pa
       sender === teacher && school.homework.submissions.some(({ homeworkid }) => homeworkid === id),
   )
   const { year } = termAt(school.clock.now())
-  const task = handedIn.findLast((one) => one.year === year) ?? handedIn[0]
+  const task = handedIn.findLast((one) => one.year === year)!
   return [
     ['课堂教学', 'teacher', lesson(0)],
     ['课堂教学', 'colleague', lesson(1)],

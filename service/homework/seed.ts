@@ -184,7 +184,7 @@ function taskOf(school: School, sender: Member, start: number, end: number, plac
   const classes = own.filter(({ grade_id }) => list(sender.grade_ids).includes(String(grade_id)))
   return {
     ...BLANK_TASK,
-    ...termAt(starttime),
+    ...termAt(now),
     id: nextId(school),
     school_id: sender.school_id,
     sender: sender.uniquecode,
@@ -213,10 +213,11 @@ function pastTasks(school: School, teacher: Member): Task[] {
   const past = school.semesters.filter(
     ({ school_id, endtime }) => school_id === SCHOOL_ID && endtime + DAY < now,
   )
-  return past.map(({ endtime }, place) => {
+  return past.map(({ endtime, year, semester }, place) => {
     const start = Math.floor((endtime - 40 * DAY - now) / HOUR)
     return {
       ...taskOf(school, teacher, start, start + 48, place),
+      ...{ year, semester },
       title: '期末复习',
       content: '整理本学期的古诗文。',
       status: FINISHED,

@@ -42,9 +42,9 @@ test('a sign-in brings the term, the grades’ names and, for families too, the 
 
 test.each([
   ['2026-01-31 23:59', '2025-2026', 0, '2025-08-01', '2026-01-31'],
-  ['2026-02-01 00:00', '2025-2026', 1, '2026-02-01', '2026-07-31'],
-  ['2026-08-01 00:00', '2026-2027', 0, '2026-08-01', '2027-01-31'],
-])('on %s a semester is running', (time, ...expected) => {
+  ['2026-02-01 00:00', '2025-2026', 1, '2026-01-04', '2026-07-31'],
+  ['2026-08-01 00:00', '2026-2027', 0, '2026-07-04', '2027-01-31'],
+])('on %s a semester has been running for weeks', (time, ...expected) => {
   const { year, semester, starttime, endtime } = currentSemester(seedSchool(time), SCHOOL_ID)!
   expect([year, semester, dateText(starttime), dateText(endtime)]).toEqual(expected)
 })

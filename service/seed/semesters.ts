@@ -1,4 +1,4 @@
-import { calendar, termAt, timeAt } from '../core/clock.ts'
+import { calendar, DAY, startOfDay, termAt, timeAt } from '../core/clock.ts'
 import { BUREAU_ID, SCHOOL_ID } from './units.ts'
 
 export interface Semester {
@@ -13,6 +13,9 @@ export interface Semester {
   endtime: number
 }
 
+/** The current semester began at least this long ago, so that it has records on any day. */
+const FIRST_WEEKS = 28 * DAY
+
 /** The current semester and two past ones, newest first. There are no gaps, so today always belongs to one. */
 export function seedSemesters(now: number): Semester[] {
   const { year, month } = calendar(now)
@@ -21,6 +24,9 @@ export function seedSemesters(now: number): Semester[] {
     const starttime = timeAt(year, firstMonth - monthsAgo)
     return { ...termAt(starttime), starttime, endtime: timeAt(year, firstMonth - monthsAgo + 6, 0) }
   })
+  const [current, previous] = terms
+  current.starttime = Math.min(current.starttime, startOfDay(now) - FIRST_WEEKS)
+  previous.endtime = current.starttime - DAY
   return [SCHOOL_ID, BUREAU_ID]
     .flatMap((school_id) => terms.map((term) => ({ school_id, ...term })))
     .map((semester, index) => ({ id: index + 1, ...semester }))

@@ -1,14 +1,5 @@
-// Records of the other teachers from this semester, as material for the statistics.
-import {
-  currentSemester,
-  DAY,
-  list,
-  nextId,
-  SCHOOL_ID,
-  staffOf,
-  startOfDay,
-  termAt,
-} from '../../core/index.ts'
+// Records of the other teachers from the last weeks, as material for the statistics.
+import { DAY, list, nextId, SCHOOL_ID, staffOf, startOfDay, termAt } from '../../core/index.ts'
 import type { Member, School } from '../../core/index.ts'
 import { blankWeek } from '../jobs.ts'
 import { planFields } from '../plans.ts'
@@ -27,11 +18,7 @@ const NOTICES: [type: number, title: string, text: string][] = [
 ]
 const LESSONS = ['课前自学单', '课堂练习', '课后巩固', '错题讲解']
 
-/** A time this many days ago, but not before the start of the semester. */
-function daysAgo(school: School, days: number): number {
-  const time = pastHour(school.clock.now(), days, 16 + (days % 5) / 4)
-  return Math.max(time, currentSemester(school, SCHOOL_ID)?.starttime ?? 0)
-}
+const daysAgo = (school: School, days: number) => pastHour(school.clock.now(), days, 16 + (days % 5) / 4)
 
 function logsOf(school: School, teacher: Member, place: number): Job[] {
   const logs = Array.from({ length: 1 + ((place * 5) % 7) }, (_, week) => {
