@@ -101,7 +101,8 @@ test('an exam keeps its classes as they were when one of them moves up a grade',
   gradeHead.classes = []
   const before = await Promise.all(readers.map(seen))
   const chart = (await ask('colleague', 'gradeDetail', { grade_id: 8, examtime })).data
-  const edit = { id: 14, grade_id: 9, year: '2027-2028', class_name: 1 }
+  const nextYear = Number.parseInt(year) + 1
+  const edit = { id: 14, grade_id: 9, year: `${nextYear}-${nextYear + 1}`, class_name: 1 }
   expect((await demo.as('teacher').post('/Unit.SchoolClass/add', edit)).msg).toBe('修改成功')
 
   expect(await Promise.all(readers.map(seen))).toEqual(before)

@@ -280,13 +280,12 @@ journey('the last message stays in view above a long reply', async ({ phone, sch
     const { y, height } = (await page.locator(selector).last().boundingBox())!
     return y + height
   }
+  const distance = async () => Math.abs((await end('.chat-list .row')) - (await end('.chat-list')))
   for (const line of ['各位家长：', '明天下午家长会', '请带笔和本子', '三点在本班教室']) {
     await page.keyboard.type(line)
     await page.keyboard.press('Shift+Enter')
-    await vi.waitFor(
-      async () => expect(await end('.chat-list .row')).toBeCloseTo(await end('.chat-list'), -1),
-      PATIENCE,
-    )
+    // Browsers scroll by whole pixels.
+    await vi.waitFor(async () => expect(await distance()).toBeLessThan(1), PATIENCE)
   }
 })
 

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { DAY, named } from '../../../service/core/index.ts'
+import { dateText, DAY, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
@@ -118,20 +118,20 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   await phone.sees('设置成功')
   await phone.sees(school.school.classes.find(({ id }) => id === 14)!.tmppwd)
   await phone.page.reload()
-  await phone.sees('2026-08-01')
-
-  // The end that somebody else sets meanwhile stays, and a start that both have changed is asked about.
   const [semester] = school.school.semesters
-  const end = (semester.endtime -= DAY)
+  await phone.sees(dateText(semester.starttime))
+
+  // The start that somebody else sets meanwhile stays, and an end that both have changed is asked about.
   const start = (semester.starttime += DAY)
-  await phone.tap('本学期开始时间：')
+  const end = (semester.endtime -= DAY)
+  await phone.tap('本学期结束时间：')
   const day = phone.page.locator('.van-picker-column:visible').last()
   await day.locator('.van-picker-column__item--selected').click({ trial: true })
-  await day.getByText(/^0?5日?$/).click()
+  await day.getByText(/^28日?$/).click()
   await phone.tap('确定')
   await phone.tap('设置学期时间')
-  await phone.sees('已保存：2026-08-02')
+  await phone.sees(`已保存：${dateText(end)}`)
   await phone.tap('用我的')
-  await vi.waitFor(() => expect(semester.starttime).toBe(start + 3 * DAY), PATIENCE)
-  expect(semester.endtime).toBe(end)
+  await vi.waitFor(() => expect(semester.endtime).toBe(end - 2 * DAY), PATIENCE)
+  expect(semester.starttime).toBe(start)
 })

@@ -146,6 +146,7 @@ journey(
     await phone.tap('添加材料')
     await phone.type('请输入标题', '大课间跑操记录')
     await write(phone, '全校参与，每天三十分钟。')
+    await phone.tap('上学期')
     await phone.tap('预览全文')
     await phone.tap('修改')
     const year = await phone.page.getByPlaceholder('请输入学年').inputValue()

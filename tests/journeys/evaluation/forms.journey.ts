@@ -74,6 +74,7 @@ journey('without its book a chapter is neither chosen nor waited for', async ({ 
   await comeBackAs(phone, 'teacher', '/pages_work/teaching/lessonAdd')
   await select(phone, '请选择年级', '七年级')
   await select(phone, '请选择学科', '语文')
+  await phone.tap('上学期')
   const release = await holdRequests(phone.page, '/Course.Plan/add')
   await select(phone, '请选择版本', '统编版')
   await phone.sees('请求中...')

@@ -142,6 +142,7 @@ journey('a chapter stays chosen when those of the other volume arrive late', asy
   const { plans } = school.school.office
   const before = plans.length
   await comeBackAs(phone, 'teacher', '/pages_teach/plan/add')
+  await phone.tap('上册')
   const late: Route[] = []
   await phone.page.route('**/Course.Plan/add*', (route) => void late.push(route), { times: 1 })
   await select(phone, '请选择版本', '统编版')

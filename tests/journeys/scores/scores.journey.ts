@@ -87,11 +87,13 @@ journey('a teacher finds the own classes’ exams though the address book is lat
   await phone.seesNo(/· (?!七年级[12]班).*班$/)
 })
 
-journey('last year’s exams open after the class moved up a grade', async ({ phone, anotherPhone }) => {
+journey('last year’s exams open after the class moved up a grade', async (scene) => {
+  const { phone, anotherPhone, school } = scene
   const { page } = phone
+  const nextYear = Number.parseInt(school.school.scores.exams[0].year) + 1
   await comeBackAs(phone, 'teacher', '/pages_teach/classes/index')
   await chooseInMenu(phone, '七年级1班', '修改班级')
-  await phone.type('请输入学年', '2027-2028')
+  await phone.type('请输入学年', `${nextYear}-${nextYear + 1}`)
   await page.getByRole('combobox').filter({ hasText: '七年级', visible: true }).click()
   await phone.tap('八年级')
   await phone.tap('修改')
