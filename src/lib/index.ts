@@ -1,4 +1,5 @@
 import { $base } from '@/config/base'
+import '@/runtime/double-tap'
 import { $uStore } from '@/store'
 import { api } from './api'
 import * as arr from './arr'
