@@ -120,7 +120,7 @@ export class Phone {
 
   /** Taps twice. The events are sent together, as on a busy machine they could otherwise count as two single taps. */
   async doubleTap(target: Locator) {
-    await target.scrollIntoViewIfNeeded()
+    await target.click({ trial: true })
     const { start, touch } = await this.finger(target)
     const tap = () => [touch('touchStart', start), touch('touchEnd')]
     await Promise.all([...tap(), ...tap()])
