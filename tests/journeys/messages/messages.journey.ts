@@ -1,6 +1,7 @@
 import { notify } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { isOnTab } from '../steps.ts'
 
@@ -41,6 +42,19 @@ journey(
     await pendingTab(phone, 2).waitFor()
   },
 )
+
+journey('a message whose deletion got no answer goes at the next try', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_mine/message')
+  await pendingTab(phone, 3).click()
+  await loseReply(phone, '/Message/delete')
+  for (const answer of ['请检查网络是否正常', '消息不存在']) {
+    await messageAbout(phone, '任务提醒').getByRole('button', { name: '更多' }).click()
+    await phone.tap('删除消息')
+    await phone.sees(answer)
+  }
+  await pendingTab(phone, 2).waitFor()
+  await phone.seesNo('任务提醒')
+})
 
 journey(
   'sixteen messages: one goes, those in sight are read at once, the rest follows',
