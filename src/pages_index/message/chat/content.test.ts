@@ -82,9 +82,9 @@ test('pasting a copied picture sends the picture, and a copy replaces the one be
 
 test('a text with emojis can be copied, changed and sent again, and its emojis be read out', () => {
   const content = 'notice[明天九点face[赞]]'
-  const { text } = copyOf(item({ content, msg: 8 }), '')
-  expect(cleanText(`${text}半`)).toBe('明天九点face[赞]半')
-  expect(getText(content)).toBe('明天九点[赞]')
+  const copy = copyOf(item({ content, msg: 8 }), '')
+  expect(cleanText(`${copy.text}半`)).toBe('明天九点face[赞]半')
+  expect([getText(content), shownText(copy)]).toEqual(['明天九点[赞]', '明天九点[赞]'])
 })
 
 test.each([

@@ -72,7 +72,8 @@ export function copyOf(item: ChatItem, media: string | string[]): CopyItem {
 export function shownText({ type, text }: CopyItem): string {
   const seconds = type === 'audio' && text.split(',')[1]
   if (seconds) return `${seconds}"`
-  return type === 'audio' || type === 'video' ? '' : text
+  if (type === 'audio' || type === 'video') return ''
+  return type === face.word ? getText(text) : text
 }
 
 export function readCopy({ cid, msg, content, msgtext, type, text }: Open): CopyItem {

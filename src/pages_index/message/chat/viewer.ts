@@ -12,7 +12,7 @@ import { clock } from '@/runtime/clock'
 import { files } from '@/runtime/files'
 import { $uStore, state } from '@/store'
 import type { Chat } from './chat'
-import { shareFailureText, type CopyItem } from './copies'
+import { shareFailureText, shownText, type CopyItem } from './copies'
 import { getFileinfo, getSrc, isNotice, mediumOf, type ChatItem } from './item'
 
 const RING_REST = 500
@@ -86,7 +86,7 @@ export class Viewer {
   /** Opens an entry of the list of messages to forward. Texts are shown completely. */
   openCopy(entry: CopyItem): void {
     if (mediumOf(entry)) this.opener()?.open(getFileinfo(entry))
-    else void modal('转发内容', entry.text, { showCancel: false })
+    else void modal('转发内容', shownText(entry), { showCancel: false })
   }
 
   /** Opens a picture or video, together with the others in the conversation. */
