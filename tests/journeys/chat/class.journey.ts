@@ -254,21 +254,28 @@ journey(
   },
 )
 
-journey('who has left the chat is told that a photo was not sent', async ({ phone, school }) => {
-  phone.expectTrouble(/Base\/upload/)
-  await enterClass(phone, school, 'teacher')
-  let fail = () => {}
-  const hasLeft = new Promise<void>((resolve) => (fail = resolve))
-  await phone.page.route('**/Base/upload*', (route) => hasLeft.then(() => route.abort()))
-  await phone.tap('更多功能')
-  await phone.tap('图片')
-  await phone.pickFile('相册中选择', PHOTO)
-  await say(phone, '这是今天的作业')
-  await phone.back()
-  await phone.sees('部门群')
-  fail()
-  await phone.sees(`${homeClass(school).username}：文件没有发出`)
-})
+journey(
+  'who has left the chat is told that a photo was not sent, and there why',
+  async ({ phone, school }) => {
+    phone.expectTrouble(/Base\/upload/)
+    await enterClass(phone, school, 'teacher')
+    let fail = () => {}
+    const hasLeft = new Promise<void>((resolve) => (fail = resolve))
+    await phone.page.route('**/Base/upload*', (route) => hasLeft.then(() => route.abort()))
+    await phone.tap('更多功能')
+    await phone.tap('图片')
+    await phone.pickFile('相册中选择', PHOTO)
+    await say(phone, '这是今天的作业')
+    await phone.back()
+    await phone.sees('部门群')
+    fail()
+    await phone.sees(`${homeClass(school).username}：文件没有发出`)
+    await phone.tap(`进入${homeClass(school).username}`)
+    await phone.page.route('**/Base/upload*', (route) => route.fulfill({ status: 413, body: 'Too Large' }))
+    await phone.tap('发送失败，点击重发')
+    await phone.sees('文件大小超过限制')
+  },
+)
 
 journey('the last message stays in view above a long reply', async ({ phone, school }) => {
   const { page } = phone

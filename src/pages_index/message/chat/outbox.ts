@@ -9,6 +9,7 @@ import { $native } from '@/lib/native'
 import type { WaitingChat } from '@/lib/socket'
 import { getServerUnixTime } from '@/lib/time'
 import { toast, upload } from '@/lib/uniapi'
+import { FAILED } from '@/lib/upload/form'
 import { $uStore, state, type ChatIdentity } from '@/store'
 import { ownCode } from '../conversation'
 import { toItem, UPLOAD_FAILED, type ChatItem } from './item'
@@ -79,8 +80,12 @@ function rememberAddress(path: string, url: string): void {
   $uStore('vuex_repost', files)
 }
 
-/** Says why a file wasn't sent. Whoever has left the chat doesn't see its mark, and is told which one this is about. */
-function reportUnsent({ id, username }: ChatTarget, reason?: string): void {
+/**
+ * Tells why the service has refused a file. Otherwise its mark is enough, except for those who have left the chat: they
+ * don't see it, and are told which chat this is about.
+ */
+function reportUnsent({ id, username }: ChatTarget, failure: unknown): void {
+  const reason = typeof failure === 'string' && failure !== FAILED ? failure : ''
   const isOpen = state.vuex_chat.to?.id === id
   toast(isOpen ? reason : `${username}：${reason || '文件没有发出'}`)
 }
@@ -88,15 +93,16 @@ function reportUnsent({ id, username }: ChatTarget, reason?: string): void {
 async function uploadFile(app: App, message: Outgoing): Promise<void> {
   const { item, to } = message
   const { path = '' } = item
+  let failure: unknown
   const result = await upload(path, uploadconfig(), ({ progress }) => void (item.upload = progress)).catch(
-    () => undefined,
+    (reason: unknown) => void (failure = reason),
   )
-  const { status, url, msg } = result?.data ?? {}
+  const url = result?.data.url
   // If another member has signed in, the message would be sent in their name.
   const isOwn = item.send === ownCode()
-  if (Number(status) !== 200 || !url || !isOwn) {
+  if (!url || !isOwn) {
     item.upload = UPLOAD_FAILED
-    if (isOwn) reportUnsent(to, msg)
+    if (isOwn) reportUnsent(to, failure)
     return
   }
   rememberAddress(path, url)
