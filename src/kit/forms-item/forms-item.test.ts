@@ -150,6 +150,7 @@ it('shows the value of its field as the control does', () => {
       '课前、课后',
       '',
     ])
+  expect(textIn(QorDataSelect, false, 801011)).toBe('另一选项')
 })
 
 it('opens the chooser when its label is tapped, but presses no other button', () => {

@@ -11,13 +11,7 @@ import { versionChoices } from '@/common/plan'
 import { takeRecord } from '@/common/stored-record'
 import type { AttachItem } from '@/kit/attach/item'
 import type { Paged } from '@/lib/http'
-import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
-
-const TEXTS = {
-  'formData.version_id': (version: Loose) => textOf(versionChoices(), version),
-  'formData.title_id': (title: Loose) => (empty(title) ? '' : '一个章节'),
-}
 
 export const formMixin = defineComponent({
   mixins: [sideMixin],
@@ -63,7 +57,7 @@ export const formMixin = defineComponent({
             this.btnText = '修改'
             return api.evaluateResourceUpdate({ ...record, id })
           },
-          texts: TEXTS,
+          texts: { 'formData.version_id': (version: Loose) => textOf(versionChoices(), version) },
         })
         opened?.()
       }
