@@ -139,6 +139,17 @@ describe('loading on', () => {
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
+  it('misses no row that moves up while an earlier page is loaded again', async () => {
+    const list = await loaded(9, 1)
+    change(list, 1, true)
+    list.loader.more()
+    await list.answer()
+    change(list, 1, true)
+    list.stored.splice(0, 1)
+    while (list.asked().length) await list.answer()
+    expect(list.ids()).toEqual([1, 2, 3, 4])
+  })
+
   it('reaches the end of a list whose rows are replaced after each load', async () => {
     const list = await loaded(9, 1)
     while (list.loader.state.hasMore) {
@@ -219,16 +230,21 @@ describe('a refresh', () => {
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
-  it('doesn’t bring back a row that the page removed meanwhile', async () => {
-    const list = await loaded(5, 1)
-    list.loader.refresh()
-    list.rows().splice(1, 1)
-    list.stored.splice(1, 1)
-    await list.answer()
-    expect(list.ids()).toEqual([1, 3])
-    await list.answer()
-    expect(list.ids()).toEqual([1, 3, 4])
-  })
+  it.each(['by a notice', 'by a pull'])(
+    '%s doesn’t bring back a row as it was before the page removed or changed it',
+    async (cause) => {
+      const list = await loaded(5, 1)
+      if (cause === 'by a pull') list.loader.reload(true)
+      else list.loader.refresh()
+      const decided = { id: 1, status: 1 }
+      list.rows().splice(0, 2, decided)
+      list.stored.splice(1, 1)
+      await list.answer()
+      expect(list.rows()).toEqual([decided, { id: 3 }])
+      await list.answer()
+      expect(list.ids()).toEqual([1, 3, 4])
+    },
+  )
 
   it('goes on when the service refuses the page of the only row, which was removed meanwhile', async () => {
     const list = await loaded(1, 1)

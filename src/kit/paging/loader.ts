@@ -53,22 +53,22 @@ export class Loader<Row extends object> {
       this.state.hasMore = false
       this.show([])
     }
-    this.ask(1, (answer) => this.begin(answer))
+    this.ask(1, (answer) => this.begin(answer), keep ? () => this.reload(true) : undefined)
   }
 
   more(): void {
     if (this.state.running || !this.state.hasMore) return
     this.start('more')
-    const load = (page: number, first = page): void =>
-      this.ask(page, ({ rows, total }) => {
-        // The page may have removed or replaced rows during the request.
-        if (this.nextPage() < first) return load(this.nextPage())
+    const load = (page: number): void => {
+      const take = ({ rows, total }: Answer<Row>) => {
         const held = this.source.rows()
         const fresh = onlyNew(held, rows)
-        if (!fresh.length && page <= this.page && total !== undefined) return load(page + 1, first)
+        if (!fresh.length && page <= this.page && total !== undefined) return load(page + 1)
         this.mark(page, fresh)
         this.end([...held, ...fresh], page, total)
-      })
+      }
+      this.ask(page, take, () => load(this.nextPage()))
+    }
     load(this.nextPage())
   }
 
@@ -157,15 +157,11 @@ export class Loader<Row extends object> {
   private renew(wanted: number[]): void {
     const pages = [...new Set(wanted)]
     const fresh: Row[][] = []
-    const held = this.source.rows().map(idOf)
-    const gather = (at: number) =>
-      this.ask(pages[at], ({ rows, total }) => {
+    const gather = (at: number): void => {
+      const take = ({ rows, total }: Answer<Row>) => {
         const page = pages[at]
         fresh[page] = onlyNew(fresh.flat(), rows)
         if (at + 1 < pages.length && total !== undefined) return gather(at + 1)
-        // The reply may still contain a row that the page has removed meanwhile.
-        const kept = new Set(this.source.rows().map(idOf))
-        if (held.some((id) => !kept.has(id))) return this.refresh()
         const last = total === undefined ? page : this.page
         this.end(
           this.merge(fresh)
@@ -174,7 +170,9 @@ export class Loader<Row extends object> {
           last,
           total,
         )
-      })
+      }
+      this.ask(pages[at], take, () => this.refresh())
+    }
     this.start('refresh')
     gather(0)
   }
@@ -194,8 +192,10 @@ export class Loader<Row extends object> {
     Object.assign(this.state, { running: load, failed: undefined })
   }
 
-  private ask(page: number, take: (answer: Answer<Row>) => void): void {
-    this.pending = take
+  /** Requests a page. If the screen removes or replaces rows meanwhile, the reply is outdated: `again` replaces it. */
+  private ask(page: number, take: (answer: Answer<Row>) => void, again?: () => void): void {
+    const before = this.source.rows().map((row) => toRaw(row))
+    this.pending = (answer) => (again && this.changed(before) ? again() : take(answer))
     const isCurrent = this.trackRequest()
     void this.source
       .query(page, isCurrent)
@@ -216,13 +216,17 @@ export class Loader<Row extends object> {
     this.source.show(rows)
   }
 
+  /** The number of these rows that the screen has removed or replaced since. */
+  private changed(rows: Row[]): number {
+    const shown = new Set<object>(this.source.rows().map((row) => toRaw(row)))
+    return rows.filter((row) => idOf(row) !== undefined && !shown.has(row)).length
+  }
+
   /**
    * The next page to load. Rows that the page has removed or replaced may have left the service's list: later ones have
    * then moved up to pages already loaded, which are loaded again.
    */
   private nextPage(): number {
-    const rows = new Set<object>(this.source.rows().map((row) => toRaw(row)))
-    const changed = this.loaded.filter((row) => idOf(row) !== undefined && !rows.has(row))
-    return Math.max(this.page + 1 - Math.ceil(changed.length / this.source.size()), 1)
+    return Math.max(this.page + 1 - Math.ceil(this.changed(this.loaded) / this.source.size()), 1)
   }
 }
