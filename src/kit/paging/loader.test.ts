@@ -212,6 +212,17 @@ describe('a refresh', () => {
     expect(list.loader.state.hasMore).toBe(true)
   })
 
+  it('misses no row that moves up from an outdated page before that is reloaded', async () => {
+    const list = await loaded(7, 2)
+    list.loader.refresh()
+    await list.answer()
+    list.rows().splice(0, 1)
+    list.stored.splice(0, 1)
+    list.scroll(2, 4)
+    while (list.asked().length) await list.answer()
+    expect(list.ids()).toEqual([2, 3, 4, 5, 6, 7])
+  })
+
   it('ends the list where the service now does', async () => {
     const list = await loaded(9, 3)
     list.scroll(7, 8)

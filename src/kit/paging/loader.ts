@@ -86,7 +86,10 @@ export class Loader<Row extends object> {
   refreshView(): void {
     if (!this.stale.size || this.state.running || this.state.failed) return
     const pages = this.pagesInView().filter((page) => this.stale.has(page))
-    if (pages.length) this.renew(pages)
+    if (!pages.length) return
+    // If rows have left the list since the last load, others have moved up to the pages before these.
+    if (this.changed(this.loaded)) this.refresh()
+    else this.renew(pages)
   }
 
   retry(): void {
