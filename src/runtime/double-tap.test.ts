@@ -11,7 +11,8 @@ const button = (text: string) =>
 beforeEach(async () => {
   vi.useFakeTimers()
   document.body.innerHTML = `<main><button aria-label="返回">back</button><button>send</button><ul>
-    <li><button>accept 1</button></li><li><button>accept 2</button></li></ul></main>`
+    <li><button>accept 1</button></li><li><button>accept 2</button></li>
+    <li><button aria-expanded="true">fold</button></li></ul></main>`
   // The former test's button is gone, too.
   await nextTick()
   vi.runAllTimers()
@@ -42,6 +43,7 @@ it.each([
 
 it.each([
   { what: 'what stays', tapped: 'send', change: () => firstRow().remove() },
+  { what: 'what folds rows', tapped: 'fold', change: () => firstRow().remove() },
   { what: 'a page that one has left', tapped: 'back', change: cover },
   { what: 'a row that is scrolled out of view', tapped: 'accept 1', change: scrollAway },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },

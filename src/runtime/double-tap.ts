@@ -13,6 +13,8 @@ const REACH = 60
 const ROW = 'li, tr, .qor-cell'
 /** People tap it quickly to leave several pages, and it decides nothing. */
 const BACK = '[aria-label="返回"]'
+/** What opens, chooses or switches can be tapped again at once, also if it shows and hides rows below itself. */
+const TOGGLE = '[aria-expanded], [aria-pressed], [aria-checked]'
 
 let tapped: Element | null = null
 /** The list in which the last tap was. */
@@ -55,7 +57,7 @@ function onTap({ target, detail, clientX, clientY }: MouseEvent): void {
   changes.disconnect()
   tapped = target.closest('button, a, [tabindex]')
   if (!tapped || tapped.matches(BACK)) return
-  list = tapped.closest(ROW)?.parentElement
+  list = tapped.matches(TOGGLE) ? null : tapped.closest(ROW)?.parentElement
   x = clientX
   y = clientY
   changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
