@@ -71,6 +71,6 @@ const isOpenFee = ({ task, url }: SystemMessage) => Boolean(task) && url === PAY
 /** Removes messages from a member's lists. */
 function remove({ member: { uniquecode } }: Call, letters: SystemMessage[]) {
   const fees = letters.filter(isOpenFee)
-  if (fees.some(({ reader }) => reader.includes(uniquecode))) refuse('缴费结束前请保留，校园支付要从这里打开')
+  if (fees.some(({ reader }) => reader.includes(uniquecode))) refuse('校园支付要从这里打开，请保留')
   for (const letter of letters) (fees.includes(letter) ? letter.reader : letter.deleter).push(uniquecode)
 }

@@ -85,7 +85,7 @@ test.each(['delete', 'update'])(
       )
     expect((await remove()).status).toBe(200)
     expect((await payLetters('parent')).map((letter) => letter.id)).not.toContain(id)
-    expect((await remove()).msg).toBe('缴费结束前请保留，校园支付要从这里打开')
+    expect((await remove()).msg).toBe('校园支付要从这里打开，请保留')
     expect(await isHandled()).toBe(true)
 
     await confirm(await cashierFor(billId))
