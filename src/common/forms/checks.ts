@@ -34,9 +34,8 @@ export async function checkArrival(draft: Draft | undefined, spec: AnySpec): Pro
   const [closest = []] = rows
     .map((row) => differing(row, draft, lost, spec) ?? ['nothing, as nothing was filled in'])
     .sort((one, other) => one.length - other.length)
-  const reason = spec.holds
-    ? '`holds` refuses it'
-    : `\`fields\` differs in ${closest.join(', ') || 'the time'}`
+  const others = spec.holds ? 'what `holds` compares' : 'the time'
+  const reason = `the closest row differs in ${closest.join(', ') || others}`
   const fault = found ? '`list` has rows without `id`' : rows.length ? reason : '`list` has no rows'
   console.error(`${item}: after a lost reply, this record would be stored twice: ${fault}`)
 }

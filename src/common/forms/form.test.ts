@@ -206,13 +206,16 @@ describe('a new record whose reply got lost', () => {
     expect(sent).toEqual([])
   })
 
-  it('would be named while it is developed, if nobody could find it', async () => {
+  it.each<[string, Partial<Spec>]>([
+    ['its fields', {}],
+    ['`holds`', { holds: (row, sent) => row.text === sent.text }],
+  ])('would be named while it is developed, if nobody could find it by %s', async (_, spec) => {
     const faults = vi.spyOn(console, 'error').mockReturnValue()
     rows.splice(0, rows.length, { ...LETTER, text: '' })
-    const { form, type } = open({ list, fields: (row) => fields(row && { ...row, text: `${row.text}。` }) })
+    const { form, type } = open({ list, ...spec })
     await type({ title: '东门', text: '放学时车多' })
     await saveForm(form)
-    await vi.waitFor(() => expect(faults.mock.lastCall?.[0]).toMatch(/`fields` differs in formData.text$/))
+    await vi.waitFor(() => expect(faults.mock.lastCall?.[0]).toMatch(/differs in formData.text$/))
   })
 
   const again: [string, Letter, undefined] = ['add', { title: '东门', text: '放学时车多' }, undefined]

@@ -1,4 +1,4 @@
-import { defineComponent, nextTick } from 'vue'
+import { defineComponent, nextTick, useTemplateRef } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { show } from '../testing'
 import QorFormsItem from '../forms-item/qor-forms-item.vue'
@@ -94,6 +94,20 @@ describe('form', () => {
     Object.assign(page.values, { title: '春游' })
     expect(await form.validate('title')).toMatchObject({ title: '春游' })
     expect(told()).toEqual(['未选择班级', '两次密码输入不一致'])
+  })
+
+  it.each([
+    ['form', 0],
+    ['forn', 1],
+    ['adding', 0],
+  ])('named "%s" gives %i warnings, in a page that itself checks "adding"', (name, warnings) => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    show({
+      components: { QorForms },
+      setup: () => ({ adding: useTemplateRef('adding'), rules: { title: required('') } }),
+      template: `<qor-forms ref="${name}" :rules="rules" />`,
+    })
+    expect(warn).toHaveBeenCalledTimes(warnings)
   })
 
   it('names a rule whose row has another name, for it would never run', async () => {

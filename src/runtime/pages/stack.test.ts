@@ -419,6 +419,14 @@ describe('browser history', () => {
     expect(app.window.location.hash).toBe('#/office/list')
   })
 
+  it('names a typed address that no page has, while it is developed', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    await started()
+    expect(warn).not.toHaveBeenCalled()
+    await started({}, new FakeWindow('#/office/lst?id=7'))
+    expect(warn.mock.calls).toEqual([[expect.stringContaining('"/office/lst?id=7"')]])
+  })
+
   it('puts the sign-in page over a typed address, which is only loaded for a member', async () => {
     const open = (window = new FakeWindow('#/office/detail?id=7')) => {
       const app = openApp({}, window)

@@ -198,15 +198,19 @@ export class PageStack {
 
   private locate(method: OpenMethod, options: NavigateOptions): { definition: PageRoute; query: string } {
     const url = options.url ?? ''
-    const address = resolveAddress(url, this.current?.route ?? '', (path) => this.routes.has(path))
-    const definition = this.routes.get(address.route)
-    if (!definition) {
-      // Most callers have no `fail` callback, so without this message, a misspelt route would go unnoticed.
-      if (import.meta.env.DEV) console.warn(`There is no page at "${url}"`)
-      throw fail(method, `page "${url}" is not found`)
-    }
+    const { definition, query } = this.find(url, this.current?.route)
+    if (!definition) throw fail(method, `page "${url}" is not found`)
     if (method === 'switchTab' && !definition.isTabBar) throw fail(method, `"${url}" is not a tab page`)
-    return { definition, query: addQuery(address.query, options.query) }
+    return { definition, query: addQuery(query, options.query) }
+  }
+
+  private find(url: string, from = ''): { definition?: PageRoute; query: string } {
+    const { route, query } = resolveAddress(url, from, (path) => this.routes.has(path))
+    const definition = this.routes.get(route)
+    // Nothing else shows a misspelt route: most callers have no `fail` callback, and a typed address opens the home tab.
+    if (import.meta.env.DEV && route && !definition)
+      console.warn(`There is no page at "${url}" in the table of routes`)
+    return { definition, query }
   }
 
   private isSecondTap(address: string): boolean {
@@ -267,8 +271,7 @@ export class PageStack {
 
   /** The pages for a typed address: the home tab with the page above it; undefined if there is no such page. */
   private typedStack(hash: string): Page[] | undefined {
-    const { route, query } = resolveAddress(hash.replace(/^#/, ''), '', (path) => this.routes.has(path))
-    const definition = this.routes.get(route)
+    const { definition, query } = this.find(hash.replace(/^#/, ''))
     if (!definition) return undefined
     if (definition.isTabBar) return [this.tabPage(definition, query)]
     return [this.tabPage(this.home), Object.assign(this.make(definition, query).page, { isTyped: true })]
