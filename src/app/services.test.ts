@@ -1,4 +1,6 @@
+import type { ComponentOptions } from 'vue'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import AppComponent from '@/App.vue'
 import { $native } from '@/lib/native'
 import { requestAndroidPermissions } from '@/lib/permission'
 import { device } from '@/runtime/device'
@@ -21,6 +23,15 @@ function onAndroid(more = {}) {
   const facts = { ...device.facts(), osName: 'android', osAndroidAPILevel: 34, ...more }
   vi.spyOn(device, 'facts').mockReturnValue(facts)
 }
+
+test('no service replaces a method of another one', () => {
+  const methodsOf = ({ mixins = [], methods = {} }: ComponentOptions): string[] => [
+    ...mixins.flatMap(methodsOf),
+    ...Object.keys(methods),
+  ]
+  const names = methodsOf({ mixins: [AppComponent] })
+  expect(names.filter((name, place) => names.indexOf(name) !== place)).toEqual([])
+})
 
 describe('notifications', () => {
   test('of a chat show what came and who wrote, and stay beside each other', async () => {
