@@ -164,6 +164,22 @@ it('a student in two classes of a task is reminded once', async () => {
   expect((await onTask('teacher', 'remind', { id, stuid: stuid() })).msg).toBe('已提醒1名学生')
 })
 
+it.each([
+  [{ endtime: '2026-03-10 08:30' }, '已过截止时间，发布人修改后才能提醒'],
+  [{ endtime: '2026-03-10 08:30', delay: 1 }, '已提醒1名学生'],
+])('reminding students of a task with %o: %s', async (fields, msg) => {
+  expect((await onTask('teacher', 'remind', { id: await publish(fields), stuid: stuid() })).msg).toBe(msg)
+})
+
+it('nobody is reminded of work that was handed in since, nor of a finished task', async () => {
+  const id = await publish()
+  const remind = async () => (await onTask('teacher', 'remind', { id, stuid: stuid() })).msg
+  await handIn(id)
+  expect(await remind()).toBe('没有可以提醒的学生')
+  await onTask('teacher', 'setend', { id, status: 1 })
+  expect(await remind()).toBe('任务已完成，发布人重置后才能提醒')
+})
+
 it('a reminder links to the task and its tab, until the task is deleted', async () => {
   const id = await publish()
   await onTask('teacher', 'remind', { id, stuid: stuid() })

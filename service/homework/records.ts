@@ -106,6 +106,11 @@ export const UNTOUCHED = {
   checkes: '',
 }
 
+/** Whether a task can no longer be handed in. */
+export function isClosed({ status, endtime, delay }: Task, now: number): boolean {
+  return status === FINISHED || now > endtime + (delay === 1 ? DAY : 0)
+}
+
 export const wasHandedIn = ({ status }: Submission) => status !== WORK.opened
 
 /** When families can see a task's answer: after grading, after submitting, or from a certain time on. */

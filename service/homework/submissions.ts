@@ -1,7 +1,6 @@
 import {
   announce,
   classesOf,
-  DAY,
   Done,
   found,
   nameOf,
@@ -18,8 +17,8 @@ import type { Call, Family, Fields } from '../core/index.ts'
 import {
   classesOfTask,
   dueAnswer,
-  FINISHED,
   givenTexts,
+  isClosed,
   linkTo,
   mayMark,
   ownStudent,
@@ -29,7 +28,7 @@ import {
   withGuardians,
   WORK,
 } from './records.ts'
-import type { Submission, Task } from './records.ts'
+import type { Submission } from './records.ts'
 
 const { opened, submitted, returned, corrected, graded } = WORK
 const EXCELLENT = 3
@@ -89,10 +88,6 @@ function workToMark(call: Call): Submission {
 
 function need(work: Submission, statuses: number[], message: string) {
   if (!statuses.includes(work.status)) refuse(message)
-}
-
-function isClosed({ status, endtime, delay }: Task, now: number): boolean {
-  return status === FINISHED || now > endtime + (delay === 1 ? DAY : 0)
 }
 
 /** Stores the submission or, if it was returned, its correction. Marks on removed pictures are removed, too. */

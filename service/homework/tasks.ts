@@ -36,6 +36,7 @@ import {
   FINISHED,
   givenTexts,
   gradeClasses,
+  isClosed,
   linkTo,
   minuteText,
   ORDINARY,
@@ -288,8 +289,16 @@ export const tasks: Family = {
   'POST /Course.Homework/remind': (call) => {
     const { school, member, params } = call
     const task = foundInMySchool(school.homework.tasks, params.id, member, GONE)
+    if (isClosed(task, school.clock.now()))
+      refuse(
+        task.status === FINISHED ? '任务已完成，发布人重置后才能提醒' : '已过截止时间，发布人修改后才能提醒',
+      )
     const taught = classesOfTask(school, task).filter(({ id }) => teaches(school, member, id))
-    const named = list(params.stuid)
+    // Some may have handed in their work since the teacher opened the page.
+    const handedIn = school.homework.submissions.flatMap((work) =>
+      work.homeworkid === task.id && wasHandedIn(work) ? work.stuid : [],
+    )
+    const named = list(params.stuid).filter((code) => !handedIn.includes(code))
     // A student may be in two of the classes.
     const addressed = new Set(taught.flatMap(({ id }) => studentsOf(school, id)))
     const students = [...addressed].filter(({ uniquecode }) => named.includes(uniquecode))
