@@ -50,8 +50,9 @@ export interface KeepOptions extends MergeOptions {
   onRestored?: () => unknown
 }
 
+/** Without passwords, which no form keeps. */
 const TEXT_FIELDS =
-  'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
+  'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=file], [type=password])'
 
 /** Closed forms of pages that are still open, such as those in the rows of a list. */
 const gone = new WeakMap<object, Map<string, Draft>>()

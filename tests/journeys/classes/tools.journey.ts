@@ -3,10 +3,20 @@ import { dateText, DAY, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { loseReply } from '../network.ts'
-import { PATIENCE } from '../phone.ts'
+import { PATIENCE, type Phone } from '../phone.ts'
 import { openTerminal, scan } from '../scanning.ts'
 import { answerDialog } from '../steps.ts'
 import { photo } from './photo.ts'
+
+/** Changes the last day of the semester, and saves it. */
+async function endOn28th(phone: Phone) {
+  await phone.tap('本学期结束时间：')
+  const day = phone.page.locator('.van-picker-column:visible').last()
+  await day.locator('.van-picker-column__item--selected').click({ trial: true })
+  await day.getByText(/^28日?$/).click()
+  await phone.tap('确定')
+  await phone.tap('设置学期时间')
+}
 
 journey('a picture and a link reach a terminal once', async ({ phone }) => {
   await phone.page.route('http://www.a.cn/', (route) =>
@@ -124,14 +134,20 @@ journey('countdowns are published and pinned; passwords and semesters are set', 
   // The start that somebody else sets meanwhile stays, and an end that both have changed is asked about.
   const start = (semester.starttime += DAY)
   const end = (semester.endtime -= DAY)
-  await phone.tap('本学期结束时间：')
-  const day = phone.page.locator('.van-picker-column:visible').last()
-  await day.locator('.van-picker-column__item--selected').click({ trial: true })
-  await day.getByText(/^28日?$/).click()
-  await phone.tap('确定')
-  await phone.tap('设置学期时间')
+  await endOn28th(phone)
   await phone.sees(`已保存：${dateText(end)}`)
   await phone.tap('用我的')
   await vi.waitFor(() => expect(semester.endtime).toBe(end - 2 * DAY), PATIENCE)
   expect(semester.starttime).toBe(start)
+})
+
+journey('a change to a semester that is refused doesn’t come back', async ({ phone, school }) => {
+  await comeBackAs(phone, 'colleague', '/pages/mine/mine')
+  await phone.tap('教学辅助')
+  await phone.type('请输入密码或随机密码', '123')
+  await endOn28th(phone)
+  await phone.sees('请找校长或教务主任修改')
+  await phone.back()
+  await phone.tap('教学辅助')
+  await phone.sees(dateText(school.school.semesters[0].endtime))
 })
