@@ -503,10 +503,9 @@ describe('a pupil who is in two classes now', () => {
 })
 
 describe('import', () => {
-  const importer = async (bytes: Buffer) => {
-    const { url } = await demo.as('admin').upload('名单.xlsx', new Uint8Array(bytes))
-    return (act: string, index = 0) =>
-      demo.as('admin').post(`${MEMBER}/import`, { id: EMPTY, url, act, index })
+  const importer = async (bytes: Buffer, account = 'admin', id = EMPTY) => {
+    const { url } = await demo.as(account).upload('名单.xlsx', new Uint8Array(bytes))
+    return (act: string, index = 0) => demo.as(account).post(`${MEMBER}/import`, { id, url, act, index })
   }
 
   test('takes one row a page, until nothing is left', async () => {
@@ -557,6 +556,15 @@ describe('import', () => {
     const { idcard } = fileOf(demo.school, demo.member('student'))
     expect((await send(name, idcard, ...row.slice(2))).msg).toMatchObject({ error: '监护人未更改' })
     expect(studentsOf(demo.school, EMPTY)).toContain(demo.member('student'))
+  })
+
+  test.each([
+    [HEADED, '陆子墨'],
+    [11, '其他学生'],
+  ])('an ID number from class %i belongs to %s for the head teacher of class 14', async (id, owner) => {
+    const { idcard } = fileOf(demo.school, studentsOf(demo.school, id)[0])
+    const send = await importer(workbookOf([COLUMNS, ['何知远', idcard]]), 'teacher', HEADED)
+    expect((await send('upload', 1)).msg).toMatchObject({ error: `证件号已属于${owner}` })
   })
 
   test('names the reason for a damaged file', async () => {

@@ -1,6 +1,15 @@
 import { Done, guardiansOf, Refusal, refuse, text, Verbatim, whole } from '../core/index.ts'
 import type { Call, Family, Member, School, SchoolClass } from '../core/index.ts'
-import { changing, classById, JOINED, managed, placeOf, savePlace, STUDENT } from './roster.ts'
+import {
+  changing,
+  classById,
+  JOINED,
+  managed,
+  placeOf,
+  savePlace,
+  STUDENT,
+  teachesStudent,
+} from './roster.ts'
 import { addStudent, checkGuardian, isIdcard, readGuardian, setGuardians, studentWith } from './students.ts'
 import { readWorkbook } from './workbook.ts'
 
@@ -67,14 +76,15 @@ const hasGuardian = (school: School, student: Member, { mobile }: Pick<Line, 'mo
 
 /** Imports a row, and returns the student's member id. */
 function importLine(call: Call, schoolClass: SchoolClass, line: Line): number {
-  const { school } = call
+  const { school, member } = call
   const { name, idcard, studentno } = line
   if (!name) refuse('姓名不能为空')
   if (!idcard && !studentno) refuse('身份证或全国学籍号填一个')
   if (idcard && !isIdcard(idcard)) refuse('身份证号错误')
   const guardian = readGuardian(line.guardian, line.relation, line.mobile)
   const known = studentOf(school, line)
-  if (known && known.name !== name) refuse('证件号已属于其他学生')
+  if (known && known.name !== name)
+    refuse(`证件号已属于${teachesStudent(school, known, member) ? known.name : '其他学生'}`)
   if (!known) checkGuardian(call, guardian)
   const student = changing(call, schoolClass, () => {
     const person =
