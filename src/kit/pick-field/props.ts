@@ -7,7 +7,6 @@ export const pickFieldProps = {
   label: { type: String, default: '' },
   compact: Boolean,
   clearable: Boolean,
-  disabled: Boolean,
 }
 
 /** The properties that such a field passes on unchanged. */
@@ -16,7 +15,6 @@ export function lookOf({
   label,
   compact,
   clearable,
-  disabled,
 }: ExtractPublicPropTypes<typeof pickFieldProps>) {
-  return { placeholder, label, compact, clearable, disabled }
+  return { placeholder, label, compact, clearable }
 }
