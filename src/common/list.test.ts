@@ -25,7 +25,7 @@ function listPage() {
     rows: () => rows.value,
     show: (shown) => (rows.value = shown),
     size: () => SIZE,
-    inView: () => [0, 0],
+    lastInView: () => 0,
     async query() {
       const { promise, resolve } = deferred<Reply<Notes>>()
       replies.push(resolve)

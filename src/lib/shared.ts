@@ -23,7 +23,7 @@ export interface PagedList {
   fail(reason?: string, isAnswered?: boolean): boolean
   /** Loads from page 1. */
   reload(): void
-  /** Loads the same pages again. */
+  /** Loads the rows again, down to those in view. */
   refresh(): void
   pageSize(): number
   /** Returns a function that tells whether the request now running is still the latest. */
@@ -153,7 +153,7 @@ export const shared = {
     pagingOf(this)?.reload()
   },
 
-  /** Requests the list's loaded pages again and keeps the scroll position. */
+  /** Loads the page's list again, down to the rows in view, and keeps the scroll position. */
   refreshList(): void {
     pagingOf(this)?.refresh()
   },

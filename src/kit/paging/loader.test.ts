@@ -13,12 +13,12 @@ function noteList(count: number) {
   const stored = Array.from({ length: count }, (_, n) => n + 1)
   const questions: { page: number; end(succeeds: boolean): void; crash(error: Error): void }[] = []
   let rows: Note[] = []
-  let view: [number, number] = [0, 0]
+  let last = 0
   const loader: Loader<Note> = new Loader<Note>({
     rows: () => rows,
     show: (shown) => void (rows = shown),
     size: () => SIZE,
-    inView: () => view,
+    lastInView: () => last,
     async query(page, isCurrent) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
       const total = found.length === SIZE ? stored.length : undefined
@@ -34,10 +34,7 @@ function noteList(count: number) {
     rows: () => rows,
     ids: () => rows.map(({ id }) => id),
     asked: () => questions.map(({ page }) => page),
-    scroll(first: number, last: number) {
-      view = [first, last]
-      loader.refreshView()
-    },
+    scroll: (to: number) => void (last = to),
     /** Answers the oldest request, or the one at this position. */
     async answer({ place = 0, succeeds = true } = {}) {
       questions.splice(place, 1)[0].end(succeeds)
@@ -47,6 +44,14 @@ function noteList(count: number) {
       questions.splice(0, 1)[0].crash(new Error('no such field'))
       await settle()
     },
+  }
+}
+
+/** Answers all requests, and loads on until the list ends. */
+async function toEnd(list: ReturnType<typeof noteList>) {
+  while (list.asked().length || list.loader.state.hasMore) {
+    if (list.asked().length) await list.answer()
+    else list.loader.more()
   }
 }
 
@@ -176,64 +181,97 @@ describe('a reload', () => {
     expect(list.ids()).toEqual([70, 80])
     expect(list.loader.state).toMatchObject({ running: undefined, failed: undefined, hasMore: false })
   })
+})
 
-  it('by a pull keeps the rows until the new ones are there, also when it fails', async () => {
+describe('a refresh', () => {
+  it('keeps the old rows until the new ones are there, also when it fails', async () => {
     const list = await loaded(6, 2)
-    list.loader.reload(true)
+    list.loader.refresh()
     await list.answer({ succeeds: false })
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
     list.loader.retry()
     await list.answer()
     expect(list.ids()).toEqual([1, 2, 3])
   })
-})
 
-describe('a refresh', () => {
-  it('asks for the first page and those in view, swaps them in at once, and for the others as they come into view', async () => {
-    const list = await loaded(15, 5)
-    list.scroll(10, 11)
-    list.stored.unshift(0)
-    list.loader.refresh()
-    await list.answer()
-    expect(list.asked()).toEqual([4])
-    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
-    await list.answer()
-    expect(list.asked()).toEqual([])
-    expect(list.ids()).toEqual([0, 1, 2, 4, 5, 6, 7, 8, 9, 10, 11, 13, 14, 15])
-    list.scroll(2, 4)
-    await list.answer()
-    list.scroll(1, 3)
-    expect(list.asked()).toEqual([])
-    list.scroll(5, 6)
-    await list.answer()
-    list.scroll(11, 13)
-    await list.answer()
-    expect(list.ids()).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])
-    expect(list.loader.state.hasMore).toBe(true)
+  it.each<[string, (stored: number[]) => unknown]>([
+    ['one was added above', (stored) => stored.unshift(0)],
+    ['a page was added above', (stored) => stored.unshift(-2, -1, 0)],
+    ['one was added between them', (stored) => stored.splice(1, 0, 0)],
+    ['one was removed above', (stored) => stored.shift()],
+    ['one was removed above, and two were added', (stored) => stored.splice(0, 1, -1, 0)],
+    [
+      'the last one was removed, and one was added above',
+      (stored) => stored.splice(0, 9, 0, ...stored.slice(0, -1)),
+    ],
+  ])('leaves every row in view there, and misses none, after %s', async (_, change) => {
+    for (const [count, pages, last] of [
+      [3, 1, 2],
+      [4, 2, 3],
+      [9, 3, 2],
+      [9, 3, 5],
+      [9, 3, 8],
+      [10, 3, 8],
+    ]) {
+      const list = await loaded(count, pages)
+      const before = list.ids()
+      list.scroll(last)
+      change(list.stored)
+      const staying = before.slice(0, last + 1).filter((id) => list.stored.includes(id))
+      list.loader.refresh()
+      while (list.asked().length) {
+        expect(list.ids()).toEqual(before)
+        await list.answer()
+      }
+      expect(list.ids()).toEqual(expect.arrayContaining(staying))
+      await toEnd(list)
+      expect(list.ids()).toEqual(list.stored)
+    }
   })
 
-  it('misses no row that moves up from an outdated page before that is reloaded', async () => {
+  it('loads no page for rows below those in view', async () => {
+    const list = await loaded(15, 5)
+    list.scroll(4)
+    list.loader.refresh()
+    await list.answer()
+    await list.answer()
+    expect([list.asked(), list.ids()]).toEqual([[], [1, 2, 3, 4, 5, 6]])
+  })
+
+  it('lets the next page go first, and follows it', async () => {
+    const list = await loaded(9, 2)
+    list.scroll(5)
+    list.stored.unshift(0)
+    list.loader.refresh()
+    list.loader.more()
+    await list.answer({ place: 1 })
+    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
+    await toEnd(list)
+    expect(list.ids()).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9])
+  })
+
+  it('misses no row that moves up before the next page is loaded', async () => {
     const list = await loaded(7, 2)
     list.loader.refresh()
     await list.answer()
     list.rows().splice(0, 1)
     list.stored.splice(0, 1)
-    list.scroll(2, 4)
-    while (list.asked().length) await list.answer()
+    await toEnd(list)
     expect(list.ids()).toEqual([2, 3, 4, 5, 6, 7])
   })
 
   it('ends the list where the service now does', async () => {
     const list = await loaded(9, 3)
-    list.scroll(7, 8)
+    list.scroll(8)
     list.stored.splice(1)
     list.loader.refresh()
     await list.answer()
     expect([list.ids(), list.asked(), list.loader.state.hasMore]).toEqual([[1], [], false])
   })
 
-  it('asks for all pages when rows have no ids', async () => {
+  it('repeats no row and misses none when they have no ids', async () => {
     const list = await loaded(6, 2)
+    list.scroll(5)
     for (const row of list.rows()) Reflect.deleteProperty(row, 'id')
     list.loader.refresh()
     await list.answer()
@@ -241,21 +279,17 @@ describe('a refresh', () => {
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
-  it.each(['by a notice', 'by a pull'])(
-    '%s doesn’t bring back a row as it was before the page removed or changed it',
-    async (cause) => {
-      const list = await loaded(5, 1)
-      if (cause === 'by a pull') list.loader.reload(true)
-      else list.loader.refresh()
-      const decided = { id: 1, status: 1 }
-      list.rows().splice(0, 2, decided)
-      list.stored.splice(1, 1)
-      await list.answer()
-      expect(list.rows()).toEqual([decided, { id: 3 }])
-      await list.answer()
-      expect(list.ids()).toEqual([1, 3, 4])
-    },
-  )
+  it('doesn’t bring back a row as it was before the page removed or changed it', async () => {
+    const list = await loaded(5, 1)
+    list.loader.refresh()
+    const decided = { id: 1, status: 1 }
+    list.rows().splice(0, 2, decided)
+    list.stored.splice(1, 1)
+    await list.answer()
+    expect(list.rows()).toEqual([decided, { id: 3 }])
+    await list.answer()
+    expect(list.ids()).toEqual([1, 3, 4])
+  })
 
   it('goes on when the service refuses the page of the only row, which was removed meanwhile', async () => {
     const list = await loaded(1, 1)
@@ -269,11 +303,11 @@ describe('a refresh', () => {
 
   it('that fails half-way leaves the rows, and the list goes on', async () => {
     const list = await loaded(9, 2)
-    list.scroll(4, 5)
+    list.scroll(5)
     list.loader.refresh()
     await list.answer()
     await list.answer({ succeeds: false })
-    expect(list.loader.state.failed).toBe('refresh')
+    expect(list.loader.state.failed).toBe('reload')
     list.loader.more()
     await list.answer()
     expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])

@@ -7,16 +7,19 @@ interface Answer<Row> {
   total?: number
 }
 
-/** Loads from page 1, the next page, or pages that were loaded before. */
-type Load = 'reload' | 'more' | 'refresh'
+/** Receives a page of rows. `hasMore`: another page follows. */
+type Take<Row> = (rows: Row[], hasMore: boolean) => void
+
+/** Loads from page 1, or the next page. */
+type Load = 'reload' | 'more'
 
 interface Source<Row> {
   /** The rows shown. The page may have changed them since they were loaded. */
   rows(): Row[]
   show(rows: Row[]): void
   size(): number
-  /** The positions of the first and last row that are visible, or about to be. */
-  inView(): [number, number]
+  /** The position of the last row that is visible, or about to be. */
+  lastInView(): number
   /** Requests a page. The result is passed to `complete`. */
   query(page: number, isCurrent: () => boolean): Promise<unknown>
 }
@@ -33,78 +36,75 @@ export class Loader<Row extends object> {
     isAnswered: false,
   })
   /** Receives the reply to the latest request. Replies to earlier ones are ignored. */
-  private pending?: (answer: Answer<Row>) => void
-  /** The number of the last page loaded. */
+  private pending?: (rows: Row[], total: number) => void
+  /** The number of the last page loaded; 0 while there is none. */
   private page = 0
   /** The rows after the last load, to notice what the page has removed or replaced since. */
   private loaded: Row[] = []
-  /** The page on which each row was loaded, by the row's id. */
-  private readonly pages = new Map<unknown, number>()
-  /** Loaded pages that may have changed since. */
-  private readonly stale = new Set<number>()
+  /** Whether the rows have to be refreshed: it failed, or the next page went first. */
+  private isOutdated = false
 
   constructor(private readonly source: Source<Row>) {}
 
-  /** Loads from page 1 after the filter has changed. With `keep`, the old rows stay until the new ones arrive. */
-  reload(keep = false): void {
-    this.start('reload')
-    if (!keep) {
-      this.page = 0
-      this.state.hasMore = false
-      this.show([])
-    }
-    this.ask(1, (answer) => this.begin(answer), keep ? () => this.reload(true) : undefined)
+  /** Loads from page 1 after the filter has changed. */
+  reload(): void {
+    this.page = 0
+    this.state.hasMore = false
+    this.show([])
+    this.refresh()
   }
 
+  /**
+   * Loads from page 1 until the last row in view is there again, and replaces all rows at once. Those below are left to
+   * `more`, so that no row shown is outdated.
+   */
+  refresh(): void {
+    this.start('reload')
+    this.isOutdated = true
+    const load = (page: number, above: Row[]): void => {
+      const take: Take<Row> = (rows, hasMore) => {
+        const fresh = [...above, ...onlyNew(above, rows)]
+        const last = this.source.lastInView()
+        // If it isn't on its page any more, new rows have pushed it to the next one, or it was deleted.
+        const isMissing = onlyNew(fresh, this.source.rows().slice(last, last + 1)).length > 0
+        if (isMissing && above.length <= last && hasMore) return load(page + 1, fresh)
+        this.isOutdated = false
+        this.end(fresh, page, hasMore)
+      }
+      this.ask(page, take, () => this.refresh())
+    }
+    load(1, [])
+  }
+
+  /** Loads the next page. Somebody is waiting for it, so a refresh has to start again afterwards. */
   more(): void {
-    if (this.state.running || !this.state.hasMore) return
+    if (this.state.running === 'more' || !this.state.hasMore) return
     this.start('more')
     const load = (page: number): void => {
-      const take = ({ rows, total }: Answer<Row>) => {
+      const take: Take<Row> = (rows, hasMore) => {
         const held = this.source.rows()
         const fresh = onlyNew(held, rows)
-        if (!fresh.length && page <= this.page && total !== undefined) return load(page + 1)
-        this.mark(page, fresh)
-        this.end([...held, ...fresh], page, total)
+        if (!fresh.length && page <= this.page && hasMore) return load(page + 1)
+        this.end([...held, ...fresh], page, hasMore)
+        if (this.isOutdated) this.refresh()
       }
       this.ask(page, take, () => load(this.nextPage()))
     }
     load(this.nextPage())
   }
 
-  /**
-   * Reloads the visible pages, since rows may have changed, and page 1, for new rows and for the counts that a screen
-   * shows beside them. Other pages are reloaded when they come into view.
-   */
-  refresh(): void {
-    if (!this.page) return this.reload()
-    for (let page = 1; page <= this.page; page += 1) this.stale.add(page)
-    this.renew([1, ...this.pagesInView()])
-  }
-
-  /** Reloads outdated pages that are visible. Call it when other rows have come into view. */
-  refreshView(): void {
-    if (!this.stale.size || this.state.running || this.state.failed) return
-    const pages = this.pagesInView().filter((page) => this.stale.has(page))
-    if (!pages.length) return
-    // If rows have left the list since the last load, others have moved up to the pages before these.
-    if (this.changed(this.loaded)) this.refresh()
-    else this.renew(pages)
-  }
-
   retry(): void {
     const { failed } = this.state
     if (failed === 'more') this.more()
-    else if (failed === 'refresh') this.refresh()
-    else if (failed) this.reload(true)
+    else if (failed) this.refresh()
   }
 
   /** Ends the latest request. Rows that were passed without a request replace the list. */
-  complete(answer: Answer<Row>): void {
+  complete({ rows, total = 0 }: Answer<Row>): void {
     const { pending } = this
     this.pending = undefined
-    if (pending) pending(answer)
-    else this.begin(answer)
+    if (pending) pending(rows, total)
+    else this.end(rows, 1, total > this.source.size())
   }
 
   /**
@@ -129,76 +129,16 @@ export class Loader<Row extends object> {
     return () => pending === this.pending
   }
 
-  private begin({ rows, total }: Answer<Row>): void {
-    this.pages.clear()
-    this.stale.clear()
-    this.mark(1, rows)
-    this.end(rows, 1, total)
-  }
-
-  private mark(page: number, rows: Row[]): void {
-    this.stale.delete(page)
-    for (const row of rows) this.pages.set(idOf(row), page)
-  }
-
-  /** The page of a row. Rows added by the screen itself count as part of page 1. */
-  private pageOf(row: Row | undefined): number {
-    return (row && this.pages.get(idOf(row))) ?? 1
-  }
-
-  /** The visible pages, or all of them if rows have no ids and can't be distinguished. */
-  private pagesInView(): number[] {
-    const rows = this.source.rows()
-    const canTell = rows.every((row) => idOf(row) !== undefined)
-    const [first, last] = canTell
-      ? this.source.inView().map((place) => this.pageOf(rows[place]))
-      : [1, this.page]
-    return Array.from({ length: Math.max(last - first, 0) + 1 }, (_, at) => first + at)
-  }
-
-  /** Reloads these pages, in ascending order, and replaces them all at once. */
-  private renew(wanted: number[]): void {
-    const pages = [...new Set(wanted)]
-    const fresh: Row[][] = []
-    const gather = (at: number): void => {
-      const take = ({ rows, total }: Answer<Row>) => {
-        const page = pages[at]
-        fresh[page] = onlyNew(fresh.flat(), rows)
-        if (at + 1 < pages.length && total !== undefined) return gather(at + 1)
-        const last = total === undefined ? page : this.page
-        this.end(
-          this.merge(fresh)
-            .slice(0, last + 1)
-            .flat(),
-          last,
-          total,
-        )
-      }
-      this.ask(pages[at], take, () => this.refresh())
-    }
-    this.start('refresh')
-    gather(0)
-  }
-
-  /** The rows of each page, with the reloaded pages replaced. */
-  private merge(fresh: Row[][]): Row[][] {
-    const pages: Row[][] = []
-    for (const row of onlyNew(fresh.flat(), this.source.rows())) (pages[this.pageOf(row)] ??= []).push(row)
-    fresh.forEach((rows, page) => {
-      pages[page] = rows
-      this.mark(page, rows)
-    })
-    return pages
-  }
-
   private start(load: Load): void {
     Object.assign(this.state, { running: load, failed: undefined })
   }
 
   /** Requests a page. If the screen removes or replaces rows meanwhile, the reply is outdated: `again` replaces it. */
-  private ask(page: number, take: (answer: Answer<Row>) => void, again?: () => void): void {
-    const before = this.source.rows().map((row) => toRaw(row))
-    this.pending = (answer) => (again && this.changed(before) ? again() : take(answer))
+  private ask(page: number, take: Take<Row>, again: () => void): void {
+    // After `reload`, the old rows are still there for a moment.
+    const before = this.page ? this.source.rows().map((row) => toRaw(row)) : []
+    this.pending = (rows, total) =>
+      this.changed(before) ? again() : take(rows, total > page * this.source.size())
     const isCurrent = this.trackRequest()
     void this.source
       .query(page, isCurrent)
@@ -207,10 +147,9 @@ export class Loader<Row extends object> {
       .then(() => isCurrent() && this.fail())
   }
 
-  private end(rows: Row[], page: number, total = 0): void {
+  private end(rows: Row[], page: number, hasMore: boolean): void {
     this.page = page
     this.show(rows)
-    const hasMore = page * this.source.size() < total
     Object.assign(this.state, { running: undefined, failed: undefined, hasMore, isAnswered: true })
   }
 

@@ -47,6 +47,41 @@ journey('the gate sees how many people wait, even if most are not loaded yet', a
   await isOnTab(phone, '待处理 31')
 })
 
+journey('everybody stays in the list at the gate while others are let out and approved', async (scene) => {
+  const { phone, school } = scene
+  const { leaves } = school.school.leave
+  const waiting = leaves.find(({ reason }) => reason === '陪父亲到省城就医')!
+  const start_time = school.school.clock.now()
+  const approve = (at: number) =>
+    leaves.push({
+      ...structuredClone(waiting),
+      id: 100 + at,
+      name: `学生${at}`,
+      reason: `第${at}份`,
+      start_time,
+    })
+  leaves.length = 0
+  for (let at = 1; at <= 11; at++) approve(at)
+  await comeBackAs(phone, 'gate', '/pages_index/leave/ccer')
+  await isOnTab(phone, '待处理 11')
+  const scroller = phone.page.locator('.paging .scroller')
+  const scrollTo = async (reason: string, step: number) => {
+    while (!(await card(phone, reason).count()))
+      await scroller.evaluate((list, by) => list.scrollBy(0, by), step)
+  }
+  await scrollTo('第1份', 200)
+  await act(phone, '第1份', '放行', '是否放行')
+  await card(phone, '第1份').waitFor({ state: 'detached' })
+
+  const last = card(phone, '第2份')
+  const before = await last.boundingBox()
+  for (const at of [12, 13, 14]) approve(at)
+  announce(school, [named(school.school, 'gate')], { action: 'ccer' })
+  await isOnTab(phone, '待处理 13')
+  expect(await last.boundingBox()).toEqual(before)
+  for (let at = 3; at <= 14; at++) await scrollTo(`第${at}份`, -200)
+})
+
 journey('a comment loses no character while another leave arrives', async ({ phone, school }) => {
   const { leaves } = school.school.leave
   const idea = '请先把落下的功课补上，周一早上带着假条到班主任办公室销假。'.repeat(3)
