@@ -28,6 +28,8 @@ export class Phone {
     public edition: Edition,
   ) {
     page.setDefaultTimeout(PATIENCE)
+    // Like people, every step waits until the app has opened or closed a page: before, both are in the document.
+    void page.addLocatorHandler(page.locator('.host.moving, .host > .progress').first(), () => undefined)
     // If the app is just going back, a reload would lose the pages below: the browser drops what their entry holds.
     const reload = page.reload.bind(page)
     page.reload = async (options) => {

@@ -178,8 +178,6 @@ journey(
       await phone.sees(below)
     }
     await phone.back()
-    // Until the closed chat has slid away, its own input is also in the document.
-    await vi.waitUntil(async () => (await phone.page.getByLabel('输入消息').count()) === 1, PATIENCE)
     await say(phone, '大家早点休息')
     await phone.sees('大家早点休息')
     await confirmed(phone)
