@@ -1,4 +1,4 @@
-import type { VNode } from 'vue'
+import { nextTick, watch, type VNode } from 'vue'
 
 /**
  * Forces the layout of a virtualizer's new rows, as a handler for `@vue:updated`. Safari may otherwise measure them too
@@ -6,4 +6,61 @@ import type { VNode } from 'vue'
  */
 export function layOutRows({ el }: VNode): void {
   if (el instanceof HTMLElement) el.getBoundingClientRect()
+}
+
+/** What is being tapped. What the tap changes at once is rendered before the timer ends. */
+let tapped: EventTarget | null = null
+function note({ target }: Event): void {
+  tapped = target
+  setTimeout(() => (tapped = null))
+}
+addEventListener('click', note, true)
+
+/** The visible rows from top to bottom, with their position in the list and their distance from the top edge in px. */
+function rowsInSight(scroller: Element) {
+  const edge = scroller.getBoundingClientRect().top
+  return [...scroller.querySelectorAll<HTMLElement>('[data-key]')]
+    .map((line) => ({ line, box: line.getBoundingClientRect() }))
+    .filter(({ box }) => box.bottom > edge)
+    .map(({ line, box }) => ({
+      key: String(line.dataset.key),
+      index: Number(line.dataset.index),
+      top: box.top - edge,
+      isTapped: tapped instanceof Node && line.contains(tapped),
+    }))
+    .sort((a, b) => a.top - b.top)
+}
+
+interface List<Row> {
+  rows: () => Row[]
+  keyOf: (row: Row) => unknown
+  scroller: () => Element | null | undefined
+  scrollTo: (index: number, options: { offset: number }) => void
+}
+
+/**
+ * Keeps the visible rows in place when others are added or removed above them. A heading that opens one group of rows and
+ * closes another stays under the finger. Rows need their key as `data-key`, and their position as `data-index`.
+ */
+export function keepInPlace<Row>({ rows, keyOf, scroller, scrollTo }: List<Row>): void {
+  watch(
+    () => [rows(), rows().length],
+    () => {
+      const box = scroller()
+      const seen = box ? rowsInSight(box) : []
+      void nextTick(() => {
+        const places = new Map(rows().map((row, index) => [String(keyOf(row)), index]))
+        const staying = seen.flatMap((row) => {
+          const index = places.get(row.key)
+          return index === undefined ? [] : { ...row, index, distance: Math.abs(index - row.index) }
+        })
+        // At the top of the list, new rows push the others down.
+        const isAtTop = !seen[0]?.index && seen[0]?.top >= 0
+        // If the first row has itself moved, for example to the top, the second one has moved less.
+        const [steady] = isAtTop ? [] : staying.slice(0, 2).sort((a, b) => a.distance - b.distance)
+        const kept = staying.find(({ isTapped }) => isTapped) ?? steady
+        if (kept?.distance) scrollTo(kept.index, { offset: -kept.top })
+      })
+    },
+  )
 }
