@@ -317,6 +317,8 @@ journey('the feed forgets a member who leaves, and the next one appeals', async 
   await phone.tap('确定')
   await phone.sees('申诉已提交')
   await phone.sees('审核中')
+  await phone.tap('收藏')
+  await phone.sees('还没有收藏')
 })
 
 journey('a student tidies the search history', async ({ phone, school }) => {
