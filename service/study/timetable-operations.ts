@@ -121,7 +121,10 @@ function savedDay(timetable: Timetable, member: Member, stored: string, sent: st
   const cells = Array.from({ length: timetable.nums }, (_, period) => {
     const old = before[period] ?? ''
     const wanted = FILLED_CELL.test(after[period] ?? '') ? after[period] : ''
-    return isOpen(old) && isOpen(wanted) ? wanted : old
+    if (isOpen(old) && isOpen(wanted)) return wanted
+    // A colleague was quicker.
+    if (wanted && isOpen(wanted)) refuse('不可编辑其它人')
+    return old
   })
   return dayText(cells)
 }
@@ -174,12 +177,14 @@ export const courseTimetable: Family = {
     if (timetable.memid !== member.mem_id && !(timetable.status && isStaff(member))) refuse('不可编辑')
     const sent = records(params.items)
     if (!sent.length) refuse('没有课时')
-    for (let numth = 1; numth <= timetable.total; numth++) {
-      const day = (timetable.items[numth - 1] ??= { id: nextId(school), numth, numtext: '', memid: 0 })
-      const change = sent.find((item) => whole(item.numth) === numth)
-      if (change) day.numtext = savedDay(timetable, member, day.numtext, text(change.numtext))
-      day.memid = member.mem_id
-    }
+    const days = Array.from({ length: timetable.total }, (_, index) => {
+      const day = timetable.items[index] ?? { id: nextId(school), numth: index + 1, numtext: '' }
+      const change = sent.find(({ numth }) => whole(numth) === day.numth)
+      const numtext = change ? savedDay(timetable, member, day.numtext, text(change.numtext)) : day.numtext
+      return { ...day, numtext, memid: member.mem_id }
+    })
+    // Only now, as nothing is stored if one of the days is refused.
+    timetable.items.splice(0, days.length, ...days)
     tell(call, timetable, 'add', 'Course.TimetableItem')
     return 1
   },

@@ -8,8 +8,11 @@ const [CLOSED, OPEN, UPCOMING] = [1, 3, 4]
 const view = async (account: string, id: number | string, more = {}) =>
   (await demo.as(account).get('/Course.Timetable/view', { id, ...more })).data
 const ids = (rows: { id: number }[]) => rows.map(({ id }) => id)
-const saveMonday = (account: string, pid: number, numtext: string) =>
-  demo.as(account).post('/Course.TimetableItem/add', { pid, items: [{ numth: 1, numtext }], clientid: 'c1' })
+/** Saves the first days of a timetable. */
+const save = (account: string, pid: number, ...days: string[]) => {
+  const items = days.map((numtext, day) => ({ numth: day + 1, numtext }))
+  return demo.as(account).post('/Course.TimetableItem/add', { pid, items, clientid: 'c1' })
+}
 
 test('timetables in force come without names, the others from the index', async () => {
   const active = await view('teacher', 'active')
@@ -29,9 +32,9 @@ test('timetables in force come without names, the others from the index', async 
 
 test('a colleague changes only free periods and their own, and only while that is allowed', async () => {
   const [me, other] = [demo.member('teacher').mem_id, demo.member('colleague').mem_id]
-  await saveMonday('admin', UPCOMING, `1,${me}|3,${other}|3,${other}`)
+  await save('admin', UPCOMING, `1,${me}|3,${other}|3,${other}`)
   const admin = await demo.connect('admin')
-  await saveMonday('teacher', UPCOMING, `||1,${me}|1,${me}|3,${other}`)
+  await save('teacher', UPCOMING, `|||1,${me}|3,${other}`)
   const { items } = await view('admin', UPCOMING)
   expect(items[0].numtext).toBe(`|3,${other}|3,${other}|1,${me}|||`)
   expect(items.map(({ numth }: { numth: number }) => numth)).toEqual([1, 2, 3, 4, 5, 6, 7])
@@ -41,8 +44,16 @@ test('a colleague changes only free periods and their own, and only while that i
     clientid: 'c1',
   })
 
-  expect((await saveMonday('teacher', CLOSED, '')).msg).toBe('不可编辑')
-  expect((await saveMonday('student', OPEN, '')).msg).toBe('不可编辑')
+  expect((await save('teacher', CLOSED, '')).msg).toBe('不可编辑')
+  expect((await save('student', OPEN, '')).msg).toBe('不可编辑')
+})
+
+test('nothing is stored for a colleague who was slower, not even on other days', async () => {
+  const [me, other] = [demo.member('teacher').mem_id, demo.member('colleague').mem_id]
+  await save('colleague', UPCOMING, '', `3,${other}`)
+  expect((await save('teacher', UPCOMING, `1,${me}`, `1,${me}`)).msg).toBe('不可编辑其它人')
+  const { items } = await view('admin', UPCOMING)
+  expect(items).toMatchObject([{ numtext: '' }, { numtext: `3,${other}||||||` }, {}, {}, {}, {}, {}])
 })
 
 test('only the publisher changes, switches and deletes; creating takes the permission', async () => {

@@ -1,5 +1,5 @@
 import { journey } from '../journey.ts'
-import { limitPages, loseReply } from '../network.ts'
+import { holdRequests, limitPages, loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 import { answerDialog } from '../steps.ts'
 import { openFromWorkbench } from './workbench.ts'
@@ -23,6 +23,8 @@ async function swipeRow(phone: Phone, title: string, action: string) {
 
 /** Opens the timetables, and waits until the socket is logged in and the contacts have been loaded. */
 async function openTimetable(phone: Phone, account: string) {
+  // The app may still be being built, which can take longer than the socket may.
+  await phone.address()
   const loggedIn = phone.page
     .waitForEvent('websocket')
     .then((socket) =>
@@ -65,10 +67,45 @@ journey('two teachers fill in one timetable', async ({ phone: admin, anotherPhon
 
   await period(admin, '星期一第4节').click()
   await admin.tap('已选1')
+  await pick(admin, '学科', '英语')
+  await loseReply(admin, '/Course.TimetableItem/add')
+  await admin.tap('确定')
+  await period(admin, '星期一第4节 英语').waitFor()
+  // The publisher isn't asked about the own lesson.
   await pick(admin, '学科', '数学')
   await admin.tap('确定')
   await period(teacher, '星期一第4节 数学').waitFor()
 })
+
+journey(
+  'of two teachers who take one period, the slower one is told, and keeps the others',
+  async ({ phone, anotherPhone, school }) => {
+    school.school.study.timetables[0].status = 1
+    const colleague = await anotherPhone()
+    // Without the socket, the phone hears nothing of the colleague's lesson.
+    await phone.page.routeWebSocket(/./, () => {})
+    await Promise.all([
+      openFromWorkbench(phone, 'teacher', '课程安排'),
+      openFromWorkbench(colleague, 'colleague', '课程安排'),
+    ])
+    for (const number of [1, 2]) await period(phone, `星期六第${number}节`).click()
+    await phone.tap('已选2')
+    const release = await holdRequests(phone.page, '/Course.TimetableItem/add')
+    const isSent = phone.page.waitForRequest('**/api/Course.TimetableItem/add*')
+    await phone.tap('确定')
+    await isSent
+    await period(colleague, '星期六第1节').click()
+    await colleague.tap('已选1')
+    await colleague.tap('确定')
+    await period(colleague, '星期六第1节 英语').waitFor()
+    release()
+    await phone.sees('不可编辑其它人')
+    await period(phone, '星期六第1节 英语').waitFor()
+    await phone.sees('已选1')
+    await phone.tap('确定')
+    await period(phone, '星期六第2节 语文').waitFor()
+  },
+)
 
 journey(
   'a timetable is created, changed, copied and deleted under a colleague’s hands',
