@@ -1,12 +1,14 @@
 import { execFile } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { inject, vi } from 'vitest'
+import { inject } from 'vitest'
 import { PARENT_PASSWORD } from '../../service/classes/students.ts'
 import { noSettings } from '../settings.ts'
 
-const BUILD_TIMEOUT = 150_000
+/** In ms. */
+const POLL_TIME = 100
 
 /** In any mode but "production", the app checks that it would find each new record after a lost reply. */
 const CHECKED = '--mode=journeys'
@@ -31,7 +33,7 @@ export async function buildOf(edition: Edition): Promise<string> {
   if (mkdirSync(`${folder}.lock`, { recursive: true })) {
     await build(EDITIONS[edition], folder).catch((error) => writeFileSync(errorLog, String(error)))
   }
-  await vi.waitUntil(() => existsSync(folder) || existsSync(errorLog), BUILD_TIMEOUT)
+  while (!existsSync(folder) && !existsSync(errorLog)) await pause(POLL_TIME)
   if (existsSync(errorLog)) throw new Error(readFileSync(errorLog, 'utf8'))
   return folder
 }

@@ -1,9 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Browser } from 'playwright-core'
-import { afterAll, test } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { SchoolService } from '../../service/core/service.ts'
 import { launchBrowser, phonePage } from '../browser.ts'
-import type { Edition } from './builds.ts'
+import { buildOf, type Edition } from './builds.ts'
 import { Phone } from './phone.ts'
 import { Site } from './site.ts'
 
@@ -26,13 +26,23 @@ afterAll(async () => (await browser)?.close())
 
 type Walk = (scene: Scene) => Promise<void>
 
+const prepared = new Set<Edition>()
+
+/** Waits for the build without a time limit. On a busy machine, it would use up that of the first journeys. */
+function prepare(edition: Edition) {
+  if (!prepared.has(edition)) beforeAll(() => buildOf(edition), 0)
+  prepared.add(edition)
+}
+
 /** Tests what people do with the built app. Each journey has its own browser storage and its own school. */
 export function journey(name: string, walk: Walk) {
+  prepare('main')
   test(name, () => play('main', name, walk))
 }
 
 /** Tests a control in the gallery, such as `phone.open('/gallery?show=paging')`. */
 export function galleryJourney(name: string, walk: Walk) {
+  prepare('gallery')
   test(name, () => play('gallery', name, walk))
 }
 

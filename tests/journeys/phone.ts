@@ -29,7 +29,7 @@ export class Phone {
   ) {
     page.setDefaultTimeout(PATIENCE)
     // Like people, every step waits until the app has opened or closed a page: before, both are in the document.
-    void page.addLocatorHandler(page.locator('.host.moving, .host > .progress').first(), () => undefined)
+    void page.addLocatorHandler(page.locator('.host.moving, .host > .progress').first(), async () => {})
     // If the app is just going back, a reload would lose the pages below: the browser drops what their entry holds.
     const reload = page.reload.bind(page)
     page.reload = async (options) => {
@@ -96,10 +96,14 @@ export class Phone {
     await element.click({ trial: true })
     const { start, touch } = await this.finger(element)
     await touch('touchStart', start)
-    // Timed in the page: even on a busy machine, the app's own shorter timer then ends first.
-    await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), PRESS_TIME)
+    await this.outlast(PRESS_TIME)
     await touch('touchEnd')
-    await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), LIFT_TIME)
+    await this.outlast(LIFT_TIME)
+  }
+
+  /** Waits for that many ms by the page's own timers: even on a busy machine, the app's shorter ones then end first. */
+  async outlast(ms: number) {
+    await this.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), ms)
   }
 
   /** Taps the control that opens the file chooser, and selects files: paths, or names with contents. */

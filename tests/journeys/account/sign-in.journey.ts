@@ -21,7 +21,7 @@ async function signIn(phone: Phone, account: string, password = PASSWORD) {
 }
 
 async function submit(phone: Phone) {
-  await phone.page.waitForTimeout(MOMENT)
+  await phone.outlast(MOMENT)
   await phone.tap('登录')
 }
 
@@ -49,7 +49,7 @@ journey('a first sign-in', async ({ phone }) => {
   expect(await phone.page.getByPlaceholder('账号或手机号').inputValue()).toBe('teacher')
 
   await phone.type('请输入密码', PASSWORD)
-  await phone.page.waitForTimeout(MOMENT)
+  await phone.outlast(MOMENT)
   await phone.page.keyboard.press('Enter')
   await isHome(phone)
   expect([signIns(), await person(phone)]).toEqual([2, '林晓琳'])
@@ -108,8 +108,9 @@ journey('a guest sign-in that takes long doesn’t replace who has signed in sin
   await phone.tap('我已阅读并同意')
   await signIn(phone, 'teacher')
   await isHome(phone)
+  const lateReply = phone.page.waitForResponse((response) => response.request() === request)
   release()
-  await (await request.response())?.finished()
+  await lateReply
   // Opens another page, so that the app has dealt with the reply.
   await phone.tap('我的')
   await phone.sees('林晓琳')

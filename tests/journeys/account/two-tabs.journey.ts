@@ -16,8 +16,6 @@ journey('a sign-out holds for every tab of the browser', async ({ phone }) => {
   await second.sees('退出当前账号')
 
   await phone.tap('我的')
-  // The home page contains the teacher's name as well, so the next tap has to wait until it is hidden.
-  await phone.seesNo('通知公告')
   await phone.tap('林晓琳')
   await phone.tap('退出当前账号')
   await phone.tap('确定')

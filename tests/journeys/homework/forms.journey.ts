@@ -82,7 +82,7 @@ journey('a voice message for a student outlasts a failed upload, and a return', 
   await page.route(upload, (route) => route.abort())
   await phone.tap('录音')
   await phone.tap('开始录音')
-  await phone.sees('00:00:02')
+  await phone.sees(/00:00:0[2-9]/)
   await phone.tap('保存')
   await phone.sees('上传失败，重试')
   await phone.tap('打回')

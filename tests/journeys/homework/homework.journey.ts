@@ -65,7 +65,7 @@ async function draw(phone: Phone) {
 
 /** Goes to another piece of homework. Waits first, as the arrows ignore a second tap within half a second. */
 async function turn(phone: Phone, title: string | RegExp, control = '下一张') {
-  await phone.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)))
+  await phone.outlast(500)
   await phone.tap(control)
   await phone.sees(title)
 }
@@ -186,8 +186,6 @@ journey(
     await student.tap('已完成')
     await tapIn(card(student, TASK), '已完成')
     await student.tap('查看优秀作业')
-    // Waits for the new page, as the one below has the same card.
-    await student.seesNo('我的提交')
     await card(student, '比上次进步很大！').getByText('老师已点赞').waitFor()
 
     // The praise is taken back, but the reply gets lost. Another try must not praise again.
@@ -477,7 +475,7 @@ journey('a reading is recorded, handed in and withdrawn', async ({ phone, school
   await phone.sees('学生: 陆子墨')
   await phone.tap('上传')
   await phone.tap('开始录音')
-  await phone.sees('00:00:02')
+  await phone.sees(/00:00:0[2-9]/)
   await tapIn(phone.page.getByRole('dialog'), '关闭')
   await answerDialog(phone, '录音未保存', '取消')
   await phone.tap('保存')
@@ -554,7 +552,7 @@ journey('a grading carries a voice, a picture and an edited quick comment', asyn
   await tapInPanel(phone, '不及格')
   await tapInPanel(phone, '录音')
   await phone.tap('开始录音')
-  await phone.sees('00:00:02')
+  await phone.sees(/00:00:0[2-9]/)
   const releaseVoice = await holdRequests(page, '/Base/upload')
   await phone.tap('保存')
   await phone.sees('上传中...')

@@ -19,12 +19,13 @@ async function chosen({ page }: Phone, name: string): Promise<string> {
   return line.first().locator('b').innerText()
 }
 
-async function hold({ page }: Phone, x: number, y: number) {
-  await page.mouse.move(x, y)
-  await page.mouse.down()
-  await page.waitForTimeout(HOLD_TIME)
-  await page.mouse.up()
-  await page.waitForTimeout(LIFT_TIME)
+async function hold(phone: Phone, x: number, y: number) {
+  const { mouse } = phone.page
+  await mouse.move(x, y)
+  await mouse.down()
+  await phone.outlast(HOLD_TIME)
+  await mouse.up()
+  await phone.outlast(LIFT_TIME)
 }
 
 galleryJourney('a day: spun, confirmed while the wheel still turns, and taken back', async ({ phone }) => {

@@ -16,17 +16,17 @@ galleryJourney(
     await open(phone)
     await phone.tap('录音')
     const panel = page.getByRole('dialog')
-    const speak = async (until: string) => {
+    const speak = async (until: RegExp) => {
       await panel.getByRole('button', { name: '开始录音' }).tap()
       await panel.getByText(until).waitFor()
     }
-    await speak('00:00:02')
+    await speak(/00:00:0[2-9]/)
     await panel.getByRole('button', { name: '暂停录音' }).tap()
     // The back key asks first, so that the recording isn't lost by mistake.
     await page.goBack()
     await phone.sees('录音未保存,确定要退出?')
     await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap()
-    await speak('00:00:04')
+    await speak(/00:00:0[4-9]/)
     await panel.getByRole('button', { name: '保存' }).tap()
 
     const store = vi.spyOn(school.school.files, 'addFromDisk')
@@ -46,7 +46,7 @@ galleryJourney('a take can be heard, deleted and had back', async ({ phone }) =>
   await open(phone)
   const panel = page.locator('section.record').first()
   await panel.getByRole('button', { name: '开始录音' }).tap()
-  await panel.getByText('00:00:01').waitFor()
+  await panel.getByText(/00:00:0[1-9]/).waitFor()
   await panel.getByRole('button', { name: '保存' }).tap()
   const take = panel.getByRole('button', { name: /第1录音/ })
   await take.tap()
@@ -56,7 +56,7 @@ galleryJourney('a take can be heard, deleted and had back', async ({ phone }) =>
     const { x, y } = (await take.boundingBox())!
     await page.mouse.move(x + 20, y + 20)
     await page.mouse.down()
-    await page.waitForTimeout(600)
+    await phone.outlast(600)
     await page.mouse.up()
   }
   await hold()

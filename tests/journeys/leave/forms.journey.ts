@@ -95,7 +95,6 @@ journey('an opinion outlasts a reload, and a decision whose answer was lost', as
   const opinion = card(phone, reason).getByPlaceholder('请输入意见')
   await openAs(phone, 'leader', 'approval')
   await opinion.fill(TYPED)
-  await phone.page.waitForTimeout(600)
   await phone.page.reload()
   await opinion.waitFor()
   expect(await opinion.inputValue()).toBe(TYPED)
@@ -159,7 +158,6 @@ journey('an opinion is sent for a changed leave only after another look', async 
   const opinion = card(phone, reason).getByPlaceholder('请输入意见')
   const leave = school.school.leave.leaves.find((one) => one.reason === reason)!
   const reload = async () => {
-    await phone.page.waitForTimeout(600)
     await phone.page.reload()
     await phone.sees('已恢复上次未提交的内容')
     expect(await opinion.inputValue()).toBe(TYPED)
@@ -170,7 +168,6 @@ journey('an opinion is sent for a changed leave only after another look', async 
   await phone.tap('不要了')
   expect(await opinion.inputValue()).toBe('')
   await opinion.fill(TYPED)
-  await phone.page.waitForTimeout(600)
   leave.leavetype = entryId('学生请假类型', '病假')
   await reload()
   await act(phone, reason, '拒绝', '不同意请假吗?')

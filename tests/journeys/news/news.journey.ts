@@ -16,7 +16,6 @@ const tabs = (phone: Phone) =>
 async function openNews(phone: Phone) {
   await phone.tap('校务平台')
   await phone.page.getByPlaceholder('输入日期或标题').waitFor()
-  await phone.seesNo('翻转课堂')
 }
 
 journey(

@@ -59,8 +59,6 @@ journey(
     await phone.tap('提交')
     await phone.sees('添加成功')
     await phone.tap('朗读与品析')
-    // Waits for the new page, as the one below has a button with a similar name.
-    await phone.page.getByPlaceholder('请输入标题、年级或班级').waitFor()
     await phone.page.route(
       '**/Course.Plan/index?*limit=0*',
       (route) => route.fulfill({ json: { status: 500 } }),

@@ -26,8 +26,6 @@ const students = ({ page }: Phone) => page.locator('tbody button').filter({ visi
  */
 async function tapFirstLabel({ page }: Phone) {
   const canvas = page.locator('.chart canvas').filter({ visible: true })
-  // Its page may still be sliding in.
-  await canvas.hover({ trial: true })
   const { x, y, width, height } = (await canvas.boundingBox())!
   const isLabel = () =>
     canvas.evaluate((element) => getComputedStyle(element.parentElement!).cursor === 'pointer')

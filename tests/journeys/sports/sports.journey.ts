@@ -46,11 +46,6 @@ async function seesClockGoOn(phone: Phone) {
     .waitFor()
 }
 
-/** Waits for that many ms by the page's own clock. */
-async function outlast(phone: Phone, ms: number) {
-  await phone.page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), ms)
-}
-
 async function seesGreenBars(phone: Phone) {
   await phone.page.waitForFunction(() => {
     const canvas = document.querySelector('canvas')
@@ -95,7 +90,7 @@ journey('a student runs a test whose strap slips off twice, and reads the report
     await phone.tap('重连继续训练')
     await phone.sees('有设备中断连接')
     const stoppedAt = await clockOf(phone).innerText()
-    await outlast(phone, 1100)
+    await phone.outlast(1100)
     expect(await clockOf(phone).innerText()).toBe(stoppedAt)
     await bringBack(phone)
     await seesClockGoOn(phone)
@@ -104,7 +99,7 @@ journey('a student runs a test whose strap slips off twice, and reads the report
   await phone.page.addInitScript(() => devices.switchRadio(false))
   await phone.page.reload()
   await phone.sees('重连继续训练')
-  await outlast(phone, 1000)
+  await phone.outlast(1000)
   await phone.page.evaluate(() => devices.switchRadio(true))
   await seesClockGoOn(phone)
 
@@ -269,14 +264,14 @@ journey('Bluetooth is switched on late, and a strap unbound out of reach stays a
 
   await takeAway(phone)
   await phone.sees('连接中断')
-  await outlast(phone, 3100)
+  await phone.outlast(3100)
   await phone.tap('更多')
   await phone.tap('移除绑定')
   await phone.sees('确认解绑心率吗？')
   await phone.tap('确定')
   await phone.sees('未绑定')
   await bringBack(phone)
-  await outlast(phone, 3500)
+  await phone.outlast(3500)
   await phone.sees('未绑定')
 })
 

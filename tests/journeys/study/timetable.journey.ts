@@ -114,8 +114,6 @@ journey(
     await Promise.all([openTimetable(phone, 'admin'), openTimetable(teacher, 'teacher')])
     await phone.tap('课表列表')
     await phone.tap('新建')
-    // Waits for the form, as the list below it also contains the word "年级".
-    await phone.sees('每日课程节数')
     await phone.tap('年级')
     await phone.tap('确定')
     await phone.sees('未选择班级或年级')
