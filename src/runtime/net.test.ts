@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { clock } from './clock'
 import { net, type NetReply } from './net'
 import { transfers, type Progress } from './net/transfers'
 
@@ -34,14 +35,24 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
       .write('{"status":200}', () => request.socket.destroy())
   },
   '/stalled': (_request, response) => response.writeHead(200, { 'content-length': 1000 }).write('begin'),
-  async '/slow'(_request, response) {
+  '/slow'(_request, response) {
     response.writeHead(200, { 'content-length': 60 })
-    for (let part = 0; part < 6; part++) {
-      response.write('0123456789')
-      await new Promise((resolve) => setTimeout(resolve, 100))
+    let parts = 6
+    sendPart = () => {
+      if (parts-- > 0) response.write('0123456789')
+      if (!parts) response.end()
     }
-    response.end()
+    sendPart()
   },
+}
+
+/** Sends the next part of the slow answer. */
+let sendPart = () => {}
+
+/** Sends each part once the one before has restarted the time-out. A real one could end on a busy machine. */
+function keepPace() {
+  sendPart = () => {}
+  vi.spyOn(clock, 'setTimeout').mockImplementation(() => (sendPart(), 0))
 }
 
 let server: Server
@@ -129,7 +140,8 @@ describe('request', () => {
   })
 
   it('goes on while something arrives, however slowly', async () => {
-    const reply = await net.request({ url: `${address}/slow`, timeout: 400, responseType: 'text' })
+    keepPace()
+    const reply = await net.request({ url: `${address}/slow`, responseType: 'text' })
     expect(reply).toMatchObject({ statusCode: 200, data: '0123456789'.repeat(6) })
   })
 
@@ -179,10 +191,9 @@ describe('upload', () => {
 
 describe('download', () => {
   it('reports progress, and a slow line is no time-out while something arrives', async () => {
+    keepPace()
     const seen: Progress[] = []
-    const reply = await transfers.download({ url: `${address}/slow`, timeout: 500 }, (event) =>
-      seen.push(event),
-    ).done
+    const reply = await transfers.download({ url: `${address}/slow` }, (event) => seen.push(event)).done
     expect(await reply.blob?.text()).toBe('0123456789'.repeat(6))
     expect(reply).toMatchObject({ statusCode: 200, header: { 'content-length': '60' } })
     expect(seen.length).toBeGreaterThan(2)
@@ -201,6 +212,7 @@ describe('download', () => {
   })
 
   it('says no more once it is stopped', async () => {
+    keepPace()
     const onProgress = vi.fn<(progress: Progress) => void>()
     const transfer = transfers.download({ url: `${address}/slow` }, onProgress)
     onProgress.mockImplementation(() => transfer.abort())
