@@ -118,9 +118,11 @@ test('periods that the network lost on the way stay selected, to be saved with t
   void page.save({ subjectid: '1', memid: '41' })
   await answerView(0, { id: 1 })
   await answer(0)
+  // After each attempt, the timetable is read again.
+  await answerView(1)
   expect(dialog()).toEqual([1, 'addItem'])
   void page.save({ subjectid: '1', memid: '41' })
-  await answerView(1, { id: 1, memid: 41, total: 7, nums: 7, items: [{ numth: 1, numtext: '|3,52|||||' }] })
+  await answerView(2, { id: 1, memid: 41, total: 7, nums: 7, items: [{ numth: 1, numtext: '|3,52|||||' }] })
   await answer(1, { id: 1 })
   expect(dialog()).toEqual([0, ''])
   expect(vi.mocked(api.timetableitemAdd).mock.calls[1]).toMatchObject([
@@ -154,7 +156,7 @@ test('a publisher is asked before a colleague’s latest lesson is replaced', as
   expect(api.timetableitemAdd).not.toHaveBeenCalled()
   // By now, the publisher has read it.
   void page.save({ subjectid: '1', memid: '41' })
-  await answerView(1, { ...timetable, items })
+  await answerView(2, { ...timetable, items })
   await answer(0, { id: 1 })
   expect(modal).toHaveBeenCalledTimes(1)
   expect(page.popFlag).toBe('')
