@@ -238,6 +238,20 @@ describe('a refresh', () => {
     expect([list.asked(), list.ids()]).toEqual([[], [1, 2, 3, 4, 5, 6]])
   })
 
+  it('ends although notices keep asking for it, and follows the last one', async () => {
+    const list = await loaded(3, 1)
+    list.loader.refresh()
+    for (const id of [0, -1]) {
+      list.stored.unshift(id)
+      list.loader.refresh()
+      expect(list.asked()).toEqual([1])
+      await list.answer()
+    }
+    expect(list.ids()).toEqual([0, 1, 2])
+    await toEnd(list)
+    expect(list.ids()).toEqual([-1, 0, 1, 2, 3])
+  })
+
   it('lets the next page go first, and follows it', async () => {
     const list = await loaded(9, 2)
     list.scroll(5)

@@ -41,7 +41,7 @@ export class Loader<Row extends object> {
   private page = 0
   /** The rows after the last load, to notice what the page has removed or replaced since. */
   private loaded: Row[] = []
-  /** Whether the rows have to be refreshed: it failed, or the next page went first. */
+  /** Whether to refresh the rows after the load that is running. */
   private isOutdated = false
 
   constructor(private readonly source: Source<Row>) {}
@@ -51,34 +51,20 @@ export class Loader<Row extends object> {
     this.page = 0
     this.state.hasMore = false
     this.show([])
-    this.refresh()
+    this.renew()
   }
 
-  /**
-   * Loads from page 1 until the last row in view is there again, and replaces all rows at once. Those below are left to
-   * `more`, so that no row shown is outdated.
-   */
+  /** Loads the rows again, after a load that is running: steady notices would keep it from ever ending. */
   refresh(): void {
-    this.start('reload')
-    this.isOutdated = true
-    const load = (page: number, above: Row[]): void => {
-      const take: Take<Row> = (rows, hasMore) => {
-        const fresh = [...above, ...onlyNew(above, rows)]
-        const last = this.source.lastInView()
-        // If it isn't on its page any more, new rows have pushed it to the next one, or it was deleted.
-        const isMissing = onlyNew(fresh, this.source.rows().slice(last, last + 1)).length > 0
-        if (isMissing && above.length <= last && hasMore) return load(page + 1, fresh)
-        this.isOutdated = false
-        this.end(fresh, page, hasMore)
-      }
-      this.ask(page, take, () => this.refresh())
-    }
-    load(1, [])
+    if (this.state.running) this.isOutdated = true
+    else this.renew()
   }
 
   /** Loads the next page. Somebody is waiting for it, so a refresh has to start again afterwards. */
   more(): void {
-    if (this.state.running === 'more' || !this.state.hasMore) return
+    const { running, failed, hasMore } = this.state
+    if (running === 'more' || !hasMore) return
+    this.isOutdated ||= (running ?? failed) === 'reload'
     this.start('more')
     const load = (page: number): void => {
       const take: Take<Row> = (rows, hasMore) => {
@@ -86,7 +72,6 @@ export class Loader<Row extends object> {
         const fresh = onlyNew(held, rows)
         if (!fresh.length && page <= this.page && hasMore) return load(page + 1)
         this.end([...held, ...fresh], page, hasMore)
-        if (this.isOutdated) this.refresh()
       }
       this.ask(page, take, () => load(this.nextPage()))
     }
@@ -129,6 +114,27 @@ export class Loader<Row extends object> {
     return () => pending === this.pending
   }
 
+  /**
+   * Loads from page 1 until the last row in view is there again, and replaces all rows at once. Those below are left to
+   * `more`, so that no row shown is outdated.
+   */
+  private renew(): void {
+    this.start('reload')
+    this.isOutdated = false
+    const load = (page: number, above: Row[]): void => {
+      const take: Take<Row> = (rows, hasMore) => {
+        const fresh = [...above, ...onlyNew(above, rows)]
+        const last = this.source.lastInView()
+        // If it isn't on its page any more, new rows have pushed it to the next one, or it was deleted.
+        const isMissing = onlyNew(fresh, this.source.rows().slice(last, last + 1)).length > 0
+        if (isMissing && above.length <= last && hasMore) return load(page + 1, fresh)
+        this.end(fresh, page, hasMore)
+      }
+      this.ask(page, take, () => this.renew())
+    }
+    load(1, [])
+  }
+
   private start(load: Load): void {
     Object.assign(this.state, { running: load, failed: undefined })
   }
@@ -151,6 +157,7 @@ export class Loader<Row extends object> {
     this.page = page
     this.show(rows)
     Object.assign(this.state, { running: undefined, failed: undefined, hasMore, isAnswered: true })
+    if (this.isOutdated) this.refresh()
   }
 
   private show(rows: Row[]): void {
