@@ -189,3 +189,10 @@ it('counts the views of a flipped-classroom video, in a chapter and in a course'
     expect(video?.looks).toBe(1)
   }
 })
+
+it('a quotation keeps its text when its description is changed', async () => {
+  const quotation = demo.school.office.resources.find(({ quote }) => quote)!
+  const { quote } = quotation
+  await demo.as('teacher').post('/Course.PlanRes/update', { ...quotation, describtion: '导入' })
+  expect(quotation).toMatchObject({ describtion: '导入', quote, type: '5' })
+})

@@ -24,7 +24,7 @@ import { gradeAndSubject, KEYWORDS, ownPlan, visiblePlans } from './plans.ts'
 import type { Resource } from './tables.ts'
 
 /** The field for each kind of content, by its number. */
-const KINDS = { 0: 'doc', 1: 'image', 2: 'audio', 3: 'video', 4: 'file', 6: 'web' } as const
+const KINDS = { 0: 'doc', 1: 'image', 2: 'audio', 3: 'video', 4: 'file', 5: 'quote', 6: 'web' } as const
 const NOT_FOUND = '资源不存在'
 
 export const coursePlanRes: Family = {
@@ -160,6 +160,7 @@ function contents(params: Fields) {
     audio: '',
     video: '',
     file: '',
+    quote: '',
     web: '',
   }
   const links = record(params.web)

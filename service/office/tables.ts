@@ -99,7 +99,7 @@ export interface Resource {
   title_id: number
   year: string
   semester: number
-  /** the kinds of content, a comma list: 0 `doc`, 1 `image`, 2 `audio`, 3 `video`, 4 `file`, 6 `web` */
+  /** the kinds of content, a comma list: 0 `doc`, 1 `image`, 2 `audio`, 3 `video`, 4 `file`, 5 `quote`, 6 `web` */
   type: string
   /** a comma list: 1 before, 2 in, 3 after class */
   res_group: string
@@ -115,7 +115,7 @@ export interface Resource {
   video: string
   file: string
   web: string
-  /** for kind 5, which no form can create */
+  /** no form shows it */
   quote?: string
   /** midnight at which the first and the last day begin; 0 for none */
   starttime: number

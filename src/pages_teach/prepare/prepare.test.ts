@@ -49,6 +49,7 @@ it.each([
   [{ type: '0', doc: '讲义' }, ''],
   [{ type: '0,1', doc: '讲义' }, ''],
   [{ type: '1,6', doc: '讲义' }, '图片、网页还没有内容'],
+  [{ type: '5' }, ''],
 ])('%j is published unless it is empty', (resource, fault) => expect(emptyKinds(resource)).toBe(fault))
 
 it.each([

@@ -71,10 +71,10 @@ const isChosen = ({ type }: Resource, { value }: (typeof KINDS)[number]) =>
 export const unchosenKinds = (resource: Resource) =>
   KINDS.filter((kind) => !isChosen(resource, kind) && hasContent(resource, kind))
 
-/** The message if a resource would be empty, since only selected kinds are published. */
+/** The message if a resource would be empty, since only selected kinds are published. A quotation has no field here. */
 export function emptyKinds(resource: Resource): string {
   const kinds = KINDS.filter((kind) => isChosen(resource, kind))
-  return kinds.some((kind) => hasContent(resource, kind))
+  return !kinds.length || kinds.some((kind) => hasContent(resource, kind))
     ? ''
     : `${kinds.map(({ text }) => text).join('、')}还没有内容`
 }
