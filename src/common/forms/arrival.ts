@@ -33,7 +33,7 @@ type Stored = { id?: Loose; create_time?: Loose; timestamp?: Loose }
 
 const createdAt = (row: Stored) => row.create_time ?? row.timestamp
 
-/** The filled-in fields in which a row differs from what was sent; undefined if there are none to compare. */
+/** The fields in which a row differs from what was sent. */
 export const differing = (row: Stored, draft: Draft, lost: Lost, { fields }: AnySpec) =>
   differsFrom(draft.withoutSecrets(lost), draft.read(fields(row)))
 
@@ -43,7 +43,7 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
   if (!empty(time) && getUnix(time) * 1000 < lost.at - TOLERANCE) return false
   return spec.holds && lost.record
     ? spec.holds(withTextLooks(row), withTextLooks(lost.record))
-    : differing(row, draft, lost, spec)?.length === 0
+    : !differing(row, draft, lost, spec).length
 }
 
 /** Undefined if the record isn't there, a failed reply if nobody can tell. */

@@ -32,7 +32,7 @@ export async function checkArrival(draft: Draft | undefined, spec: AnySpec): Pro
   // A correction whose reply gets lost, too, is only found by the id.
   if (found && !(spec.change && empty(found.id))) return
   const [closest = []] = rows
-    .map((row) => differing(row, draft, lost, spec) ?? ['nothing, as nothing was filled in'])
+    .map((row) => differing(row, draft, lost, spec))
     .sort((one, other) => one.length - other.length)
   const others = spec.holds ? 'what `holds` compares' : 'the time'
   const reason = `the closest row differs in ${closest.join(', ') || others}`

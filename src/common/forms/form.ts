@@ -138,7 +138,9 @@ async function prepare(form: Page, { ask, choice }: SendingOptions<never>) {
     return isSame ? reply : { msg: '内容已有别的修改，没有提交' }
   }
   const request = async () => {
-    const record = spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest, choice)
+    const latest = () => spec.record(hasMovedOn() ? filledIn : fieldsOf(form, spec), newest, choice)
+    // A new record may contain the current time, and is recognised by it after a lost reply.
+    const record = newest === undefined ? early : latest()
     if (typeof record === 'string') return { msg: record }
     const { add, change, facts, show = () => {} } = spec
     const send = async (base: unknown) => (base === undefined ? add?.(record) : change?.(record, base))

@@ -16,18 +16,15 @@ export interface Lost {
   record?: unknown
 }
 
-/** The fields that were filled in. */
+/** The fields that the user filled in. */
 export const filledIn = (lost?: Lost): Texts =>
   new Map(
     lost?.written?.flatMap(([path, text, isChanged]) => (isChanged && !isBlank(text) ? [[path, text]] : [])),
   )
 
 /**
- * The paths of the filled-in fields that a stored record holds differently; undefined if none were filled in. Fields that
- * the record lacks don't count.
+ * The paths of the fields that a stored record holds differently. Those that were left empty don't count, since the
+ * service may have filled them in, nor those that the record lacks.
  */
-export function differsFrom(lost: Lost, stored: Texts): string[] | undefined {
-  const sent = [...filledIn(lost)]
-  const differing = sent.filter(([path, text]) => !isSameText(text, stored.get(path) ?? text))
-  return sent.length ? differing.map(([path]) => path) : undefined
-}
+export const differsFrom = ({ written = [] }: Lost, stored: Texts): string[] =>
+  written.flatMap(([path, text]) => (isBlank(text) || isSameText(text, stored.get(path) ?? text) ? [] : path))

@@ -32,8 +32,8 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
    */
   list?(): Promise<Reply<Paged<Row>>>
   /**
-   * Whether a row is the record that was sent, for services that fill in a title or a time. By default, the row's fields
-   * are compared with those that were filled in. Texts come trimmed, as services store them.
+   * Whether a row is the record that was sent, where the form can't tell: by default, all its fields are compared with the
+   * row's, except those that were left empty. Texts come trimmed, as services store them.
    */
   holds?(row: Row, record: NoInfer<Sent>): boolean
   /** Changes the stored record. For a new one: corrects it, if it was stored although the reply got lost. */

@@ -18,7 +18,16 @@ import { getTimeList, lessonTimes } from './lessons'
 import { checkerName, studentName } from './people'
 import { getAnnexList, getNum, isRecording, MINUTE, readWorkFiles, type Task } from './record'
 import { rankingOf, timeFields } from './stat'
-import { emptyForm, getTitle, hidingQuestion, recordOf, withTime, type Extras, type TaskForm } from './submit'
+import {
+  emptyForm,
+  getTitle,
+  hidingQuestion,
+  isSameTask,
+  recordOf,
+  withTime,
+  type Extras,
+  type TaskForm,
+} from './submit'
 
 const at = (day: number, hour: number, minute = 0) => new Date(2024, 2, day, hour, minute).getTime()
 const NOW = at(5, 10)
@@ -185,6 +194,17 @@ describe('publishing', () => {
   ])('refuses %o %o', (fields, more, text) =>
     expect(recordOf(form(fields), { ...extras, ...more })).toBe(text),
   )
+
+  it.each<[object, boolean]>([
+    [{ starttime: at(5, 10) / 1000, subject: '语文' }, true],
+    [{ starttime: '2024-03-05 10:02' }, false],
+    [{ annexlist: '/uploads/b.jpg,b.jpg' }, false],
+    [{ subjectid: 2 }, false],
+  ])('recognises the task that was sent, but no other: %o', (changes, isSame) => {
+    const annexlist = [{ url: '/uploads/a.jpg', name: 'a.jpg' }]
+    const sent = recordOf(form({ subjectid: 1 }), { ...extras, annexlist }) as Task
+    expect(isSameTask({ ...sent, id: 1, ...changes }, sent)).toBe(isSame)
+  })
 
   it('asks before the works of a class disappear', () => {
     const classes = CLASSES.map((one, place) => ({ ...one, username: `${place + 1}班` }))

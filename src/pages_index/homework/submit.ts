@@ -1,17 +1,16 @@
+import { differs } from '@/common/articles/draft'
 import { sameId } from '@/common/list'
 import { minuteText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { serviceClock } from '@/lib/service-clock'
 import { date, getDays } from '@/lib/time'
-import { toText } from '@/lib/utils'
 import type { Loose } from '@/store'
 import {
   ANSWER,
   COLLECTIVE,
   countWorks,
   holds,
-  MINUTE,
   talliesOf,
   timeOf,
   type Tally,
@@ -152,9 +151,8 @@ export function hidingQuestion(
   ]
 }
 
-/** Whether a published task is the one that was sent. Tasks don't tell when they were created, only when they start. */
-export const isSameTask = (task: Task, record: Partial<Task>): boolean =>
-  Math.abs(timeOf(task.starttime) - timeOf(record.starttime)) <= MINUTE &&
-  (['title', 'content', 'sender', record.type === COLLECTIVE ? 'gradeid' : 'classids'] as const).every(
-    (name) => toText(task[name]) === toText(record[name]),
-  )
+/** Whether a published task is the one that was sent. The service may fill in texts that are empty, such as the classes. */
+export function isSameTask(task: Task, sent: Omit<Task, 'id'>): boolean {
+  const filledIn = Object.entries(formOf({ ...sent, id: task.id })).filter(([, value]) => value !== '')
+  return !differs(Object.fromEntries(filledIn), formOf(task))
+}

@@ -123,9 +123,9 @@ export function recordOf(form: Form, classes: ClassChoice[], grades: Named[]): T
   }
 }
 
-/** Whether two timetables have the same name, class or grade, and first day. */
+/** Whether two timetables have the same name, class or grade, days and times. */
 export const isSameHead = (one: TimetableReply, other: TimetableReply): boolean =>
-  (['type', 'title', 'gradeid', 'timelist'] as const).every(
+  (['type', 'title', 'gradeid', 'total', 'timelist'] as const).every(
     (name) => toText(one[name]) === toText(other[name]),
   ) &&
   (Number(one.classid) || 0) === (Number(other.classid) || 0) &&

@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest'
+import { getUnix } from '@/lib/time'
 import { $uStore } from '@/store'
 import {
   categoryFor,
   emptyKinds,
   formOf,
+  isSameResource,
   searchField,
   storedFiles,
   storedLinks,
@@ -51,6 +53,21 @@ it.each([
   [{ type: '1,6', doc: '讲义' }, '图片、网页还没有内容'],
   [{ type: '5' }, ''],
 ])('%j is published unless it is empty', (resource, fault) => expect(emptyKinds(resource)).toBe(fault))
+
+it.each([
+  [{ starttime: getUnix('2026-03-02'), plan_id: 3, year: '2024-2025' }, true],
+  [{ plan_id: 4 }, false],
+  [{ subject_id: 2 }, false],
+])('a resource sent for a chapter is recognised, but no other: %j', (changes, isSame) => {
+  const sent = {
+    describtion: '预习',
+    plan_id: '3',
+    subject_id: 1,
+    starttime: '2026-03-02',
+    year: '2025-2026',
+  }
+  expect(isSameResource({ ...sent, id: 7, ...changes }, sent)).toBe(isSame)
+})
 
 it.each([
   [{ type: '1', doc: '讲义', image: '{"0":{"url":"/a.png"}}' }, ['文档']],

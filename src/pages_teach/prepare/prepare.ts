@@ -2,15 +2,7 @@ import { differs } from '@/common/articles/draft'
 import { getAttachData } from '@/common/attachments'
 import { classChoices, gradeChoices, subjectChoices, type Choice } from '@/common/choices'
 import { chosen, YEAR_RULES } from '@/common/editing'
-import {
-  codesOf,
-  FILE_FIELDS,
-  hasContent,
-  KINDS,
-  linksOf,
-  type FileField,
-  type Resource,
-} from '@/common/resource'
+import { codesOf, hasContent, KINDS, linksOf, type FileField, type Resource } from '@/common/resource'
 import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { storedItems, writeImageData } from '@/kit/attach/text'
@@ -104,15 +96,14 @@ export function formOf(record: Resource) {
   }
 }
 
-const WRITTEN = ['type', 'describtion', 'res_group', 'classids', 'doc', 'web', ...FILE_FIELDS] as const
-
-const writtenIn = (resource: Resource) => ({
-  ...Object.fromEntries(WRITTEN.map((field) => [field, resource[field]])),
-  starttime: timeText(resource.starttime),
-  endtime: timeText(resource.endtime),
-})
-
-export const isSameResource = (one: Resource, other: Resource) => !differs(writtenIn(one), writtenIn(other))
+/** Whether a stored resource is the one that was sent. In a chapter, it has the chapter's year and volume. */
+export function isSameResource(row: Resource, { year, semester, ...sent }: Resource): boolean {
+  const plan_id = Number(sent.plan_id)
+  return !differs(
+    { ...sent, plan_id, ...(!plan_id && { year, semester }) },
+    { ...row, starttime: timeText(row.starttime), endtime: timeText(row.endtime) },
+  )
+}
 
 export function storedFiles(field: FileField, list: AttachItem[]): string {
   if (!storedItems(list).length) return ''

@@ -6,7 +6,7 @@ import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import type { UploadOptions } from '@/lib/upload'
 import { getDate } from '@/lib/time'
-import { empty, toText } from '@/lib/utils'
+import { empty } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { photoText, STATUS, toRow, type VisitRecord, type VisitRow } from './record'
@@ -53,8 +53,6 @@ const emptyForm = (): VisitForm => ({
   car: '',
   recepttel: '',
   number: '',
-  status: STATUS.pending,
-  result: 0,
 })
 
 /** What the visitor fills in: empty, or as it is stored. */
@@ -90,20 +88,14 @@ export function sentRecord(
 ) {
   const isChosen = start_time && start_time !== minuteText(stored?.start_time)
   return {
+    status: STATUS.pending,
+    result: 0,
     ...form,
     visittype: type,
     start_time: isChosen ? getDate(start_time).getTime() : start_time || minuteText(clock.now()),
     photo: photoText(photos),
     number: empty(form.number) ? 1 : form.number,
   }
-}
-
-/** Whether this is the visit that was sent. At a bureau, nothing may be filled in but the member's own name. */
-export function isSent(visit: VisitRow, { visittype, start_time, ...sent }: ReturnType<typeof sentRecord>) {
-  const matterOf = ({ name, number, visittext, car, recepttel }: VisitForm) =>
-    [name, number, visittext, car, recepttel].map(toText).join('\n')
-  const isAtTime = typeof start_time === 'string' || minuteText(start_time) === minuteText(visit.start_time)
-  return isAtTime && sameId(visit.type ?? visittype, visittype) && matterOf(visit) === matterOf(sent)
 }
 
 /** A saved visit as a row for the list. */

@@ -57,6 +57,8 @@ test('a form is sent with its defaults, and comes back as a row', () => {
   const photos = [{ url: '/a.jpg', name: '正面' }, { url: '/b.jpg' }]
   vi.setSystemTime(NOW)
   expect(sentRecord({ type: '55', number: '' }, photos)).toEqual({
+    status: 0,
+    result: 0,
     visittype: '55',
     number: 1,
     start_time: '2026-03-10 09:05',
