@@ -62,6 +62,8 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const draft = unsentOf(form)
   // Whether a correction has arrived can't be told from the record alone.
   if (!draft?.lost || draft.lost.id !== undefined || form.isSending) return
+  // Not everything that was written since is stored: an ID number isn't, nor a file that was still being uploaded.
+  if (draft.isWritten) return
   const found = await findSent(draft, spec)
   if (!found?.data || unsentOf(form) !== draft || form.isSending) return
   if (draft.isCorrected(spec.fields(found.data))) return

@@ -42,7 +42,8 @@ export class Draft {
   private lastLost?: Lost
   /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
   private isTouched = false
-  private isWritten = false
+  /** Whether something was typed or uploaded: in the form for a new record, since it was last sent. */
+  isWritten = false
   private answers?: string
   private timer?: Timer
 
@@ -85,6 +86,7 @@ export class Draft {
 
   set lost(request: Lost | undefined) {
     this.lastLost = request
+    this.isWritten &&= Boolean(this.options.stored)
     this.save()
   }
 
@@ -220,7 +222,7 @@ export class Draft {
     const { versions } = this
     const { whose = [], hidden = [], stored } = this.options
     this.lastLost = entry.lost
-    this.isWritten = entry.isWritten ?? true
+    this.isWritten = entry.lacksFiles ?? entry.isWritten ?? true
     // Drop what the stored record already contains: its request may have arrived, and it would undo later changes.
     const unsent = Object.entries(entry.changes).filter(
       ([path, value]) => !isSameText(textOf(value), versions.of(path).start, true),

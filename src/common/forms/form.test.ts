@@ -30,6 +30,8 @@ beforeEach(() => {
   board.toast = undefined
 })
 
+const field = document.body.appendChild(document.createElement('textarea'))
+
 /** Opens a form for letters. The requests are in `sent`, with their names. */
 function open(spec: Partial<Spec> = {}) {
   const { page, close } = mountPage({ data: fields })
@@ -46,7 +48,7 @@ function open(spec: Partial<Spec> = {}) {
       return { status: 200, msg: '提交成功', data: 1 }
     }
   const type = async (changes: Partial<Letter>) => {
-    dispatchEvent(new Event('keydown'))
+    field.dispatchEvent(new Event('input', { bubbles: true }))
     Object.assign(form.formData, changes)
     await nextTick()
   }
@@ -185,6 +187,38 @@ describe('a new record whose reply got lost', () => {
     await type(changes)
     await saveForm(form)
     expect([sent, sheet.mock.calls.length]).toEqual([requests, requests.length])
+  })
+
+  it.each([
+    ['empties the form, which never stored a secret', '放学时车多', ''],
+    ['leaves the form as it is after its secret was corrected', '放学时人多', '东门'],
+  ])('%s', async (_, text, title) => {
+    rows.splice(0, rows.length, LETTER)
+    const first = open({ list, secret: ['text'] })
+    await first.type({ title: '东门', text: '放学时车多' })
+    first.line.isCut = true
+    await saveForm(first.form)
+    if (text !== LETTER.text) await first.type({ text })
+    first.close()
+    const reading = vi.fn(list)
+    const { form } = open({ list: reading, secret: ['text'] })
+    await reading.mock.results.at(0)?.value
+    await nextTick()
+    expect(form.formData).toEqual({ title, text: '' })
+  })
+
+  it('is not taken for one that differs in a default alone', async () => {
+    rows.splice(0, rows.length, { ...LETTER, title: '西门' })
+    const { form, line, sent, type } = open({
+      list,
+      fields: (row) => fields({ title: '东门', text: '', ...row }),
+    })
+    await type({ text: LETTER.text })
+    line.isCut = true
+    await saveForm(form)
+    line.isCut = false
+    await saveForm(form)
+    expect(sent).toEqual([again])
   })
 
   it('is recognised however the service has trimmed its texts', async () => {
