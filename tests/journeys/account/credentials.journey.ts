@@ -113,7 +113,7 @@ journey(
     await other.sees('注销账号将清空相关的数据')
     await comeBackAs(phone, 'teacher', '/pages/mine/mine')
     await phone.tap('1个设备已登录')
-    await phone.tap('展开')
+    await phone.tap('端已登录')
     await phone.tap('退出登录')
     await phone.tap('确定')
     await phone.sees('没有其他设备登录')
