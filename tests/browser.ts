@@ -20,6 +20,7 @@ export async function phonePage(browser: Browser, options: BrowserContextOptions
   const context = await browser.newContext({ ...PHONE, ...options })
   await context.addInitScript(allowNotifications)
   await context.addInitScript(markMoves)
+  await context.addInitScript(tapElsewhere)
   return context.newPage()
 }
 
@@ -31,6 +32,17 @@ function markMoves() {
     go(delta)
   }
   addEventListener('popstate', () => Object.assign(history, { isMoving: false }))
+}
+
+/**
+ * Runs in the page. Playwright clicks on what has just appeared before anybody could read it, which the app ignores as a
+ * double tap. So a tap elsewhere precedes each of its clicks. `locator.tap()` isn't changed.
+ */
+function tapElsewhere() {
+  const elsewhere = { detail: 1, clientX: -100 }
+  const precede = ({ pointerType }: PointerEvent) =>
+    pointerType === 'mouse' && document.body.dispatchEvent(new MouseEvent('click', elsewhere))
+  addEventListener('pointerdown', precede, true)
 }
 
 /**

@@ -2,59 +2,95 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import './double-tap'
 
-const tap = (element: Element, detail = 1) =>
-  element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, clientX: 30, clientY: 70 }))
-const shield = () => document.querySelector<HTMLElement>('body > [style*="z-index"]')
-const button = (text: string) =>
-  [...document.querySelectorAll('button')].find(({ textContent }) => textContent === text)!
+const HERE = { clientX: 30, clientY: 70 }
+const BELOW = { clientX: 50, clientY: 120 }
+
+let heard: string[] = []
+
+function tap(name: string, place = HERE, detail = 1) {
+  const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!
+  for (const type of ['mousedown', 'click'])
+    button.dispatchEvent(new MouseEvent(type, { ...place, bubbles: true, detail }))
+}
+const main = () => document.querySelector('main')!
+const removeRow = () => document.querySelector('li')!.remove()
+const removeSend = () => document.querySelector('.send')!.remove()
+const cover = () => main().toggleAttribute('inert')
+const close = () => main().classList.add('layer-leave-active')
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  document.body.innerHTML = `<main><button aria-label="返回">back</button><button>send</button><ul>
-    <li><button>accept 1</button></li><li><button>accept 2</button></li>
-    <li><button aria-expanded="true">fold</button></li></ul></main>`
-  // The former test's button is gone, too.
+  document.body.innerHTML = `<main><button aria-label="返回">back</button><button aria-label="清除">clear</button>
+    <button class="send">send</button><ul><li><button>accept 1</button></li><li><button>accept 2</button></li>
+    <li><button>accept 3</button></li><li><button aria-expanded="true">fold</button></li></ul></main>
+    <button>confirm</button>`
+  for (const button of document.querySelectorAll('button'))
+    button.onclick = () => heard.push(button.textContent)
+  // What the former test's last tap hit is gone, too.
   await nextTick()
-  vi.runAllTimers()
+  tap('confirm', { clientX: 300, clientY: 700 })
+  heard = []
   return () => vi.useRealTimers()
 })
 
-const send = () => button('send')
-const cover = () => document.querySelector('main')!.toggleAttribute('inert')
-const firstRow = () => document.querySelector('li')!
-
 it.each([
-  { what: 'a button that is gone', tapped: 'send', change: () => send().remove(), height: '60px' },
-  { what: 'a button that is covered', tapped: 'send', change: cover, height: '60px' },
-  { what: 'a row that is gone', tapped: 'accept 1', change: () => firstRow().remove(), height: '100%' },
-  { what: 'a row that moves up', tapped: 'accept 2', change: () => firstRow().remove(), height: '100%' },
-])('ignores taps for a moment in the place of $what', async ({ tapped, change, height }) => {
-  tap(button(tapped))
-  await nextTick()
-  expect(shield()).toBeNull()
+  { what: 'is gone', tapped: 'send', change: removeSend },
+  { what: 'is covered', tapped: 'send', change: cover },
+  { what: 'is being closed', tapped: 'send', change: close },
+  { what: 'was in a row that is gone', tapped: 'accept 1', change: removeRow },
+  { what: 'has moved up', tapped: 'accept 2', change: removeRow },
+])('ignores quick taps at the place of what $what', async ({ tapped, change }) => {
+  tap(tapped)
+  // On a slow line, it takes a while.
+  vi.advanceTimersByTime(3000)
   change()
   await nextTick()
-  expect(shield()?.style).toMatchObject({ left: '30px', height })
   vi.advanceTimersByTime(499)
-  expect(shield()).not.toBeNull()
-  vi.advanceTimersByTime(1)
-  expect(shield()).toBeNull()
+  tap('confirm')
+  expect(heard).toEqual([tapped])
+  vi.advanceTimersByTime(500)
+  tap('confirm')
+  expect(heard).toEqual([tapped, 'confirm'])
+})
+
+it('ignores a third tap, but nobody for longer than a second', async () => {
+  tap('send')
+  removeSend()
+  await nextTick()
+  for (let taps = 0; taps < 4; taps++) {
+    vi.advanceTimersByTime(300)
+    tap('confirm')
+  }
+  expect(heard).toEqual(['send', 'confirm'])
+})
+
+it('ignores taps on rows that have just moved, and no others', async () => {
+  tap('accept 1')
+  removeRow()
+  await nextTick()
+  tap('accept 3', BELOW)
+  expect(heard).toEqual(['accept 1'])
+  tap('confirm', BELOW)
+  tap('confirm', BELOW)
+  expect(heard).toEqual(['accept 1', 'confirm', 'confirm'])
 })
 
 it.each([
-  { what: 'what stays', tapped: 'send', change: () => firstRow().remove() },
-  { what: 'what folds rows', tapped: 'fold', change: () => firstRow().remove() },
-  { what: 'a page that one has left', tapped: 'back', change: cover },
+  { what: 'what stays', tapped: 'send', change: removeRow },
+  { what: 'what folds rows', tapped: 'fold', change: removeRow },
+  { what: 'a page that was left', tapped: 'back', change: cover },
+  { what: 'a field that was cleared', tapped: 'clear', change: () => main().firstChild!.remove() },
   { what: 'a row that is scrolled out of view', tapped: 'accept 1', change: scrollAway },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
-])('takes the next tap in the place of $what', async ({ tapped, detail, change }) => {
-  tap(button(tapped), detail)
+])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
+  tap(tapped, HERE, detail)
   change()
   await nextTick()
-  expect(shield()).toBeNull()
+  tap('accept 2')
+  expect(heard).toEqual([tapped, 'accept 2'])
 })
 
 function scrollAway() {
-  document.querySelector('main')!.dispatchEvent(new Event('scroll'))
-  firstRow().remove()
+  main().dispatchEvent(new Event('scroll'))
+  removeRow()
 }

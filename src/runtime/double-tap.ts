@@ -1,68 +1,70 @@
 /**
  * People tap twice when nothing happens at once. The second tap would hit what has appeared there meanwhile, such as a
- * question, and decide something that nobody has read. So when the control that was tapped last is gone or covered, taps
+ * question, and decide something that nobody has read. So once the control that was tapped last is gone or covered, taps
  * at its place are ignored for a moment.
  */
-import { clock, type Timer } from './clock'
-import { keepUncovered } from './focus'
+import { clock } from './clock'
 
-/** In ms. */
-const DOUBLE_TAP_TIME = 500
-/** In px. Both taps of a double tap are within a square of this size. */
-const REACH = 60
+/** In ms. It begins again with each ignored tap, as whoever taps twice may also tap three times. */
+const PAUSE = 500
+/** In ms. Taps count again after this time, even if they go on. */
+const LONGEST_PAUSE = 1000
+/** In px. */
+const REACH = 30
+const CONTROL = 'button, a, [tabindex], [role="option"]'
 const ROW = 'li, tr, .qor-cell'
-/** People tap it quickly to leave several pages, and it decides nothing. */
-const BACK = '[aria-label="返回"]'
-/** What opens, chooses or switches can be tapped again at once, also if it shows and hides rows below itself. */
-const TOGGLE = '[aria-expanded], [aria-pressed], [aria-checked]'
+/** Below another page or layer, or in one that is closing. */
+const COVERED = '[inert], [class*="-leave-active"]'
+/** The next tap at their place is meant: it leaves another page, or opens the field that was cleared. */
+const HARMLESS = '[aria-label="返回"], [aria-label="清除"]'
 
 let tapped: Element | null = null
-/** The list in which the last tap was. */
-let list: Element | null | undefined
 let x = 0
 let y = 0
-let timer: Timer | undefined
-
-const shield = document.createElement('div')
-shield.style.cssText = `position:fixed;z-index:9999;width:${REACH}px;transform:translate(-50%,-50%)`
-keepUncovered(shield)
-// Leave the focus where it is.
-shield.addEventListener('mousedown', (event) => event.preventDefault())
-// Only taps are ignored: a swipe that begins here scrolls what is below.
-shield.addEventListener('touchstart', () => (shield.style.pointerEvents = 'none'), { passive: true })
-shield.addEventListener('touchend', (event) => {
-  shield.style.pointerEvents = ''
-  if (event.cancelable) event.preventDefault()
-})
-
-function raiseShield(top: string, height: string): void {
-  Object.assign(shield.style, { left: `${x}px`, top, height, pointerEvents: '' })
-  document.body.append(shield)
-  clock.clearTimeout(timer)
-  timer = clock.setTimeout(() => shield.remove(), DOUBLE_TAP_TIME)
-}
+/** The list in which the last tap was. When a row leaves, the next ones move up, also under a finger on its way. */
+let list: Element | null | undefined
+/** When the control went, or a row of its list. */
+let changedAt = 0
+let ignoredAt = 0
 
 const changes = new MutationObserver((records) => {
-  const isGone = !tapped?.isConnected || tapped.closest('[inert]')
+  const isGone = !tapped?.isConnected || tapped.closest(COVERED)
   if (isGone) changes.disconnect()
-  // When a row leaves, the next ones move up, also under a finger that is on its way to one of them.
-  if (records.some(({ target, removedNodes }) => target === list && removedNodes.length))
-    raiseShield('50%', '100%')
-  else if (isGone) raiseShield(`${y}px`, `${REACH}px`)
+  if (isGone || records.some(({ target, removedNodes }) => target === list && removedNodes.length))
+    changedAt = clock.now()
 })
 
-function onTap({ target, detail, clientX, clientY }: MouseEvent): void {
+function isTooSoon({ clientX, clientY }: MouseEvent, target: Element): boolean {
+  const now = clock.now()
+  const isNew = now - changedAt < PAUSE
+  const isHere = Math.abs(clientX - x) < REACH && Math.abs(clientY - y) < REACH
+  if (!isHere) return isNew && Boolean(list?.contains(target))
+  return isNew || (now - ignoredAt < PAUSE && now - changedAt < LONGEST_PAUSE)
+}
+
+function onTap(event: MouseEvent): void {
+  const { type, target, detail, clientX, clientY } = event
   // Keyboards and scripts press a control, not a place on the screen.
-  if (!detail || target === shield || !(target instanceof Element)) return
-  changes.disconnect()
-  tapped = target.closest('button, a, [tabindex]')
-  if (!tapped || tapped.matches(BACK)) return
-  list = tapped.matches(TOGGLE) ? null : tapped.closest(ROW)?.parentElement
-  x = clientX
-  y = clientY
-  changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
+  if (!detail || !(target instanceof Element)) return
+  if (isTooSoon(event, target)) {
+    ignoredAt = clock.now()
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  } else if (type === 'click') {
+    changes.disconnect()
+    changedAt = 0
+    tapped = target.closest(CONTROL)
+    if (!tapped || tapped.matches(HARMLESS)) return
+    // What folds takes rows away, too, but nobody is surprised by that.
+    list = tapped.matches('[aria-expanded]') ? null : tapped.closest(ROW)?.parentElement
+    x = clientX
+    y = clientY
+    changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert', 'class'] })
+  }
 }
 addEventListener('click', onTap, true)
+// It would give the focus to a text field, which opens the phone's keyboard.
+addEventListener('mousedown', onTap, true)
 
 /** Long lists also remove rows that are scrolled out of view. */
 function onScroll({ target }: Event): void {
