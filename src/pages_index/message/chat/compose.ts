@@ -30,14 +30,14 @@ const withoutTags = (text: string) =>
 
 /**
  * Replaces characters with a meaning by their full-width form: "@" starts a link, "|" and "/n" are line breaks, "##"
- * separates emojis, and "&lt;" would be decoded.
+ * marks emojis, and "&lt;" would be decoded.
  */
 const withoutMarks = (text: string) =>
   splitAtSlashN(withoutTags(text))
     .join('／n')
     .replaceAll('@', '＠')
     .replaceAll('|', '｜')
-    .replace(/##+|#(?=face\[)/g, (marks) => '＃'.repeat(marks.length))
+    .replace(/##+|#(?=face\[)|\]#/g, (marks) => marks.replaceAll('#', '＃'))
     .replace(/&(?=#?\w+;)/g, '＆')
 
 /** The typed text as it is sent: without insults, and with "|" for line breaks. */

@@ -17,12 +17,17 @@ test.each([
   expect(mediumOf({ content, msg })).toBe(medium)
 })
 
-test('"/n" of another client breaks a line, but not a web address', () => {
-  expect(getTextMulti(item({ content: '看/nhttps://a.cn/news' }))).toEqual([['看'], ['https://a.cn/news']])
-  expect(getTextMulti(item({ content: '甲|乙face[微笑]' }))).toEqual([
-    ['甲'],
-    ['乙', '/static/face/smile.svg'],
-  ])
+const SMILE = '/static/face/smile.svg'
+
+test.each([
+  ['看/nhttps://a.cn/news', ['看'], ['https://a.cn/news']],
+  ['看www.njschool.cn/news/12', ['看www.njschool.cn/news/12']],
+  ['edu.163.com:8080/notice/n请看', ['edu.163.com:8080/notice'], ['请看']],
+  ['unit3.docx/nBring it', ['unit3.docx'], ['Bring it']],
+  ['甲|乙face[微笑]', ['甲'], ['乙', SMILE]],
+  ['#face[微笑]face[微笑]#', ['#', SMILE, SMILE, '#']],
+])('%s of another client is shown as %j', (content, ...lines) => {
+  expect(getTextMulti(item({ content }))).toEqual(lines)
 })
 
 test.each([
@@ -31,13 +36,14 @@ test.each([
   ['lin@school.cn', 'lin＠school.cn'],
   ['yes/no, 已知|x|=3', 'yes／no, 已知｜x｜=3'],
   [' 看 https://a.cn/news 吧\n好 ', '看 https://a.cn/news 吧\n好'],
+  ['www.njschool.cn/news/12 或 163.com/notice', 'www.njschool.cn/news/12 或 163.com/notice'],
   ['你TMD快来，约炮！', '你快来，！'],
   ['htmd1.pdf', 'htmd1.pdf'],
   ['face[feɪs] 脸、surface[ˈsɜːfɪs]', 'face [feɪs] 脸、surface [ˈsɜːfɪs]'],
   ['video[ˈvɪdiəʊ]', 'video [ˈvɪdiəʊ]'],
   ['voice(n.) 声音', 'voice (n.) 声音'],
   ['a(n)=2n，a(1)[2]', 'a(n)=2n，a (1)[2]'],
-  ['my face#face[赞]', 'my face＃face[赞]'],
+  ['my face#face[赞]#', 'my face＃face[赞]＃'],
   ['C## 和 &lt;', 'C＃＃ 和 ＆lt;'],
   [' 操你妈 ', ''],
 ])('"%s" goes out as "%s"', (typed, sent) => {

@@ -108,17 +108,18 @@ export function getFileinfo(item: Content) {
   }
 }
 
-const tidy = (decoded: string) =>
-  decoded.replaceAll(FIELD_MARK + FIELD_MARK, FIELD_MARK).replace(/^##|##$/g, '')
-
 /** The decoded text, with names such as "[微笑]" instead of the emojis' pictures. */
 export const getText = (content: string) => parseContent(content.replaceAll(chatMsgType.face.tag, '['))
+
+/** "/n", or a web address, which may contain it. Before a Chinese character, the address has ended. */
+const BREAK_OR_ADDRESS =
+  /\/n|(?:(?:https?|ftps?):\/|www\.|\.(?:com|cn|net|org|edu|gov)\b)[\w.:-]*(?=\/)(?:(?!\/n[^\s!-~])[!-~])+/g
 
 /** Splits a text at "/n", unless that is part of a web address. */
 export function splitAtSlashN(text: string): string[] {
   const lines: string[] = []
   let start = 0
-  for (const { 0: found, index } of text.matchAll(/(?:https?|ftps?):\/\/[!-~]+|\/n/g)) {
+  for (const { 0: found, index } of text.matchAll(BREAK_OR_ADDRESS)) {
     if (found !== '/n') continue
     lines.push(text.slice(start, index))
     start = index + found.length
@@ -134,7 +135,8 @@ function linesOf(text: string): string[] {
 
 /** The lines of a text, each split into text and emojis. */
 export function getTextMulti({ content }: Content): string[][] {
-  return linesOf(parseContent(content)).map((line) => tidy(line).split(FIELD_MARK))
+  // Emojis are between two marks, and may be next to a "#".
+  return linesOf(parseContent(content)).map((line) => line.split(/##(\/\S+?)##|##(?!#)/).filter(Boolean))
 }
 
 /** Whether a part is an emoji. Pictures on other hosts are shown as links: loading them would reveal who reads them. */
