@@ -1,11 +1,17 @@
 import { api } from '@/lib/api/start-up'
-import type { Reply } from '@/lib/http'
+import { succeeded, type Reply } from '@/lib/http'
 import type { SocketClient, WaitingChat } from '@/lib/socket'
 import { stringify } from '@/lib/utils'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 
-/** Messages that the service has answered. They stay queued on the socket, which still waits for their echo. */
-const posted = new WeakSet<WaitingChat>()
+declare module '@/runtime/events' {
+  interface GlobalEvents {
+    /** Messages were stored while the socket is disconnected, so that no echo tells their ids. */
+    'chat-posted': []
+  }
+}
+
 const warned = new WeakSet<WaitingChat>()
 let posting = false
 
@@ -18,9 +24,12 @@ function isAnswer(reply: Reply<unknown>): boolean {
   return status < FIRST_SERVER_ERROR && status !== TOO_MANY_REQUESTS
 }
 
+/** Messages that the service has answered stay queued on the socket, which still waits for their echo. */
+const isUnanswered = ({ isStored }: WaitingChat) => isStored === undefined
+
 /** Warns that unsent messages would be lost on a restart, once rather than for each message. */
 function warnOfUnsaved(socket: SocketClient): void {
-  const unsaved = socket.unechoed.filter((chat) => chat.unsaved && !posted.has(chat))
+  const unsaved = socket.unechoed.filter((chat) => chat.unsaved && isUnanswered(chat))
   if (!unsaved.length || unsaved.some((chat) => warned.has(chat))) return
   warned.add(unsaved[0])
   const content = '存储空间不足，消息发出前请不要关闭或刷新应用'
@@ -35,12 +44,15 @@ export async function postWaiting(socket: SocketClient, isReachable = true): Pro
   warnOfUnsaved(socket)
   if (posting || !isReachable) return
   posting = true
-  const next = () => (socket.socketStart ? undefined : socket.unechoed.find((chat) => !posted.has(chat)))
+  let hasStored = false
+  const next = () => (socket.socketStart ? undefined : socket.unechoed.find(isUnanswered))
   for (let chat = next(); chat; chat = next()) {
     const reply = await api.chatMessage({ mine: stringify(chat.mine), to: stringify(chat.to) })
     // Without an answer, stop: later messages must not arrive first.
     if (!isAnswer(reply)) break
-    posted.add(chat)
+    chat.isStored = succeeded(reply)
+    hasStored ||= chat.isStored
   }
   posting = false
+  if (hasStored) events.emit('chat-posted')
 }

@@ -7,6 +7,8 @@ export interface WaitingChat {
   to: Row
   /** Whether storing the message failed, so that it is lost if the app is closed before it was sent. */
   unsaved?: boolean
+  /** If it was also sent as a request: whether the service has stored it, rather than refused it. */
+  isStored?: boolean
 }
 
 /** A queued message. */

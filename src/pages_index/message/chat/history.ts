@@ -9,7 +9,7 @@ import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
 import type { Open } from '@/store'
 import { isClassChat, ownCode } from '../conversation'
-import { isMail, toItem, type ChatItem } from './item'
+import { isMail, isSending, toItem, type ChatItem } from './item'
 
 const FILTERS = [
   ['全部', 'all'],
@@ -58,6 +58,22 @@ function historyItem(row: Open, id: string): ChatItem {
   return shallowReactive(item)
 }
 
+/** For sorting: later than every id. */
+const AT_THE_END = '9'.repeat(99)
+
+/**
+ * Sorts rows as the service does. Those without an id stay below the row before them, except messages that are being
+ * sent: they are at the end.
+ */
+function inOrder(rows: ChatItem[]): ChatItem[] {
+  let place = AT_THE_END
+  const placed = rows.map((item) => {
+    place = item.cid || place
+    return { item, place: isSending(item) ? AT_THE_END : place }
+  })
+  return placed.sort((a, b) => compareIds(a.place, b.place)).map(({ item }) => item)
+}
+
 /** Labels the first message with its time, and each that was sent long enough after the last label, or before it. */
 function labelTimes(items: ChatItem[]): void {
   let labelled = -Infinity
@@ -76,8 +92,8 @@ export class History {
   /** The rows, oldest first. Every change makes a new array. */
   contentArr: ChatItem[] = []
   page = 1
-  /** Whether there are older rows. */
-  moredata = false
+  /** The id of the oldest row that was loaded, if there are older ones; otherwise ''. */
+  startid = ''
   /** Whether the first page was loaded. */
   inited = false
   /** Whether the last request for the newest page has failed. */
@@ -112,15 +128,14 @@ export class History {
     return FILTERS[this.moreindex].flag
   }
 
+  /** Whether there are older rows. */
+  get moredata(): boolean {
+    return this.startid !== ''
+  }
+
   find(cid: unknown): ChatItem | undefined {
     const id = messageId(cid)
     return id ? this.contentArr.findLast((item) => item.cid === id) : undefined
-  }
-
-  /** Whether the row is in the list. For new messages it is faster than `find`, as it stops at the first older row. */
-  holds(id: string): boolean {
-    const isHere = ({ cid, mine }: ChatItem) => cid === id || (cid !== '' && !mine && isLater(id, cid))
-    return id !== '' && this.contentArr.findLast(isHere)?.cid === id
   }
 
   scrollBottom(item = this.contentArr.at(-1)): void {
@@ -140,13 +155,62 @@ export class History {
     return !labelled || timestamp - labelled.timestamp >= NEW_GAP
   }
 
+  /** Adds a row at the end, or moves it there. */
   append(item: ChatItem): void {
     if (!item.scrollid) {
       item.scrollid = getScrollid(1)
       item.timeshow = !item.system && this.getLastShowtime(item.timestamp)
     }
-    this.contentArr = this.contentArr.concat(item)
+    this.contentArr = this.contentArr.filter((other) => other !== item).concat(item)
     this.scrollBottom(item)
+  }
+
+  /** Adds a message that has just arrived. */
+  receive(item: ChatItem): void {
+    if (!this.take([item]).length) return
+    if (item === this.contentArr.at(-1)) item.timeshow = this.getLastShowtime(item.timestamp)
+    else labelTimes(this.contentArr)
+    this.scrollBottom()
+  }
+
+  /** Finds the row of a message that the service doesn't seem to have stored yet. */
+  unconfirmed({ mine, uuid }: ChatItem): ChatItem | undefined {
+    if (!mine || !uuid) return undefined
+    return this.contentArr.findLast((item) => item.uuid === uuid && !item.cid && !item.system)
+  }
+
+  /** Gives messages that were being sent the ids and places that they have in the service. */
+  confirm(items: ChatItem[]): void {
+    this.take(items.filter((item) => this.unconfirmed(item)))
+  }
+
+  /**
+   * Puts rows of the service where they belong, in whatever way and however late they came, and returns the new ones.
+   * Rows that are older than the loaded ones are left out, as others would be missing in between.
+   */
+  take(items: ChatItem[], page = 1): ChatItem[] {
+    if (!items.length) return []
+    for (const item of items) {
+      const own = this.unconfirmed(item)
+      if (own) Object.assign(own, { cid: item.cid, upload: undefined })
+    }
+    // What is above the last older row doesn't change.
+    const isOlder = ({ cid }: ChatItem) => cid !== '' && isLater(items[0].cid, cid)
+    const place = Math.max(0, this.contentArr.findLastIndex(isOlder))
+    const before = this.contentArr.slice(place)
+    const ids = new Set<string>()
+    const rows = before.concat(items).filter(({ cid }) => {
+      const isKnown = ids.has(cid)
+      ids.add(cid)
+      return !cid || !(isKnown || isLater(this.startid, cid))
+    })
+    const after = inOrder(rows)
+    // Each new array closes the drawer below the list.
+    if (after.length !== before.length || after.some((item, index) => item !== before[index]))
+      this.contentArr = this.contentArr.slice(0, place).concat(after)
+    const added = items.filter((item) => after.includes(item))
+    for (const item of added) item.scrollid = getScrollid(page)
+    return added
   }
 
   remove(goes: (item: ChatItem) => boolean): void {
@@ -155,14 +219,9 @@ export class History {
     labelTimes(this.contentArr)
   }
 
-  /** The rows that the service has confirmed. */
-  get confirmed(): ChatItem[] {
-    return this.contentArr.filter(({ cid }) => cid)
-  }
-
   /** All rows of the service, including those loaded in advance. */
   get loaded(): ChatItem[] {
-    return this.itemsOf(this.nextres).concat(this.confirmed)
+    return this.itemsOf(this.nextres).concat(this.contentArr.filter(({ cid }) => cid))
   }
 
   removeRevoked(revoked: Set<string>): void {
@@ -183,9 +242,11 @@ export class History {
 
   /** Loads the newest page, at the start or after an outage. */
   async load(): Promise<void> {
-    const { round, confirmed: before, inited } = this
+    const { round, inited } = this
+    const newest = newestOf(this.contentArr)
     const reply = await this.source.request({ flag: this.moreflag, page: 1 })
-    if (round !== this.round) return
+    // The list has started again meanwhile, perhaps with a page that was older than this one.
+    if (round !== this.round) return this.load()
     const { chatmore, newnum } = reply
     if (!succeeded(reply)) {
       if (!inited && !this.hasFailed) toast(reply.msg)
@@ -193,7 +254,7 @@ export class History {
       return
     }
     const items = this.itemsOf(reply)
-    const end = this.missedAfter ?? newestOf(before)
+    const end = this.missedAfter ?? newest
     const joinsUp = inited && (empty(chatmore) || (items.length > 0 && !isLater(items[0].cid, end)))
     Object.assign(this, { inited: true, hasFailed: false, isOutdated: false })
     if (joinsUp) this.takeMissed(items, empty(chatmore))
@@ -201,7 +262,7 @@ export class History {
       this.newnum = whole(newnum)
       this.newItems = this.newnum ? items.filter(({ mine }) => !mine).slice(-this.newnum) : []
       if (inited) this.missedAfter = end
-      this.takeFirstPage(reply, items, before)
+      this.takeFirstPage(reply, items)
     }
     this.source.onNewest(reply)
     if (!joinsUp) await this.fetchAhead(2)
@@ -215,22 +276,22 @@ export class History {
     const reply = this.nextres
     if (!reply) return
     this.nextres = undefined
-    this.putInFront(reply, this.itemsOf(reply))
+    labelTimes(this.takePage(reply, this.itemsOf(reply)))
     await this.fetchAhead(this.page + 1)
   }
 
   /** Loads a page in advance. If that fails, the reply is returned. */
   async fetchAhead(page: number): Promise<HistoryReply | undefined> {
     if (!this.moredata) return undefined
-    const { round } = this
-    const { confirmed } = this
-    const span = { startid: confirmed[0]?.cid, endid: confirmed.at(-1)?.cid }
+    const { round, startid } = this
     this.isFetching = true
+    const span = { startid, endid: newestOf(this.contentArr) }
     const reply = await this.source.request({ flag: this.moreflag, page, ...span })
     if (round !== this.round) return undefined
     this.isFetching = false
     if (!succeeded(reply)) return reply
     this.nextres = reply
+    this.confirm(this.itemsOf(reply))
     return undefined
   }
 
@@ -238,52 +299,33 @@ export class History {
     return rows(reply?.data).map((row) => historyItem(row, this.source.id))
   }
 
-  /** The rows that aren't shown yet. The member's own rows that were waiting for a confirmation are updated. */
-  unknownOf(items: ChatItem[]): ChatItem[] {
-    const shown = new Set(this.contentArr.map(({ cid }) => cid))
-    const waiting = this.contentArr.filter(({ cid, uuid, system }) => !cid && uuid && !system)
-    return items.filter((item) => {
-      const own = item.mine && waiting.find(({ uuid }) => uuid === item.uuid)
-      if (own) own.cid = item.cid
-      return !own && !(item.cid && shown.has(item.cid))
-    })
+  /** Adds a page, and removes what is older, as rows would be missing in between. Returns the new rows. */
+  takePage({ chatmore }: HistoryReply, items: ChatItem[]): ChatItem[] {
+    this.startid = items.length && !empty(chatmore) ? items[0].cid : ''
+    if (!isLater(this.startid, this.missedAfter ?? '')) this.missedAfter = undefined
+    this.contentArr = this.contentArr.filter(({ cid }) => !cid || !isLater(this.startid, cid))
+    return this.take(items, this.page)
   }
 
-  putInFront(reply: HistoryReply, items: ChatItem[]): void {
-    const older = this.unknownOf(items)
-    this.moredata = items.length > 0 && !empty(reply.chatmore)
-    if (!this.moredata || !isLater(items[0].cid, this.missedAfter ?? '')) this.missedAfter = undefined
-    labelTimes(older)
-    for (const item of older) item.scrollid = getScrollid(this.page)
-    this.contentArr = older.concat(this.contentArr)
-  }
-
-  /** Replaces the list, at the start or if more than a page was missed: keeping the old rows would leave a gap. */
-  takeFirstPage(reply: HistoryReply, items: ChatItem[], before: ChatItem[]): void {
-    const outdated = new Set(before)
-    this.remove((item) => outdated.has(item))
+  /** Starts again with the newest page, at the start or if more than a page was missed. */
+  takeFirstPage(reply: HistoryReply, items: ChatItem[]): void {
     this.hasUnseen = true
     Object.assign(this, { round: this.round + 1, page: 1, nextres: undefined, isFetching: false })
-    this.putInFront(reply, items)
+    this.takePage(reply, items)
+    labelTimes(this.contentArr)
     this.scrollBottom()
   }
 
   /** Adds missed rows. `isWhole` means that there are no older ones with this filter. */
   takeMissed(items: ChatItem[], isWhole: boolean): void {
-    // If messages were recalled, the page contains rows that are older than the list. They are loaded when the user
-    // pulls it down.
-    const oldest = this.contentArr.find(({ cid }) => cid)?.cid ?? ''
-    const missed = this.unknownOf(items).filter(({ cid }) => isLater(cid, oldest))
-    if (isWhole) this.moredata = false
+    if (isWhole) this.startid = ''
     this.missedAfter = undefined
+    const missed = this.take(items)
     for (const { cid, reader, readernum } of items.filter(({ reader }) => reader)) {
       Object.assign(this.find(cid) ?? {}, { reader, readernum })
     }
     if (!missed.length) return
     this.hasUnseen ||= missed.some(({ mine }) => !mine)
-    for (const item of missed) item.scrollid = getScrollid(1)
-    const stored = this.confirmed.concat(missed).sort((a, b) => compareIds(a.cid, b.cid))
-    this.contentArr = stored.concat(this.contentArr.filter(({ cid }) => !cid))
     labelTimes(this.contentArr)
     this.scrollBottom()
   }
@@ -293,7 +335,7 @@ export class History {
     this.remove(({ cid, system }) => cid !== '' || system)
     Object.assign(this, {
       round: this.round + 1,
-      moredata: false,
+      startid: '',
       nextres: undefined,
       newnum: 0,
       inited: true,

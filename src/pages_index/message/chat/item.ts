@@ -52,6 +52,9 @@ export const isNotice = isKind(chatMsgType.notice)
 export const isMail = isKind(chatMsgType.mail)
 export const isVoice = isKind(chatMsgType.voice)
 
+export const isSending = ({ mine, cid, system, upload }: ChatItem) =>
+  mine && !cid && !system && upload !== UPLOAD_FAILED
+
 /** Converts a row from the service or the socket, so that every field has the right type. */
 export function toItem(row: Open, id: string): ChatItem {
   const send = toText(row.send || row.fromid)

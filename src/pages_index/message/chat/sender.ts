@@ -113,8 +113,9 @@ export class Sender {
   }
 
   retry(item: ChatItem): void {
-    const { mine, to } = this.chat.thread
-    sendAgain(this.chat.app, { item, mine, to })
+    const { thread, app } = this.chat
+    thread.append(item)
+    sendAgain(app, { item, mine: thread.mine, to: thread.to })
   }
 
   private pick(kind: string, take: (result: PickResult, thread: Thread) => void): void {

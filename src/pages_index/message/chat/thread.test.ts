@@ -9,11 +9,13 @@ import { $uStore, state, type Open } from '@/store'
 import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem, UPLOAD_FAILED } from './item'
+import { chatSend } from './outbox'
 import { Player } from './player'
 import { Receipts } from './receipts'
 import { Relay } from './relay'
 import { rolesIn, speakerName } from './roles'
 import { readPosition, Roster } from './roster'
+import { Sender } from './sender'
 import { Thread } from './thread'
 
 const CLASS = { id: 'cls1', type: 'group', username: '一班' } as const
@@ -21,6 +23,7 @@ const PICTURES = 7
 
 let opened: ReturnType<typeof openApp>
 beforeEach(() => {
+  localStorage.clear()
   opened = openApp()
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
   $uStore('vuex_chat.mine', { id: 'usr1', username: '林老师' })
@@ -139,6 +142,67 @@ test('after an outage the missed rows come in order, and an own one once', async
   await thread.load()
   thread.receive(live(8, { mine: true, uuid }))
   expect(cidsOf(thread)).toEqual([4, 6, 7, 8])
+})
+
+test('of two loads at once, the later one counts, too', async () => {
+  const thread = await open(page([1]))
+  const later = page([7, 8, 9], true)
+  answer(page([7, 8], true), later, page([5, 6]), later, page([5, 6]))
+  await Promise.all([thread.load(), thread.load()])
+  expect(cidsOf(thread)).toEqual([7, 8, 9])
+})
+
+describe("the member's own message whose echo got lost", () => {
+  test.each([false, true])('stands above its answers after a restart (echo first: %s)', async (isEchoed) => {
+    const reply = deferred<HistoryReply>()
+    answer(reply.promise)
+    const thread = new Thread(opened.app, CLASS)
+    const { uuid } = thread.getCurcontent({ content: '几点放学？', msg: 1 }).item
+    const loaded = thread.load()
+    if (isEchoed) thread.receive(live(5, { mine: true, uuid }))
+    reply.resolve({ status: 200, data: [row(4), row(5, { mine: true, uuid }), row(6)] })
+    await loaded
+    expect(cidsOf(thread)).toEqual([4, 5, 6])
+  })
+
+  test.each([0, 1, 2])('comes with its page after a long outage (echoes: %i)', async (echoes) => {
+    const thread = await open(page([4]))
+    const { uuid } = thread.getCurcontent({ content: '几点放学？', msg: 1 }).item
+    answer(page([7, 8], true), { status: 200, data: [row(4), row(5, { mine: true, uuid }), row(6)] })
+    await thread.load()
+    for (let echo = 0; echo < echoes; echo++) thread.receive(live(5, { mine: true, uuid }))
+    expect(cidsOf(thread)).toEqual([7, 8])
+    await thread.history.pull()
+    expect(cidsOf(thread)).toEqual([4, 5, 6, 7, 8])
+  })
+
+  test('does not stay at the end if it was stored by a request and is in an older page', async () => {
+    vi.spyOn(api, 'chatMessage').mockResolvedValueOnce({ status: 200 }).mockResolvedValue({})
+    const thread = await open(page([4]))
+    for (const content of ['几点放学？', '在吗'])
+      chatSend(opened.app, thread.getCurcontent({ content, msg: 1 }))
+    await vi.waitUntil(() => opened.app.$socket.unechoed.some(({ isStored }) => isStored))
+    answer(page([77, 78], true), page([77, 78], true), page([75, 76], true))
+    await thread.load()
+    expect(thread.history.contentArr.map(({ content }) => content)).toEqual(['第77条', '第78条', '在吗'])
+  })
+})
+
+test('what is being sent stays at the end, and a refused message where it is until it is sent again', async () => {
+  const chat = new Chat(opened.app, CLASS)
+  answer(page([4]))
+  await chat.catchUp()
+  const { thread } = chat
+  const [refused, sent] = ['一', '二'].map((content) => thread.getCurcontent({ content, msg: 1 }).item)
+  thread.receive(live(0, { system: true, content: 'error', mine: true, uuid: refused.uuid }))
+  for (const cid of [5, 6]) thread.receive(live(cid))
+  const shown = () => thread.history.contentArr.map(({ content }) => content)
+  expect(shown()).toEqual(['第4条', '一', 'error', '第5条', '第6条', '二'])
+  new Sender(chat, vi.fn()).retry(refused)
+  thread.receive(live(7, { mine: true, uuid: sent.uuid }))
+  thread.receive(live(9, { mine: true, uuid: refused.uuid }))
+  thread.receive(live(8))
+  expect(shown()).toEqual(['第4条', 'error', '第5条', '第6条', '二', '第8条', '一'])
 })
 
 describe('a recalled message', () => {

@@ -4,7 +4,7 @@ import type { App } from '@/app/app'
 import { describeMessage } from '@/app/chat-kinds'
 import { findGroup } from '@/app/chat-open'
 import type { ChatTarget } from '@/app/chat-target'
-import { isStudent, rows } from '@/app/contact-book'
+import { isStudent } from '@/app/contact-book'
 import { conversationId, whole, type ChatMessage } from '@/app/conversations'
 import { isLater, messageId } from '@/app/message-id'
 import { confirm } from '@/common/dialogs'
@@ -115,6 +115,12 @@ export class Thread {
     return isCompared && !this.lists.some(({ hasFailed }) => hasFailed)
   }
 
+  /** Messages that were stored without the socket, so that no echo has told their ids. */
+  get posted(): ChatItem[] {
+    const stored = this.app.$socket.unechoed.filter(({ isStored }) => isStored).map(({ mine }) => mine.uuid)
+    return this.history.contentArr.filter(({ cid, uuid }) => !cid && stored.includes(uuid))
+  }
+
   /**
    * Removes messages that were recalled since the last time. The service doesn't say which, so those that are recent
    * enough are looked for, page by page.
@@ -122,21 +128,27 @@ export class Thread {
   async removeRevoked(): Promise<boolean> {
     const now = getServerUnixTime()
     const since = this.comparedAt - REVOKE_TIME[this.to.type]
+    const { posted } = this
     const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
     const missing = new Set(recent.map(({ cid }) => cid))
     const isBefore = (cid: string) => [...missing].some((other) => isLater(cid, other))
     const { request } = this.source()
     let span: { startid?: string; endid?: string } = {}
-    for (let page = 1, hasMore = missing.size > 0; hasMore; page++) {
+    for (let page = 1, hasMore = missing.size + posted.length > 0; hasMore; page++) {
       const reply = await request({ flag: 'all', page, ...span })
       const { chatmore } = reply
       if (!succeeded(reply)) return false
-      const cids = rows(reply.data).map(({ cid }) => messageId(cid))
-      for (const cid of cids) missing.delete(cid)
-      hasMore = cids.length > 0 && !empty(chatmore) && isBefore(cids[0])
-      span = { startid: cids[0], endid: span.endid ?? cids.at(-1) }
+      const items = this.history.itemsOf(reply)
+      for (const list of this.lists) list.confirm(items)
+      for (const { cid } of items) missing.delete(cid)
+      hasMore = items.length > 0 && !empty(chatmore) && isBefore(items[0].cid)
+      span = { startid: items[0]?.cid, endid: span.endid ?? items.at(-1)?.cid }
     }
-    for (const list of this.lists) list.removeRevoked(missing)
+    for (const list of this.lists) {
+      list.removeRevoked(missing)
+      // A stored message without an id is in an older page, or was recalled on another device.
+      list.remove((item) => !item.cid && posted.includes(item))
+    }
     this.comparedAt = now
     return true
   }
@@ -196,16 +208,14 @@ export class Thread {
     this.offline = item.system && item.content === 'offline'
     // A line about an earlier refusal has the same uuid as the message.
     const isOwn = ({ uuid, system }: ChatItem) => uuid === item.uuid && !system
-    const own = item.mine && item.uuid ? this.history.contentArr.findLast(isOwn) : undefined
     if (item.system) {
+      const own = item.mine && item.uuid ? this.history.contentArr.findLast(isOwn) : undefined
       if (own && item.content !== 'offline') own.upload = UPLOAD_FAILED
       return this.append(item)
     }
-    if (own) own.cid = item.cid
     item.content = trim(item.content)
     // Each list has its own time labels.
-    for (const list of this.lists)
-      if (!list.holds(item.cid) && !own) list.append(shallowReactive({ ...item }))
+    for (const list of this.lists) list.receive(shallowReactive({ ...item }))
     if (this.isShown && !item.mine) void this.backSetRead()
   }
 
