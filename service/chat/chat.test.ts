@@ -132,6 +132,25 @@ test('revoking is for the writer or the head, within its time', async () => {
   expect(cids(await history('student'))).not.toContain(inClass)
 })
 
+test('a repeated message is only echoed, also if it was recalled or the sender has left the class', async () => {
+  const device = await demo.connect('teacher')
+  const id = classId()
+  const contents = ['明天带雨具', '发错了']
+  const say = () => {
+    for (const content of contents)
+      device.send('chat', { mine: { id: code('teacher'), uuid: content, content }, to: { id } })
+  }
+  say()
+  const { cid } = await device.hears('chat', 2)
+  await act('teacher', 'setChatDel', { type: 'msg', cid })
+  demo.member('teacher').classes = []
+  say()
+  await device.hears('chat', 4)
+  const [first, second, ...repeated] = await device.heard('chat')
+  expect(repeated).toEqual([first, second])
+  expect((await history('student')).data.at(-1).content).toBe('明天带雨具')
+})
+
 test('clearing and unlisting concern the caller alone, until the next message', async () => {
   const sid = code('parent')
   const { cid } = await entry('teacher', sid)

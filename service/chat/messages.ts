@@ -25,10 +25,11 @@ const MAX_UUID = 64
  * whether a message has arrived, it sends it again; the repetition is only echoed.
  */
 export function postChat(school: School, live: Live, sender: Member, data: Fields, from?: Connection) {
-  const { mine, to } = readMessage(school, sender, data)
-  const known = school.chat.messages.findLast(
-    ({ uuid, send, toId }) => uuid !== '' && uuid === mine.uuid && send === sender.uniquecode && toId === to,
-  )
+  const { mine, to } = readMessage(sender, data)
+  const isSame = ({ uuid, send, toId }: ChatMessage) =>
+    uuid !== '' && uuid === mine.uuid && send === sender.uniquecode && toId === to
+  const revoked = school.chat.revoked.find(isSame)
+  const known = revoked ?? school.chat.messages.findLast(isSame)
   const message = known ?? fileMessage(school, sender, to, mine)
   const view = {
     ...message,
@@ -40,6 +41,8 @@ export function postChat(school: School, live: Live, sender: Member, data: Field
   const echo = { ...view, mine: true }
   if (known) {
     if (from) live.reply(from, 'chat', echo)
+    // Makes the device reload the conversation, as it doesn't know yet that the message was recalled.
+    if (from && revoked) live.reply(from, 'cmdMessage', 'contact')
     return message
   }
   live.tell([sender.uniquecode], 'chat', echo, from)
@@ -59,17 +62,13 @@ function mailReceivers(school: School, mail: ChatMessage): string[] {
 
 type Draft = Pick<ChatMessage, 'uuid' | 'content' | 'msg'>
 
-function readMessage(school: School, sender: Member, data: Fields): { mine: Draft; to: string } {
+function readMessage(sender: Member, data: Fields): { mine: Draft; to: string } {
   const mine = record(data.mine)
   const to = text(record(data.to).id)
   const content = text(mine.content)
   if (text(mine.id) !== sender.uniquecode) refuse('发送人不是当前登录用户')
   if (!content || content.length > MAX_CONTENT) refuse('消息为空或过长')
-  if (to === sender.uniquecode || !mayWriteTo(school, sender, to))
-    refuse(isPerson(to) ? '不能给对方发送消息' : '您已不在该群，不能发送消息')
-  const draft = { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }
-  checkKind(school, sender, to, draft)
-  return { mine: draft, to }
+  return { mine: { uuid: text(mine.uuid).slice(0, MAX_UUID), content, msg: whole(mine.msg, 1) }, to }
 }
 
 function mayWriteTo(school: School, sender: Member, id: string): boolean {
@@ -79,6 +78,9 @@ function mayWriteTo(school: School, sender: Member, id: string): boolean {
 }
 
 function fileMessage(school: School, sender: Member, toId: string, draft: Draft): ChatMessage {
+  if (toId === sender.uniquecode || !mayWriteTo(school, sender, toId))
+    refuse(isPerson(toId) ? '不能给对方发送消息' : '您已不在该群，不能发送消息')
+  checkKind(school, sender, toId, draft)
   const message: ChatMessage = {
     ...draft,
     cid: nextId(school),

@@ -16,6 +16,7 @@ function revoke({ params, member, school, live }: Call, id: string) {
     if (school.clock.now() - timestamp >= REVOKE_TIME[type]) refuse('已超过可撤回的时间')
   }
   for (const message of messages) removeRow(school.chat.messages, message)
+  school.chat.revoked.push(...messages)
   // Makes both sides reload their conversations, including the sender's other devices.
   if (isPerson(id)) live.tell([id, member.uniquecode], 'cmdMessage', 'contact')
   else live.tellGroup(id, 'cmdMessage', 'contact')

@@ -37,6 +37,8 @@ export interface ChatMessage {
 
 export interface ChatTables {
   messages: ChatMessage[]
+  /** recalled messages: a device that missed their echo sends them again */
+  revoked: ChatMessage[]
   /** By `sideOf`: the `cid` up to which a member has read or cleared the conversation, or at which they removed it. */
   positions: Map<string, number>
   cleared: Map<string, number>
@@ -60,7 +62,7 @@ export function seedChat(school: School): ChatTables {
     [...groups].map((id) => [id, school.members.filter((member) => inGroup(school, member, id))]),
   )
   const messages = lines.map((line, index) => messageOf(school, line, index, audiences))
-  return { messages, positions: positionsOf(messages), cleared: new Map(), unlisted: new Map() }
+  return { messages, revoked: [], positions: positionsOf(messages), cleared: new Map(), unlisted: new Map() }
 }
 
 function seedCustomGroups(school: School) {

@@ -304,7 +304,8 @@ export class SocketConnection {
     if (!empty(raw)) this.handler?.(frame)
   }
 
-  private settle(message: unknown): void {
+  /** Stops sending a chat message again, as the service has answered it, or it was recalled. */
+  settle(message: unknown): void {
     if (isRecord(message) && this.queue.settle(message)) this.echoPatience = ECHO_PATIENCE
   }
 

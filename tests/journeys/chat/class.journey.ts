@@ -379,3 +379,25 @@ journey(
     await vi.waitFor(async () => expect((await read.boundingBox())!.y).toBeCloseTo(place, -1), PATIENCE)
   },
 )
+
+journey('where WebSockets are blocked, a recalled message stays recalled', async ({ phone, school }) => {
+  let isBlocked = true
+  phone.expectTrouble(/WebSocket/)
+  await phone.page.routeWebSocket(/\/socket/, (socket) => {
+    if (isBlocked) void socket.close()
+    else socket.connectToServer()
+  })
+  await enterClass(phone, school, 'teacher')
+  const { messages } = school.school.chat
+  const before = messages.length
+  await say(phone, '这是写给别的班的')
+  await openMenu(phone, '这是写给别的班的')
+  await phone.tap('撤回')
+  await phone.sees('撤回成功')
+  isBlocked = false
+  await phone.page.reload()
+  await say(phone, '明天见')
+  await phone.sees('明天见')
+  await confirmed(phone)
+  expect(messages.slice(before).map(({ content }) => content)).toEqual(['明天见'])
+})

@@ -186,6 +186,25 @@ describe("the member's own message whose echo got lost", () => {
     await thread.load()
     expect(thread.history.contentArr.map(({ content }) => content)).toEqual(['第77条', '第78条', '在吗'])
   })
+
+  test('is not sent again after it was recalled, here or on another device', async () => {
+    vi.spyOn(api, 'chatMessage').mockResolvedValue({})
+    vi.spyOn(api, 'setChatDel').mockResolvedValue({ status: 200 })
+    const thread = await open(page([4]))
+    const data = [5, 6, 7].map((cid) => {
+      const outgoing = thread.getCurcontent({ content: `第${cid}条`, msg: 1 })
+      chatSend(opened.app, outgoing)
+      const { uuid, timestamp } = outgoing.item
+      return row(cid, { mine: true, send: 'usr1', uuid, timestamp })
+    })
+    answer({ status: 200, data })
+    await thread.load()
+    await thread.revoke(thread.history.find(5)!)
+    answer({ status: 200, data: [data[2]] }, { status: 200, data: [data[2]] })
+    await thread.load()
+    expect(cidsOf(thread)).toEqual([4, 7])
+    expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['第7条'])
+  })
 })
 
 test('what is being sent stays at the end, and a refused message where it is until it is sent again', async () => {

@@ -144,6 +144,7 @@ export class Thread {
       hasMore = items.length > 0 && !empty(chatmore) && isBefore(items[0].cid)
       span = { startid: items[0]?.cid, endid: span.endid ?? items.at(-1)?.cid }
     }
+    this.unqueue(recent.filter(({ cid }) => missing.has(cid)))
     for (const list of this.lists) {
       list.removeRevoked(missing)
       // A stored message without an id is in an older page, or was recalled on another device.
@@ -151,6 +152,11 @@ export class Thread {
     }
     this.comparedAt = now
     return true
+  }
+
+  /** Stops waiting for the echoes of recalled messages: after an outage, they would be sent again. */
+  unqueue(items: ChatItem[]): void {
+    for (const { send, uuid } of items) this.app.$socket.settle({ id: send, toId: this.to.id, uuid })
   }
 
   breakOff(): void {
@@ -304,6 +310,7 @@ export class Thread {
     if (signed && !(await confirm('确认撤回吗？', `已有${signed}人签收，撤回后通知和签收记录都会消失`)))
       return
     const { cid } = item
+    this.unqueue([item])
     const reply = await api.setChatDel({ mid: ownCode(), sid: this.to.id, cid, type: 'msg' })
     if (!succeeded(reply)) return toast(reply.msg)
     for (const list of this.lists) list.remove((item) => item.cid === cid)
