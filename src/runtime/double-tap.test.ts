@@ -78,7 +78,6 @@ it('ignores taps on rows that have just moved, and no others', async () => {
 it.each([
   { what: 'what stays', tapped: 'send', change: removeRow },
   { what: 'what folds rows', tapped: 'fold', change: removeRow },
-  { what: 'a page that was left', tapped: 'back', change: cover },
   { what: 'a field that was cleared', tapped: 'clear', change: () => main().firstChild!.remove() },
   { what: 'a row that is scrolled out of view', tapped: 'accept 1', change: scrollAway },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
@@ -88,6 +87,15 @@ it.each([
   await nextTick()
   tap('accept 2')
   expect(heard).toEqual([tapped, 'accept 2'])
+})
+
+it('lets two taps leave two pages, but open nothing on the page below', async () => {
+  tap('back')
+  cover()
+  await nextTick()
+  tap('accept 2')
+  tap('back')
+  expect(heard).toEqual(['back', 'back'])
 })
 
 function scrollAway() {

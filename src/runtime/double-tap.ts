@@ -15,8 +15,10 @@ const CONTROL = 'button, a, [tabindex], [role="option"]'
 const ROW = 'li, tr, .qor-cell'
 /** Below another page or layer, or in one that is closing. */
 const COVERED = '[inert], [class*="-leave-active"]'
-/** The next tap at their place is meant: it leaves another page, or opens the field that was cleared. */
-const HARMLESS = '[aria-label="返回"], [aria-label="清除"]'
+/** Two taps on it leave two pages. */
+const BACK = '[aria-label="返回"]'
+/** The next tap at its place is meant: it opens the field that was cleared. */
+const CLEAR = '[aria-label="清除"]'
 
 let tapped: Element | null = null
 let x = 0
@@ -35,6 +37,7 @@ const changes = new MutationObserver((records) => {
 })
 
 function isTooSoon({ clientX, clientY }: MouseEvent, target: Element): boolean {
+  if (tapped?.matches(BACK) && target.closest(BACK)) return false
   const now = clock.now()
   const isNew = now - changedAt < PAUSE
   const isHere = Math.abs(clientX - x) < REACH && Math.abs(clientY - y) < REACH
@@ -54,7 +57,7 @@ function onTap(event: MouseEvent): void {
     changes.disconnect()
     changedAt = 0
     tapped = target.closest(CONTROL)
-    if (!tapped || tapped.matches(HARMLESS)) return
+    if (!tapped || tapped.matches(CLEAR)) return
     // What folds takes rows away, too, but nobody is surprised by that.
     list = tapped.matches('[aria-expanded]') ? null : tapped.closest(ROW)?.parentElement
     x = clientX
