@@ -241,12 +241,16 @@ journey('a message leads to its leave, also when a notice refreshes the list mea
   const { id } = school.school.leave.leaves.find((leave) => leave.reason === reason)!
   const list = '/Electronic.Leave/index'
   const asked = () => phone.page.waitForRequest(`**/api${list}*`)
+  const noticed = phone.page
+    .waitForEvent('websocket')
+    .then((socket) => socket.waitForEvent('framereceived', ({ payload }) => payload.includes('approve')))
   const release = await holdRequests(phone.page, list)
   await Promise.all([asked(), openAs(phone, 'teacher', `leave?leaveclass=2&msgid=${id}`)])
   const again = asked()
   announce(school, [named(school.school, 'teacher')], { type: 'Leave', action: 'approve' })
-  await again
+  await noticed
   release()
+  await again
   await isOnTab(phone, '已审批')
   await card(phone, reason).waitFor()
 })
