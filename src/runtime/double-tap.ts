@@ -8,13 +8,13 @@ import { clock } from './clock'
 /** In ms. It begins again with each ignored tap, as whoever taps twice may also tap three times. */
 const PAUSE = 500
 /** In ms. Taps count again after this time, even if they go on. */
-const LONGEST_PAUSE = 1000
+const LONGEST_PAUSE = 2 * PAUSE
 /** In px. */
 const REACH = 30
-const CONTROL = 'button, a, [tabindex], [role="option"]'
+const CONTROL = 'button, a, [tabindex], [role=option]'
 const ROW = 'li, tr, .qor-cell'
 /** Below another page or layer, or in one that is closing. */
-const COVERED = '[inert], [class*="-leave-active"]'
+const COVERED = '[inert], [class*=-leave-active]'
 /** Two taps on it leave two pages. */
 const BACK = '[aria-label="返回"]'
 /** The next tap at its place is meant: it opens the field that was cleared. */
@@ -36,12 +36,12 @@ const changes = new MutationObserver((records) => {
     changedAt = clock.now()
 })
 
-function isTooSoon({ clientX, clientY }: MouseEvent, target: Element): boolean {
+function isTooSoon({ clientX, clientY }: MouseEvent, target: Element): boolean | undefined {
   if (tapped?.matches(BACK) && target.closest(BACK)) return false
   const now = clock.now()
   const isNew = now - changedAt < PAUSE
-  const isHere = Math.abs(clientX - x) < REACH && Math.abs(clientY - y) < REACH
-  if (!isHere) return isNew && Boolean(list?.contains(target))
+  const isHere = Math.hypot(clientX - x, clientY - y) < REACH
+  if (!isHere) return isNew && list?.contains(target)
   return isNew || (now - ignoredAt < PAUSE && now - changedAt < LONGEST_PAUSE)
 }
 
