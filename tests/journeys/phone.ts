@@ -29,7 +29,7 @@ export class Phone {
   ) {
     page.setDefaultTimeout(PATIENCE)
     // Like people, every step waits until the app has opened or closed a page: before, both are in the document.
-    void page.addLocatorHandler(page.locator('.host.moving, .host > .progress').first(), async () => {})
+    void page.addLocatorHandler(this.turning, async () => {})
     // If the app is just going back, a reload would lose the pages below: the browser drops what their entry holds.
     const reload = page.reload.bind(page)
     page.reload = async (options) => {
@@ -53,6 +53,11 @@ export class Phone {
     page.on('response', (response) => {
       if (response.status() >= 400) this.note(`${response.status()}: ${withoutQuery(response.url())}`)
     })
+  }
+
+  /** Visible while the app opens or closes a page. */
+  get turning() {
+    return this.page.locator('.host.moving, .host > .progress').first()
   }
 
   /** Opens the app at its start page or at a route such as "/pages/mine/mine". */

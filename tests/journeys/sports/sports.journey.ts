@@ -151,6 +151,8 @@ journey(
     // Most browsers lack `getDevices`, and forget their devices when the page closes.
     await page.addInitScript(() => Reflect.set(Reflect.get(navigator, 'bluetooth'), 'getDevices', undefined))
     await page.setViewportSize({ width: 320, height: 568 })
+    // While the browser asks for a device, the app may still show that it is opening a page.
+    await page.removeLocatorHandler(phone.turning)
     await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
     await phone.tap('请先选择心率设备')
     await findStrap(phone)
