@@ -151,8 +151,6 @@ journey(
     // Most browsers lack `getDevices`, and forget their devices when the page closes.
     await page.addInitScript(() => Reflect.set(Reflect.get(navigator, 'bluetooth'), 'getDevices', undefined))
     await page.setViewportSize({ width: 320, height: 568 })
-    // While the browser asks for a device, the app may still show that it is opening a page.
-    await page.removeLocatorHandler(phone.turning)
     await comeBackAs(phone, 'student', '/pages_mine/vantor/test2')
     await phone.tap('请先选择心率设备')
     await findStrap(phone)
@@ -232,6 +230,8 @@ journey(
     let cutLine = () => {}
     const isCut = new Promise<void>((resolve) => (cutLine = resolve))
     await page.route(search, (route) => isCut.then(() => route.abort()))
+    // What the page offers while the list loads is what counts here, so the steps mustn't wait until that has ended.
+    await page.removeLocatorHandler(phone.turning)
     await restartBrowser(phone)
     await phone.sees('放弃训练')
     await phone.tap('结束训练')
