@@ -32,6 +32,7 @@ function firstReply(statusCode: number, data: unknown) {
 async function writeThree() {
   for (const content of ['one', 'two', 'three'])
     opened.app.chatSend({ id: 'usr1', content }, { id: 'usr2' }).catch(() => undefined)
+  await vi.waitFor(() => expect(net.request).toHaveBeenCalled())
   await new Promise((resolve) => setTimeout(resolve))
 }
 
@@ -49,10 +50,18 @@ test.each([
   await vi.waitFor(() => expect(filed).toEqual(['one', 'two', 'three']))
 })
 
-test('a message that the service refuses holds up no other', async () => {
+test('a message that the service refuses holds up no other, and its writer is told why', async () => {
+  const heard = vi.fn()
+  const stopListening = events.on('chat-message', heard)
   firstReply(200, { status: 400, msg: '不能发送' })
   await writeThree()
   await vi.waitFor(() => expect(filed).toEqual(['two', 'three']))
+  stopListening()
+  const [{ mine }] = opened.app.$socket.refused
+  expect(mine.content).toBe('one')
+  const line = { system: true, toId: 'usr2', uuid: mine.uuid, reason: '不能发送' }
+  expect(heard.mock.calls).toEqual([[expect.objectContaining(line)]])
+  expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['two', 'three'])
 })
 
 test('the writer is warned, once, when waiting messages find no room in the storage', async () => {

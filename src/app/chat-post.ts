@@ -1,9 +1,10 @@
 import { api } from '@/lib/api/start-up'
 import { succeeded, type Reply } from '@/lib/http'
 import type { SocketClient, WaitingChat } from '@/lib/socket'
-import { stringify } from '@/lib/utils'
+import { stringify, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
+import type { App } from './app'
 
 declare module '@/runtime/events' {
   interface GlobalEvents {
@@ -24,8 +25,8 @@ function isAnswer(reply: Reply<unknown>): boolean {
   return status < FIRST_SERVER_ERROR && status !== TOO_MANY_REQUESTS
 }
 
-/** Messages that the service has answered stay queued on the socket, which still waits for their echo. */
-const isUnanswered = ({ isStored }: WaitingChat) => isStored === undefined
+/** Messages that the service has stored stay queued on the socket, which still waits for their echo. */
+const isUnanswered = ({ isStored }: WaitingChat) => !isStored
 
 /** Warns that unsent messages would be lost on a restart, once rather than for each message. */
 function warnOfUnsaved(socket: SocketClient): void {
@@ -36,11 +37,21 @@ function warnOfUnsaved(socket: SocketClient): void {
   void feedback.modal({ content, showCancel: false, ofApp: true })
 }
 
+/** Reports a refusal as the socket would, since some networks never let it connect. */
+function refuse(app: App, { mine, to }: WaitingChat, reason?: string): void {
+  const [id, toId, uuid] = [mine.id, to.id, mine.uuid].map(toText)
+  const line = { id, toId, uuid, mine: true, system: true, content: 'error', reason }
+  app.$socket.settle(line)
+  app._getChatMessage(line)
+  events.emit('chat-message', line)
+}
+
 /**
  * Sends the waiting messages as ordinary requests while the socket is disconnected, one at a time to keep their order.
  * The service stores a message only once, even if it also arrives over the socket.
  */
-export async function postWaiting(socket: SocketClient, isReachable = true): Promise<void> {
+export async function postWaiting(app: App, isReachable = true): Promise<void> {
+  const { $socket: socket } = app
   warnOfUnsaved(socket)
   if (posting || !isReachable) return
   posting = true
@@ -50,8 +61,8 @@ export async function postWaiting(socket: SocketClient, isReachable = true): Pro
     const reply = await api.chatMessage({ mine: stringify(chat.mine), to: stringify(chat.to) })
     // Without an answer, stop: later messages must not arrive first.
     if (!isAnswer(reply)) break
-    chat.isStored = succeeded(reply)
-    hasStored ||= chat.isStored
+    if (succeeded(reply)) hasStored = chat.isStored = true
+    else refuse(app, chat, reply.msg)
   }
   posting = false
   if (hasStored) events.emit('chat-posted')

@@ -95,7 +95,7 @@ describe('sending', () => {
     await vi.waitFor(() => expect(posted()).toEqual(['a', 'b']))
     await send('d')
     await vi.waitFor(() => expect(posted()).toEqual(['a', 'b', 'b', 'c', 'd']))
-    expect(opened.app.$socket.unechoed.map((chat) => chat.mine.content)).toEqual(['a', 'b', 'c', 'd'])
+    expect(opened.app.$socket.unechoed.map((chat) => chat.mine.content)).toEqual(['a', 'c', 'd'])
   })
 
   test('names a message that has no name of its own, so that the service knows it again', async () => {

@@ -3,10 +3,10 @@ import { $base } from '@/config/base'
 import { chatMsgType, FIELD_MARK, getContent, parseContent } from '@/lib/chat-content'
 import { trim, uuid } from '@/lib/text'
 import { attempt, empty, toText } from '@/lib/utils'
+import { late } from '@/runtime/late'
 import { state, type ChatIdentity, type Loose, type Open } from '@/store'
 import { appService } from './app'
 import { isOfKind } from './chat-kinds'
-import { postWaiting } from './chat-post'
 import { chatTarget, type ChatTarget } from './chat-target'
 import messageList from './message-list'
 
@@ -40,6 +40,7 @@ declare module './app' {
 }
 
 const { notice, mail } = chatMsgType
+const { postWaiting } = late(() => import('./chat-post'))
 
 export default appService<ChatServices>({
   mixins: [messageList],
@@ -47,7 +48,7 @@ export default appService<ChatServices>({
   events: {
     // Called after each failed reconnect, which is a good moment to retry the failed requests, too.
     socketClose() {
-      if (this.isLogin) void postWaiting(this.$socket, state.vuex_device.netStatus === 2)
+      if (this.isLogin) postWaiting(this, state.vuex_device.netStatus === 2).catch(() => undefined)
     },
   },
 
@@ -60,7 +61,7 @@ export default appService<ChatServices>({
       if (!mine.content) throw 'content is empty'
       // By its uuid, the service recognises a message that it receives twice.
       const sent = this.$socket.chat({ mine: { ...mine, uuid: mine.uuid || uuid() }, to })
-      if (!this.$socket.socketStart) void postWaiting(this.$socket)
+      if (!this.$socket.socketStart) postWaiting(this).catch(() => undefined)
       return sent
     },
 

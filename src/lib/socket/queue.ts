@@ -7,7 +7,7 @@ export interface WaitingChat {
   to: Row
   /** Whether storing the message failed, so that it is lost if the app is closed before it was sent. */
   unsaved?: boolean
-  /** If it was also sent as a request: whether the service has stored it, rather than refused it. */
+  /** Whether the service has stored it, as it was also sent as a request. */
   isStored?: boolean
 }
 
