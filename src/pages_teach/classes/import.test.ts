@@ -17,10 +17,11 @@ function runWith(...replies: object[]) {
   return { run: new ImportRun({ name: 'a.xlsx', path: 'blob:a' }, ports), ...ports }
 }
 
-it('sends the pages still to go, repeats a throttled one and lists a failed one', async () => {
+it('sends the pages still to go, repeats a throttled one and lists the failed ones by row', async () => {
   const failed = { status: 400, msg: { row: 3, error: '身份证号错误', data: { name: '温以宁' } } }
+  const later = { status: 400, msg: { row: 10, error: '姓名为空' } }
   const throttled = { statusCode: 429 }
-  const { run, send, onFinished } = runWith(throttled, THREE_PAGES, IMPORTED, throttled, failed, IMPORTED)
+  const { run, send, onFinished } = runWith(throttled, THREE_PAGES, later, throttled, failed, IMPORTED)
   await run.start()
   expect(send.mock.calls.flat()).toMatchObject([
     { act: 'check', url: '/uploads/a.xlsx' },
@@ -31,8 +32,9 @@ it('sends the pages still to go, repeats a throttled one and lists a failed one'
     { page: '1', index: 1 },
   ])
   expect([run.uptext, ...run.uperror.map(failureLine)]).toEqual([
-    '完成上传(2/3)',
+    '完成上传(1/3)',
     '第3行温以宁：身份证号错误',
+    '第10行：姓名为空',
   ])
   expect(onFinished).not.toHaveBeenCalled()
 })

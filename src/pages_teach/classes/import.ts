@@ -1,4 +1,4 @@
-import { random } from '@/lib/arr'
+import { random, sort } from '@/lib/arr'
 import { succeeded, THROTTLED, type Reply } from '@/lib/http'
 import { empty, isRecord, toText, type Row } from '@/lib/utils'
 
@@ -128,7 +128,8 @@ export class ImportRun {
       if (!isRecord(result) || empty(result)) return this.endWith(result)
       const { data, ...line } = result
       if (succeeded(reply)) this.upsucess.push({ ...line, data: reply.data })
-      else this.uperror.push({ ...line, ...(isRecord(data) && data) })
+      // One corrects the file from top to bottom, but the pages come in any order.
+      else this.uperror = sort([...this.uperror, { ...line, ...(isRecord(data) && data) }], 'row')
     }
     this.stop(this.tally())
   }
