@@ -41,8 +41,11 @@ interface List<Row> {
 /**
  * Keeps the visible rows in place when others are added or removed above them. A heading that opens one group of rows and
  * closes another stays under the finger. Rows need their key as `data-key`, and their position as `data-index`.
+ *
+ * Returns a function for the virtualizer's `keep-mounted`: the position of the row with the focus. It would be unmounted
+ * before the list has scrolled to its new place, and somebody may be typing in it.
  */
-export function keepInPlace<Row>({ rows, keyOf, scroller, scrollTo }: List<Row>): void {
+export function keepInPlace<Row>({ rows, keyOf, scroller, scrollTo }: List<Row>): () => number[] {
   watch(
     () => [rows(), rows().length],
     () => {
@@ -63,4 +66,8 @@ export function keepInPlace<Row>({ rows, keyOf, scroller, scrollTo }: List<Row>)
       })
     },
   )
+  return () => {
+    const { key } = document.activeElement?.closest<HTMLElement>('[data-key]')?.dataset ?? {}
+    return rows().flatMap((row, index) => (String(keyOf(row)) === key ? index : []))
+  }
 }
