@@ -42,6 +42,8 @@ test.each([
   [503, { status: 503 }],
   [429, { status: 429 }],
   [200, '<html>Hotel network</html>'],
+  [200, { status: 101, msg: '登录已更新，请重试', token: 'b' }],
+  [200, { status: 404 }],
 ])('with the socket down, no message overtakes one that met %i %j', async (statusCode, page) => {
   firstReply(statusCode, page)
   await writeThree()
@@ -62,6 +64,29 @@ test('a message that the service refuses holds up no other, and its writer is to
   const line = { system: true, toId: 'usr2', uuid: mine.uuid, reason: '不能发送' }
   expect(heard.mock.calls).toEqual([[expect.objectContaining(line)]])
   expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['two', 'three'])
+})
+
+test('a refusal that comes after the socket has opened is left to the socket, which repeats the message', async () => {
+  const heard = vi.fn()
+  const stopListening = events.on('chat-message', heard)
+  const { $socket } = opened.app
+  vi.spyOn(net, 'request').mockImplementation(async () => {
+    $socket.socketStart = true
+    return { statusCode: 200, data: { status: 400, msg: '不能发送' }, errMsg: 'request:ok' }
+  })
+  await writeThree()
+  stopListening()
+  expect([heard.mock.calls, $socket.unechoed.length, $socket.refused]).toEqual([[], 3, []])
+})
+
+test('a message waits for its writer to sign in again, also where no socket connects', async () => {
+  const { app } = opened
+  vi.spyOn(net, 'request').mockResolvedValue({ errMsg: 'request:fail' })
+  await writeThree()
+  app.$socket.logout().catch(() => undefined)
+  expect(app.$socket.unechoed).toEqual([])
+  void app.loginSocket()
+  expect(app.$socket.unechoed).toHaveLength(3)
 })
 
 test('the writer is warned, once, when waiting messages find no room in the storage', async () => {

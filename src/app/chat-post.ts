@@ -1,5 +1,5 @@
 import { api } from '@/lib/api/start-up'
-import { succeeded, type Reply } from '@/lib/http'
+import { isMissing, succeeded } from '@/lib/http'
 import type { SocketClient, WaitingChat } from '@/lib/socket'
 import { stringify, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
@@ -15,15 +15,6 @@ declare module '@/runtime/events' {
 
 const warned = new WeakSet<WaitingChat>()
 let posting = false
-
-const TOO_MANY_REQUESTS = 429
-const FIRST_SERVER_ERROR = 500
-
-/** Whether the service itself answered, by accepting or refusing the message. A gateway's error page doesn't count. */
-function isAnswer(reply: Reply<unknown>): boolean {
-  const status = Number(reply.status)
-  return status < FIRST_SERVER_ERROR && status !== TOO_MANY_REQUESTS
-}
 
 /** Messages that the service has stored stay queued on the socket, which still waits for their echo. */
 const isUnanswered = ({ isStored }: WaitingChat) => !isStored
@@ -59,10 +50,12 @@ export async function postWaiting(app: App, isReachable = true): Promise<void> {
   const next = () => (socket.socketStart ? undefined : socket.unechoed.find(isUnanswered))
   for (let chat = next(); chat; chat = next()) {
     const reply = await api.chatMessage({ mine: stringify(chat.mine), to: stringify(chat.to) })
-    // Without an answer, stop: later messages must not arrive first.
-    if (!isAnswer(reply)) break
+    // An open socket sends what is waiting, and hears the answers.
+    if (socket.socketStart) break
     if (succeeded(reply)) hasStored = chat.isStored = true
-    else refuse(app, chat, reply.msg)
+    else if (isMissing(reply) && !reply.isAbsent) refuse(app, chat, reply.msg)
+    // Without an answer, or with a renewed session, stop: later messages must not arrive first.
+    else break
   }
   posting = false
   if (hasStored) events.emit('chat-posted')

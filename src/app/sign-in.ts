@@ -393,8 +393,9 @@ export default appService<Omit<SignIn, 'logining' | 'signInCount' | 'renewedAt'>
     _loginConnection() {
       const { userInfo, uniqueid } = state.vuex_user
       const { clientid } = state.vuex_device
-      // If the socket is disconnected, the next connection logs in by itself.
-      if (!clientid || !this.$socket.socketStart) return undefined
+      // If the socket is disconnected, the next connection logs in by itself. Until then, messages are sent as requests.
+      if (!this.$socket.socketStart) return void this.$socket.speakFor(userInfo?.uniquecode)
+      if (!clientid) return undefined
       const login = { mid: userInfo?.uniquecode, clientid, uniqueid: uniqueid || undefined }
       const sent = this.$socket.login(login)
       // Join now, or messages to groups would be lost until the lists are loaded.

@@ -185,6 +185,7 @@ describe("the member's own message whose echo got lost", () => {
     answer(page([77, 78], true), page([77, 78], true), page([75, 76], true))
     await thread.load()
     expect(thread.history.contentArr.map(({ content }) => content)).toEqual(['第77条', '第78条', '在吗'])
+    expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['在吗'])
   })
 
   test('is not sent again after it was recalled, here or on another device', async () => {

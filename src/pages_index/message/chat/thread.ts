@@ -144,7 +144,7 @@ export class Thread {
       hasMore = items.length > 0 && !empty(chatmore) && isBefore(items[0].cid)
       span = { startid: items[0]?.cid, endid: span.endid ?? items.at(-1)?.cid }
     }
-    this.unqueue(recent.filter(({ cid }) => missing.has(cid)))
+    this.unqueue(recent.filter(({ cid }) => missing.has(cid)).concat(posted))
     for (const list of this.lists) {
       list.removeRevoked(missing)
       // A stored message without an id is in an older page, or was recalled on another device.
@@ -154,7 +154,7 @@ export class Thread {
     return true
   }
 
-  /** Stops waiting for the echoes of recalled messages: after an outage, they would be sent again. */
+  /** Stops waiting for the echoes of messages that are stored, or were recalled: after an outage, they would be sent again. */
   unqueue(items: ChatItem[]): void {
     for (const { send, uuid } of items) this.app.$socket.settle({ id: send, toId: this.to.id, uuid })
   }
