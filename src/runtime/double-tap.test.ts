@@ -7,10 +7,12 @@ const BELOW = { clientX: 50, clientY: 120 }
 
 let heard: string[] = []
 
-function tap(name: string, place = HERE, detail = 1) {
+function tap(name: string, place = HERE, detail = 1, timeStamp = performance.now()) {
   const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!
-  for (const type of ['mousedown', 'click'])
-    button.dispatchEvent(new MouseEvent(type, { ...place, bubbles: true, detail }))
+  for (const type of ['mousedown', 'click']) {
+    const event = new MouseEvent(type, { ...place, bubbles: true, detail })
+    button.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+  }
 }
 const main = () => document.querySelector('main')!
 const removeRow = () => document.querySelector('li')!.remove()
@@ -64,8 +66,23 @@ it('ignores a third tap, but nobody for longer than a second', async () => {
   expect(heard).toEqual(['send', 'confirm'])
 })
 
+it('ignores a quick tap that a busy phone handles late', async () => {
+  tap('send')
+  vi.advanceTimersByTime(300)
+  const timeStamp = performance.now()
+  removeSend()
+  await nextTick()
+  vi.advanceTimersByTime(900)
+  tap('confirm', HERE, 1, timeStamp)
+  expect(heard).toEqual(['send'])
+})
+
 it('ignores taps on rows that have just moved, and no others', async () => {
   tap('accept 1')
+  removeRow()
+  await nextTick()
+  vi.advanceTimersByTime(3000)
+  // The answer about another row comes later.
   removeRow()
   await nextTick()
   tap('accept 3', BELOW)

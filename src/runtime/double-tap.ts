@@ -3,7 +3,6 @@
  * question, and decide something that nobody has read. So once the control that was tapped last is gone or covered, taps
  * at its place are ignored for a moment.
  */
-import { clock } from './clock'
 
 /** In ms. It begins again with each ignored tap, as whoever taps twice may also tap three times. */
 const PAUSE = 500
@@ -24,21 +23,23 @@ let tapped: Element | null = null
 let x = 0
 let y = 0
 /** The list in which the last tap was. When a row leaves, the next ones move up, also under a finger on its way. */
-let list: Element | null | undefined
-/** When the control went, or a row of its list. */
-let changedAt = 0
-let ignoredAt = 0
+let list: Element | null = null
+/** When the control went, or a row of its list, by the clock of the events' time stamps. */
+let changedAt = -Infinity
+let ignoredAt = -Infinity
 
 const changes = new MutationObserver((records) => {
   const isGone = !tapped?.isConnected || tapped.closest(COVERED)
-  if (isGone) changes.disconnect()
-  if (isGone || records.some(({ target, removedNodes }) => target === list && removedNodes.length))
-    changedAt = clock.now()
+  const hasMoved = records.some(({ target, removedNodes }) => target === list && removedNodes.length)
+  // After the control's own row, others may leave that were tapped before.
+  if (hasMoved) tapped = list
+  else if (isGone) changes.disconnect()
+  if (isGone || hasMoved) changedAt = performance.now()
 })
 
-function isTooSoon({ clientX, clientY }: MouseEvent, target: Element): boolean | undefined {
+/** A busy phone handles a tap late, so the time that counts is when the finger came. */
+function isTooSoon({ clientX, clientY, timeStamp: now }: MouseEvent, target: Element): boolean | undefined {
   if (tapped?.matches(BACK) && target.closest(BACK)) return false
-  const now = clock.now()
   const isNew = now - changedAt < PAUSE
   const isHere = Math.hypot(clientX - x, clientY - y) < REACH
   if (!isHere) return isNew && list?.contains(target)
@@ -50,16 +51,16 @@ function onTap(event: MouseEvent): void {
   // Keyboards and scripts press a control, not a place on the screen.
   if (!detail || !(target instanceof Element)) return
   if (isTooSoon(event, target)) {
-    ignoredAt = clock.now()
+    ignoredAt = event.timeStamp
     event.preventDefault()
     event.stopImmediatePropagation()
   } else if (type === 'click') {
     changes.disconnect()
-    changedAt = 0
+    changedAt = -Infinity
     tapped = target.closest(CONTROL)
     if (!tapped || tapped.matches(CLEAR)) return
     // What folds takes rows away, too, but nobody is surprised by that.
-    list = tapped.matches('[aria-expanded]') ? null : tapped.closest(ROW)?.parentElement
+    list = tapped.matches('[aria-expanded]') ? null : (tapped.closest(ROW)?.parentElement ?? null)
     x = clientX
     y = clientY
     changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert', 'class'] })
