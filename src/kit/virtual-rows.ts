@@ -16,6 +16,8 @@ function note({ target }: Event): void {
 }
 addEventListener('click', note, true)
 
+const TYPED_IN = ':is(input, textarea, [contenteditable]):focus'
+
 /** The visible rows from top to bottom, with their position in the list and their distance from the top edge in px. */
 function rowsInSight(scroller: Element) {
   const edge = scroller.getBoundingClientRect().top
@@ -26,7 +28,7 @@ function rowsInSight(scroller: Element) {
       key: String(line.dataset.key),
       index: Number(line.dataset.index),
       top: box.top - edge,
-      isTapped: tapped instanceof Node && line.contains(tapped),
+      isHeld: (tapped instanceof Node && line.contains(tapped)) || line.querySelector(TYPED_IN) !== null,
     }))
     .sort((a, b) => a.top - b.top)
 }
@@ -40,7 +42,8 @@ interface List<Row> {
 
 /**
  * Keeps the visible rows in place when others are added or removed above them. A heading that opens one group of rows and
- * closes another stays under the finger. Rows need their key as `data-key`, and their position as `data-index`.
+ * closes another stays under the finger, and the field in which somebody types stays where it is. Rows need their key as
+ * `data-key`, and their position as `data-index`.
  *
  * Returns a function for the virtualizer's `keep-mounted`: the position of the row with the focus. It would be unmounted
  * before the list has scrolled to its new place, and somebody may be typing in it.
@@ -61,7 +64,7 @@ export function keepInPlace<Row>({ rows, keyOf, scroller, scrollTo }: List<Row>)
         const isAtTop = !seen[0]?.index && seen[0]?.top >= 0
         // If the first row has itself moved, for example to the top, the second one has moved less.
         const [steady] = isAtTop ? [] : staying.slice(0, 2).sort((a, b) => a.distance - b.distance)
-        const kept = staying.find(({ isTapped }) => isTapped) ?? steady
+        const kept = staying.find(({ isHeld }) => isHeld) ?? steady
         if (kept?.distance) scrollTo(kept.index, { offset: -kept.top })
       })
     },

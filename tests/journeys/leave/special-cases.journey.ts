@@ -82,20 +82,35 @@ journey('everybody stays in the list at the gate while others are let out and ap
   for (let at = 3; at <= 14; at++) await scrollTo(`第${at}份`, -200)
 })
 
-journey('a comment loses no character while other leaves arrive', async ({ phone, school }) => {
-  const { leaves } = school.school.leave
-  const idea = '请先把落下的功课补上，周一早上带着假条到班主任办公室销假。'.repeat(3)
-  await comeBackAs(phone, 'teacher', '/pages_index/leave/approval')
-  await phone.page.getByPlaceholder('请输入意见').last().click()
-  const typing = phone.page.keyboard.type(idea, { delay: 20 })
-  const waiting = leaves.find(({ reason }) => reason === '到口腔医院复诊')!
-  for (const [at, reason] of ['参加比赛', '看望外婆', '领取奖状'].entries())
-    leaves.push({ ...structuredClone(waiting), id: 101 + at, reason })
-  announce(school, [named(school.school, 'teacher')], { type: 'Leave', action: 'approve' })
-  await card(phone, '领取奖状').waitFor()
-  await typing
-  expect(await phone.page.locator(':focus').inputValue()).toBe(idea)
-})
+journey(
+  'a comment loses no character while other leaves arrive, and its card stays in place',
+  async (scene) => {
+    const { phone, school } = scene
+    const { leaves } = school.school.leave
+    const waiting = leaves.find(({ reason }) => reason === '到口腔医院复诊')!
+    const arrive = async (...reasons: string[]) => {
+      for (const reason of reasons)
+        leaves.push({ ...structuredClone(waiting), id: 101 + leaves.length, reason })
+      announce(school, [named(school.school, 'teacher')], { type: 'Leave', action: 'approve' })
+      await card(phone, reasons[0]).waitFor()
+    }
+    const idea = '请先把落下的功课补上，周一早上带着假条到班主任办公室销假。'.repeat(3)
+    const fields = phone.page.getByPlaceholder('请输入意见')
+    const typedIn = phone.page.locator(':focus')
+    await comeBackAs(phone, 'teacher', '/pages_index/leave/approval')
+    await fields.last().click()
+    const typing = phone.page.keyboard.type(idea, { delay: 20 })
+    await arrive('参加比赛', '看望外婆', '领取奖状')
+    await typing
+    expect(await typedIn.inputValue()).toBe(idea)
+
+    await phone.page.reload()
+    await fields.first().click()
+    const { y } = (await typedIn.boundingBox())!
+    await arrive('配眼镜')
+    expect((await typedIn.boundingBox())!.y).toBeCloseTo(y, -1)
+  },
+)
 
 journey("a boarder's leave reaches the dormitory keeper, with all that the parent said", async (scene) => {
   const { phone: parent, school } = scene
