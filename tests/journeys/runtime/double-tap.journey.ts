@@ -30,7 +30,7 @@ journey('a second quick tap decides nothing about what has just appeared', async
   await tapTwice(phone, /申请人数/, () => phone.sees('周志明'))
   await tapTwice(phone, '通过', () => phone.seesNo('周志明'))
   await button(phone, '拒绝').tap()
-  await phone.seesNo('唐可心')
+  await phone.sees('拒绝唐可心加入吗？')
 })
 
 journey('titles open one after another, however quickly they are tapped', async ({ phone }) => {
