@@ -18,11 +18,13 @@ const main = () => document.querySelector('main')!
 const removeRow = () => document.querySelector('li')!.remove()
 const removeSend = () => document.querySelector('.send')!.remove()
 const cover = () => main().toggleAttribute('inert')
+const open = () => document.querySelector('[role=combobox]')!.setAttribute('aria-expanded', 'true')
 const close = () => main().classList.add('layer-leave-active')
 
 beforeEach(async () => {
   vi.useFakeTimers()
   document.body.innerHTML = `<main><button aria-label="返回">back</button><button aria-label="清除">clear</button>
+    <button role="combobox" aria-expanded="false">choose</button>
     <button class="send">send</button><ul><li><button>accept 1</button></li><li><button>accept 2</button></li>
     <li><button>accept 3</button></li><li><button aria-expanded="true">fold</button></li></ul></main>
     <button>confirm</button>`
@@ -39,6 +41,7 @@ it.each([
   { what: 'is gone', tapped: 'send', change: removeSend },
   { what: 'is covered', tapped: 'send', change: cover },
   { what: 'is being closed', tapped: 'send', change: close },
+  { what: 'has opened a list', tapped: 'choose', change: open },
   { what: 'was in a row that is gone', tapped: 'accept 1', change: removeRow },
   { what: 'has moved up', tapped: 'accept 2', change: removeRow },
 ])('ignores quick taps at the place of what $what', async ({ tapped, change }) => {

@@ -12,8 +12,8 @@ const LONGEST_PAUSE = 2 * PAUSE
 const REACH = 30
 const CONTROL = 'button, a, [tabindex], [role=option]'
 const ROW = 'li, tr, .qor-cell'
-/** Below another page or layer, or in one that is closing. */
-const COVERED = '[inert], [class*=-leave-active]'
+/** Below another page or layer, in one that is closing, or a select whose list is open. */
+const COVERED = '[inert], [class*=-leave-active], [role=combobox][aria-expanded=true]'
 /** Two taps on it leave two pages. */
 const BACK = '[aria-label="返回"]'
 /** The next tap at its place is meant: it opens the field that was cleared. */
@@ -63,7 +63,11 @@ function onTap(event: MouseEvent): void {
     list = tapped.matches('[aria-expanded]') ? null : (tapped.closest(ROW)?.parentElement ?? null)
     x = clientX
     y = clientY
-    changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert', 'class'] })
+    changes.observe(document.body, {
+      childList: true,
+      subtree: true,
+      attributeFilter: ['inert', 'class', 'aria-expanded'],
+    })
   }
 }
 addEventListener('click', onTap, true)
