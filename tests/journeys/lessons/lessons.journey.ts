@@ -188,11 +188,11 @@ journey('a parent searches, and swipes on past the first ten results', async ({ 
   await comeBackAs(phone, 'parent', '/pages_index/lesson/search')
   await phone.sees('勾股定理')
   await phone.type('请输入', '方法')
+  // Keeps the list from loading its second page, so that the player has to ask for it.
+  const release = await holdRequests(phone.page, '/Course.Lesson/index*page=2')
   const answered = phone.page.waitForResponse(/Lesson\/index/)
   await phone.page.keyboard.press('Enter')
   const { rows } = (await askAgain(phone, await answered)).data
-  // Keeps the list from loading its second page, so that the player has to ask for it.
-  const release = await holdRequests(phone.page, '/Course.Lesson/index')
   await phone.page
     .locator('.paging .scroller')
     .filter({ visible: true })
