@@ -1,4 +1,5 @@
 import { errors, type FileChooser, type Locator, type Page, type Request } from 'playwright-core'
+import { vi } from 'vitest'
 import { NEVER_EMPTY, REQUEST_FIELDS } from '../../service/request-fields.ts'
 import type { Edition } from './builds.ts'
 import type { Site } from './site.ts'
@@ -146,8 +147,12 @@ export class Phone {
       .fill(text)
   }
 
+  /** Doesn't wait for a page that opens or closes, as `waitFor` would: a toast could be gone by then. */
   async sees(text: string | RegExp) {
-    await visible(this.page.getByText(text)).first().waitFor()
+    const sought = visible(this.page.getByText(text)).first()
+    await vi.waitFor(async () => {
+      if (!(await sought.isVisible())) throw new Error(`There is no "${text}" to be seen`)
+    }, PATIENCE)
   }
 
   async seesNo(text: string | RegExp) {
