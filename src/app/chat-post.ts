@@ -53,6 +53,7 @@ export async function postWaiting(app: App, isReachable = true): Promise<void> {
     // An open socket sends what is waiting, and hears the answers.
     if (socket.socketStart) break
     if (succeeded(reply)) hasStored = chat.isStored = true
+    // A service that doesn't know this request hasn't refused the message.
     else if (isMissing(reply) && !reply.isAbsent) refuse(app, chat, reply.msg)
     // Without an answer, or with a renewed session, stop: later messages must not arrive first.
     else break
