@@ -3,6 +3,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { SchoolService } from '../../service/core/service.ts'
 import { launchBrowser, phonePage } from '../browser.ts'
+import { AHEAD, moveClock } from '../clock.ts'
 import { buildOf, type Edition } from './builds.ts'
 import { Phone } from './phone.ts'
 import { Site } from './site.ts'
@@ -52,7 +53,9 @@ async function play(ownEdition: Edition, name: string, walk: Walk) {
   const site = new Site(school)
   const phones: Phone[] = []
   const anotherPhone = async ({ edition = ownEdition, atDesk = false } = {}) => {
-    const phone = new Phone(await phonePage(await browser!, atDesk ? DESK : PHONE), site, edition)
+    const page = await phonePage(await browser!, atDesk ? DESK : PHONE)
+    await page.context().addInitScript(moveClock, AHEAD)
+    const phone = new Phone(page, site, edition)
     phones.push(phone)
     return phone
   }

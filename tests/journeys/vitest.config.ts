@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     include: ['tests/journeys/**/*.journey.ts'],
     globalSetup: 'tests/journeys/builds.setup.ts',
-    setupFiles: 'tests/patience.ts',
+    setupFiles: ['tests/clock.ts', 'tests/patience.ts'],
     environment: 'node',
     // The phones of the journeys are in China, and the demo school's times follow this time zone.
     env: { TZ: 'Asia/Shanghai' },
