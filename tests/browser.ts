@@ -41,7 +41,8 @@ function markMoves() {
 function tapElsewhere() {
   const elsewhere = { detail: 1, clientX: -100 }
   const precede = ({ pointerType }: PointerEvent) =>
-    pointerType === 'mouse' && document.body.dispatchEvent(new MouseEvent('click', elsewhere))
+    pointerType === 'mouse' &&
+    ['pointerdown', 'click'].map((type) => document.body.dispatchEvent(new PointerEvent(type, elsewhere)))
   addEventListener('pointerdown', precede, true)
 }
 

@@ -3,7 +3,7 @@ import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 
 /** In ms. How long after the first tap's effect the second one follows. */
-const SECOND_TAP = 450
+const SECOND_TAP = 400
 
 const button = ({ page }: Phone, name: string | RegExp) =>
   page.getByRole('button', { name }).and(page.locator(':not([inert] *)')).first()
