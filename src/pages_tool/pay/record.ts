@@ -1,9 +1,9 @@
 import { convertReply } from '@/common/newest'
 import { withNumbers } from '@/common/numbers'
 import { api } from '@/lib/api'
+import { serviceClock } from '@/lib/service-clock'
 import { getDateTime } from '@/lib/time'
 import { empty, isRecord, parse } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 
 declare module '@/runtime/events' {
@@ -124,7 +124,7 @@ export const paidAt = (bill: BillState) => (isMarked(bill) && bill.pay_time) || 
 
 export const isOpen = (collection?: Collection) => Number(collection?.status) === STATUS.open
 export const isOverdue = (collection?: Collection) =>
-  !empty(collection?.endtime) && getDateTime(collection?.endtime) < clock.now()
+  !empty(collection?.endtime) && getDateTime(collection?.endtime) < serviceClock.now()
 
 export const isPayNotice = (notice?: { _type?: unknown }) =>
   notice?._type === 'Electronic.Pay' || notice?._type === 'Electronic.Collection'

@@ -10,8 +10,9 @@ import { isLater, messageId } from '@/app/message-id'
 import { confirm } from '@/common/dialogs'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
+import { serviceClock } from '@/lib/service-clock'
+import { getUnix } from '@/lib/time'
 import { split, trim, uuid } from '@/lib/str'
-import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, isRecord, toText } from '@/lib/utils'
 import { state, type ChatIdentity, type Open } from '@/store'
@@ -37,7 +38,7 @@ export class Thread {
   unNotice: number
   offline = false
   /** When recalled messages were last removed, in seconds. */
-  comparedAt = getServerUnixTime()
+  comparedAt = getUnix(serviceClock.now())
   /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
@@ -126,7 +127,7 @@ export class Thread {
    * enough are looked for, page by page.
    */
   async removeRevoked(): Promise<boolean> {
-    const now = getServerUnixTime()
+    const now = getUnix(serviceClock.now())
     const since = this.comparedAt - REVOKE_TIME[this.to.type]
     const { posted } = this
     const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
