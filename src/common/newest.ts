@@ -24,6 +24,17 @@ export async function convertReply<Row, Value>(
   return succeeded(reply) && !empty(data) ? { ...reply, data: valueOf(data as Row) } : reply
 }
 
+/** The newest rows of all tabs, where a request only gets those of one. Somebody may have dealt with a record by now. */
+export async function inAllTabs<Tab, Row>(
+  tabs: Tab[],
+  list: (tab: Tab) => Promise<Reply<Paged<Row>>>,
+): Promise<Reply<Paged<Row>>> {
+  const replies = await Promise.all(tabs.map(list))
+  const failed = replies.find((reply) => !succeeded(reply) && !isMissing(reply))
+  const rows = replies.flatMap(({ data }) => rowsIn(data?.rows))
+  return failed ?? { status: 200, data: { rows, total: rows.length } }
+}
+
 /** Reads a record that only a list provides; no data if it isn't there. */
 export async function rowIn<Row extends { id?: Loose }>(
   list: Promise<Reply<Paged<Row>>>,

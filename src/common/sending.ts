@@ -203,8 +203,8 @@ async function carryOut<Data>(
   if (isDone) unsent?.settle()
   // Without a status, the session has ended, maybe because of the earlier request.
   else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
-  // Somebody else may have changed the record.
-  else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
+  // Somebody else may have changed the record, and a new one may have arrived although its reply got lost.
+  else if (reply.isLost ? options.arrived : reply.status !== undefined) refreshListAround(page)
   if (reply.isLost) withoutAnswer.add(page)
   else withoutAnswer.delete(page)
   return reply

@@ -12,12 +12,13 @@ import { reportRefusal } from '../failure'
 import { sameId } from '../list'
 import { hasLeft, refreshListAround, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
-import { unsentOf, type Draft } from './draft'
+import { pageOf, unsentOf, type Draft } from './draft'
+import { storesOn } from './entry'
 import { differsFrom, filledIn, type Lost } from './lost'
 import { withTextLooks } from './merge'
 import { fieldText } from './others'
 import type { AnySpec } from './spec'
-import { valueOf } from './values'
+import { isSameText, textOf, valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
@@ -55,6 +56,32 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   if (!succeeded(rest)) return rest
   const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
   return data && { ...rest, data }
+}
+
+/**
+ * Whoever opens a stored record has seen that it arrived, so the form for the next one doesn't offer it again. After a
+ * correction, it wouldn't be recognised there.
+ */
+export function forgetIfSent(form: Form, spec: AnySpec): void {
+  const draft = unsentOf(form)
+  if (!draft) return
+  const stored = draft.read(spec.fields(spec.row))
+  for (const store of storesOn(pageOf(form)?.route ?? '')) {
+    const entry = store.read()
+    // Only an editor's entry has `against`.
+    if (!entry?.lost || entry.lost.id !== undefined || entry.against) continue
+    const { at, changes, isWritten, lost } = entry
+    // Another form on this page has other fields.
+    const isSameForm = Object.keys(changes).every((path) => stored.has(path))
+    if (!isSameForm || !isSent(spec.row, draft, lost, spec)) continue
+    const sent = new Map(lost.written?.map(([path, text]) => [path, text]))
+    const isChanged = Object.entries(changes).some(
+      ([path, value]) => !isSameText(textOf(value), sent.get(path)),
+    )
+    // What was written since may correct this record or be another one: before it is sent, the user is asked.
+    if (isWritten || isChanged) store.write({ ...entry, lost: { ...lost, id: spec.row.id } }, true)
+    else store.write({ at, changes: {} }, false)
+  }
 }
 
 /** When the form is opened again: if the record has arrived, the form is empty for another one. */

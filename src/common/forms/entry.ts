@@ -5,7 +5,7 @@ import { isRecord, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
 import { storage } from '@/runtime/storage'
 import type { Lost } from './lost'
-import { signOutCount, typedItems } from './typed-items'
+import { signOutCount, typedItem, typedItems } from './typed-items'
 
 export interface Entry {
   at: number
@@ -42,6 +42,15 @@ export function hasPassed(value: unknown, chosenAt: number): boolean {
 
 export function removeOldEntries(): void {
   for (const item of typedItems()) if (!isRecent(storage.get(item))) storage.remove(item)
+}
+
+/** The places of all entries on a page. */
+export function storesOn(route: string): EntryStore[] {
+  const member = currentMember()
+  const items = member ? typedItems(member) : [...unsigned.keys()]
+  return items
+    .filter((item) => `${item}/`.startsWith(`${typedItem(member, route)}/`))
+    .map((item) => new EntryStore(item, member))
 }
 
 /** The place of one form's entry, for the member who has opened the form. */

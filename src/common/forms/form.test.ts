@@ -140,6 +140,28 @@ describe('a new record whose reply got lost', () => {
     expect(board.toast?.title).toBe(title ? undefined : '刚才的内容已经提交成功')
   })
 
+  it('is not offered again after it was corrected in the list', async () => {
+    const first = await lose()
+    first.close()
+    open({ about: [7], row: LETTER }).close()
+    rows.splice(0, rows.length, { ...LETTER, title: '西门' })
+    expect(open({ list }).form.formData).toEqual({ title: '', text: '' })
+  })
+
+  it('is shown before what was written since is sent, though it was corrected in the list', async () => {
+    const first = await lose()
+    await first.type({ text: '放学时人多' })
+    first.close()
+    open({ about: [7], row: LETTER }).close()
+    rows.splice(0, rows.length, { ...LETTER, title: '西门' })
+    const { form, sent } = open({ list, names: { 'formData.title': '标题' } })
+    expect(form.formData).toEqual({ title: '东门', text: '放学时人多' })
+    const sheet = vi.spyOn(feedback, 'actionSheet').mockRejectedValueOnce({ errMsg: 'cancel' })
+    await saveForm(form)
+    expect(sheet.mock.lastCall?.[0]).toMatchObject({ content: expect.stringContaining('西门') })
+    expect(sent).toEqual([])
+  })
+
   it('is found although the app was closed before the answer', async () => {
     rows.splice(0, rows.length, LETTER)
     const answer = deferred<Reply<unknown>>()

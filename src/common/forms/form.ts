@@ -39,7 +39,7 @@ import { confirm } from '../dialogs'
 import { readAhead } from '../newest'
 import { act, canSend, closePage, hasLeft, tell, type ActOptions } from '../sending'
 import { readRecord } from '../stored-record'
-import { arrivalOf, emptyIfSent } from './arrival'
+import { arrivalOf, emptyIfSent, forgetIfSent } from './arrival'
 import { checkAbout, checkArrival } from './checks'
 import { decideOn } from './decision'
 import { keepUnsent, unsentOf } from './keep'
@@ -65,16 +65,18 @@ export function openForm<Fields extends object, Row, Record, Data, Spec>(
 ): void {
   const begin = (row?: Row) => {
     const fields = spec.fields(row)
+    const own: AnySpec = { ...spec, row }
     Object.assign(form, fields)
-    opened.set(form, { ...spec, row })
+    opened.set(form, own)
     const isStored = row !== undefined
     keepUnsent(form as Part & { [name: string]: unknown }, Object.keys(fields), {
       ...spec,
       stored: isStored,
       answers: isStored ? spec.facts?.(row) : undefined,
     })
-    if (!isStored) void emptyIfSent(form, spec as AnySpec)
-    checkAbout(row, spec as AnySpec)
+    if (isStored) forgetIfSent(form, own)
+    else void emptyIfSent(form, own)
+    checkAbout(row, own)
   }
   if (spec.row !== undefined || !spec.read) begin(spec.row)
   else void readRecord(form as Parameters<typeof readRecord>[0], spec.read(), begin)

@@ -27,8 +27,8 @@ export interface FormSpec<Fields, Row, Sent, Data> extends Rare, Pick<Newest, 't
   /** Stores a new record. Returns nothing if the user changes their mind about a last question. */
   add?(record: NoInfer<Sent>): Promise<Reply<Data> | undefined>
   /**
-   * The member's own newest records, to find a new one whose reply got lost. If it has other people's, too, `holds`
-   * tells them apart.
+   * The member's own newest records, to find a new one whose reply got lost; also those that the school has dealt with
+   * since. If it has other people's, too, `holds` tells them apart.
    */
   list?(): Promise<Reply<Paged<Row>>>
   /**

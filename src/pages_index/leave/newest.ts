@@ -8,14 +8,16 @@ import { state } from '@/store'
 import { getItemData, STATUS, type LeaveClass, type LeaveRecord, type LeaveRow } from './record'
 
 const OPEN_OR_APPROVED = [STATUS.pending, STATUS.running, STATUS.approved].join()
+/** Whoever has revoked a leave may ask for the same one again. */
+const NOT_REVOKED = [STATUS.refused, OPEN_OR_APPROVED, STATUS.ended].join()
 
-const ownLeaves = (leaveclass: LeaveClass, query: Row) =>
+const ownLeaves = (leaveclass: LeaveClass, query: Row, status = OPEN_OR_APPROVED) =>
   api.leaveIndex<Paged<LeaveRecord>>({
     ...query,
     flag: 'leave',
     leaveclass,
-    status: OPEN_OR_APPROVED,
-    tabs: JSON.stringify([{ value: 0, status: OPEN_OR_APPROVED }]),
+    status,
+    tabs: JSON.stringify([{ value: 0, status }]),
     memcode: state.vuex_user.userInfo?.uniquecode,
     cachetime: 0,
   })
@@ -28,7 +30,7 @@ export const newestLeave = ({ id, leaveclass }: LeaveRow): Promise<Reply<LeaveRo
 
 /** The newest leaves of one person: the member's own list also has those of siblings or of a whole class. */
 export const leavesOf = (memcode: string, leaveclass: LeaveClass): Promise<Reply<Paged<LeaveRow>>> =>
-  convertReply(ownLeaves(leaveclass, NEWEST), ({ rows, total }) => ({
+  convertReply(ownLeaves(leaveclass, NEWEST, NOT_REVOKED), ({ rows, total }) => ({
     total,
     rows: rowsIn(rows)
       .filter((leave) => leave.memcode === memcode)

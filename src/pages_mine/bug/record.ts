@@ -9,6 +9,8 @@ import type { Loose } from '@/store'
 /** The status of a report that nobody has handled yet. */
 export const PENDING = 0
 
+export const TABS = ['待处理', '已确认', '已修复', '已排除'].map((name, value) => ({ name, value }))
+
 export type BugReport = {
   id: Loose
   os?: Loose
