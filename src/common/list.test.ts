@@ -37,6 +37,7 @@ function listPage() {
     },
   })
   const methods = {
+    count: (total: number) => loader.count(total),
     complete: (given: Note[], total?: number) => loader.complete({ rows: given, total }),
     fail: (reason?: string, isAnswered?: boolean) => loader.fail(reason, isAnswered),
     pageSize: () => SIZE,
@@ -103,6 +104,16 @@ describe('listReply', () => {
     await list.reply(1, { status: 400, msg: '没有数据' })
     expect(list.ids()).toEqual([1, 2])
     expect(list.loader.state).toMatchObject({ failed: undefined, hasMore: false })
+  })
+
+  it('loads the list again when its last page shows that others have removed rows', async () => {
+    const list = listPage()
+    await list.reply(0, notes([1, 2], 5))
+    list.loader.more()
+    await list.reply(1, notes([5], 3))
+    await list.reply(2, notes([3, 4], 3))
+    await list.reply(3, notes([5], 3))
+    expect(list.ids()).toEqual([3, 4, 5])
   })
 
   it('ends empty on a success without data', async () => {

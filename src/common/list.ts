@@ -35,6 +35,7 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
     return undefined
   }
   if (!reply.data) list.complete([])
+  if (isRecord(reply.data)) list.count(Number(reply.data.total))
   return reply.data ? withRows(reply.data) : undefined
 }
 

@@ -14,6 +14,8 @@ export interface SizeLimits {
 
 /** The methods of a page's `qor-paging` (reference `paging`). */
 export interface PagedList {
+  /** Notes how many rows the service has on all pages; NaN if it doesn't say so. Precedes `complete`. */
+  count(total: number): void
   /** Ends a load with a page of rows. Without a total, it is the last page. */
   complete(rows: unknown[], total?: number): void
   /**

@@ -21,11 +21,13 @@ function noteList(count: number) {
     lastInView: () => last,
     async query(page, isCurrent) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
-      const total = found.length === SIZE ? stored.length : undefined
+      const count = stored.length
+      const total = found.length === SIZE ? count : undefined
       const succeeds = await new Promise<boolean>((end, crash) => questions.push({ page, end, crash }))
       if (!isCurrent()) return
-      if (succeeds) loader.complete({ rows: found, total })
-      else loader.fail()
+      if (!succeeds) return void loader.fail()
+      loader.count(count)
+      loader.complete({ rows: found, total })
     },
   })
   return {
@@ -118,6 +120,19 @@ describe('loading on', () => {
       [2, 3],
       [1, 2, 3, 4, 5, 6, 7, 8, 9],
     ],
+    ['decided by others', { pages: 1, count: 0, stays: true, left: 2 }, [2, 1, 2], [3, 4, 5, 6, 7, 8]],
+    [
+      'decided by others until the next page was empty',
+      { pages: 2, count: 0, stays: true, left: 4 },
+      [3, 1, 2],
+      [5, 6, 7, 8, 9],
+    ],
+    [
+      'decided, two of them by others',
+      { pages: 1, count: 1, stays: true, left: 3 },
+      [1, 1, 2],
+      [4, 5, 6, 7, 8, 9],
+    ],
   ])('misses no row after some were %s', async (_, { pages, count, stays, left }, asked, ids) => {
     const list = await loaded(9, pages)
     change(list, count, stays)
@@ -197,6 +212,7 @@ describe('a refresh', () => {
   it.each<[string, (stored: number[]) => unknown]>([
     ['one was added above', (stored) => stored.unshift(0)],
     ['a page was added above', (stored) => stored.unshift(-2, -1, 0)],
+    ['three pages were added above', (stored) => stored.unshift(-8, -7, -6, -5, -4, -3, -2, -1, 0)],
     ['one was added between them', (stored) => stored.splice(1, 0, 0)],
     ['one was removed above', (stored) => stored.shift()],
     ['one was removed above, and two were added', (stored) => stored.splice(0, 1, -1, 0)],

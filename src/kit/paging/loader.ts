@@ -41,6 +41,10 @@ export class Loader<Row extends object> {
   private page = 0
   /** The rows after the last load, to notice what the page has removed or replaced since. */
   private loaded: Row[] = []
+  /** How many rows the service has, by its latest reply; NaN if it doesn't say so. */
+  private total = NaN
+  /** The same at the end of the last load. */
+  private loadedTotal = NaN
   /** Whether to refresh the rows after the load that is running. */
   private isOutdated = false
 
@@ -71,6 +75,8 @@ export class Loader<Row extends object> {
         const held = this.source.rows()
         const fresh = onlyNew(held, rows)
         if (!fresh.length && page <= this.page && hasMore) return load(page + 1)
+        // If others have removed rows, later ones may have moved up to pages already loaded.
+        this.isOutdated ||= this.added() < -this.changed(this.loaded)
         this.end([...held, ...fresh], page, hasMore)
       }
       this.ask(page, take, () => load(this.nextPage()))
@@ -82,6 +88,11 @@ export class Loader<Row extends object> {
     const { failed } = this.state
     if (failed === 'more') this.more()
     else if (failed) this.refresh()
+  }
+
+  /** Notes how many rows the service has on all pages, before `complete` gets one of these. */
+  count(total: number): void {
+    this.total = total
   }
 
   /** Ends the latest request. Rows that were passed without a request replace the list. */
@@ -125,9 +136,10 @@ export class Loader<Row extends object> {
       const take: Take<Row> = (rows, hasMore) => {
         const fresh = [...above, ...onlyNew(above, rows)]
         const last = this.source.lastInView()
-        // If it isn't on its page any more, new rows have pushed it to the next one, or it was deleted.
+        // If it isn't on its page any more, new rows have pushed it down by their number, or it was deleted.
         const isMissing = onlyNew(fresh, this.source.rows().slice(last, last + 1)).length > 0
-        if (isMissing && above.length <= last && hasMore) return load(page + 1, fresh)
+        const lowest = last + Math.max(this.added(), 0)
+        if (isMissing && above.length <= lowest && hasMore) return load(page + 1, fresh)
         this.end(fresh, page, hasMore)
       }
       this.ask(page, take, () => this.renew())
@@ -155,6 +167,7 @@ export class Loader<Row extends object> {
 
   private end(rows: Row[], page: number, hasMore: boolean): void {
     this.page = page
+    this.loadedTotal = this.total
     this.show(rows)
     Object.assign(this.state, { running: undefined, failed: undefined, hasMore, isAnswered: true })
     if (this.isOutdated) this.refresh()
@@ -163,6 +176,11 @@ export class Loader<Row extends object> {
   private show(rows: Row[]): void {
     this.loaded = rows.map((row) => toRaw(row))
     this.source.show(rows)
+  }
+
+  /** How many rows the service has gained since the last load, or lost if negative; 0 if that is unknown. */
+  private added(): number {
+    return this.total - this.loadedTotal || 0
   }
 
   /** The number of these rows that the screen has removed or replaced since. */
