@@ -32,13 +32,13 @@ function listPage() {
       const data = await listReply(page, promise)
       if (!data) return
       const shown = data.rows.filter(({ id }) => id > 0)
-      completeRows(page, shown, { received: data.rows.length, total: data.total })
+      completeRows(page, shown, data)
       await deferred().promise
     },
   })
   const methods = {
-    count: (total: number) => loader.count(total),
-    complete: (given: Note[], total?: number) => loader.complete({ rows: given, total }),
+    complete: (given: Note[], hasMore?: boolean, total?: number) =>
+      loader.complete({ rows: given, hasMore, total }),
     fail: (reason?: string, isAnswered?: boolean) => loader.fail(reason, isAnswered),
     pageSize: () => SIZE,
     trackRequest: () => loader.trackRequest(),
@@ -106,14 +106,16 @@ describe('listReply', () => {
     expect(list.loader.state).toMatchObject({ failed: undefined, hasMore: false })
   })
 
-  it('loads the list again when its last page shows that others have removed rows', async () => {
+  it.each([
+    ['is shorter', notes([5], 3)],
+    ['is refused', { status: 400, msg: '没有数据' }],
+  ])('misses no row after others have removed some, so that the next page %s', async (_, reply) => {
     const list = listPage()
     await list.reply(0, notes([1, 2], 5))
     list.loader.more()
-    await list.reply(1, notes([5], 3))
+    await list.reply(1, reply)
     await list.reply(2, notes([3, 4], 3))
-    await list.reply(3, notes([5], 3))
-    expect(list.ids()).toEqual([3, 4, 5])
+    expect(list.ids()).toEqual([1, 2, 3, 4])
   })
 
   it('ends empty on a success without data', async () => {

@@ -35,7 +35,6 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
     return undefined
   }
   if (!reply.data) list.complete([])
-  if (isRecord(reply.data)) list.count(Number(reply.data.total))
   return reply.data ? withRows(reply.data) : undefined
 }
 
@@ -45,20 +44,18 @@ function withRows<Data>(data: Data): Data {
 }
 
 /**
- * Replaces `completeData` if the reply has no `total`, or if the page hides some of the rows: the list goes on as long
- * as the service sends full pages.
+ * Replaces `completeData` if the service may send no `total`, or if the page hides some of the rows: the list goes on as
+ * long as the service sends full pages.
  *
- *   completeRows(this, data)
- *   completeRows(this, data.rows.filter(isUpcoming), { received: data.rows.length, total: data.total })
+ *   completeRows(this, data.rows.filter(isUpcoming), data)
  */
 export function completeRows(
   page: Page,
-  rows: object[],
-  { received = rows.length, total }: { received?: number; total?: Loose } = {},
+  shown: object[],
+  { rows = [], total }: { rows?: unknown[]; total?: Loose },
 ): void {
   const list = pagingOf(page)
-  if (!list) return
-  list.complete(rows, received < list.pageSize() ? undefined : Number(total ?? Infinity))
+  list?.complete(shown, rows.length >= list.pageSize(), Number(total) || NaN)
 }
 
 interface Identified {

@@ -82,17 +82,17 @@ describe('the end of a load', () => {
     const list = { render: () => null, methods: { complete, pageSize: () => limit } }
     const page = mount({ render: () => h(list, { ref: 'paging' }) })
     page.completeData(Array(rows).fill({}), total, size)
-    return complete.mock.calls[0][1]
+    return complete.mock.calls[0].slice(1)
   }
 
   test.each([
-    ['more to come', 10, 10, 25, 25],
-    ['total as text', 10, 10, '25', 25],
-    ['all of it', 10, 10, 10, undefined],
-    ['a short page', 10, 7, 25, undefined],
-    ['no total', 10, 10, 0, undefined],
-    ['a longer page', 15, 15, 40, 40],
-  ])('%s', (_, limit, rows, total, expected) => expect(ends(limit, rows, total)).toBe(expected))
+    ['more to come', 10, 10, 25, true, 25],
+    ['total as text', 10, 10, '25', true, 25],
+    ['all of it', 10, 10, 10, false, 10],
+    ['a short page', 10, 7, 25, false, 25],
+    ['no total', 10, 10, 0, false, NaN],
+    ['a longer page', 15, 15, 40, true, 40],
+  ])('%s', (_, limit, rows, total, ...expected) => expect(ends(limit, rows, total)).toEqual(expected))
 
   test('only a call without anything is a failure: a service may leave out an empty list', () => {
     const [complete, fail] = [vi.fn(), vi.fn()]
@@ -104,9 +104,9 @@ describe('the end of a load', () => {
     page.completeData(null)
     page.completeData(undefined, 0)
     expect(complete.mock.calls).toEqual([
-      [[], undefined],
-      [[], undefined],
-      [[], undefined],
+      [[], false, NaN],
+      [[], false, NaN],
+      [[], false, NaN],
     ])
   })
 

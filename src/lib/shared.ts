@@ -14,10 +14,11 @@ export interface SizeLimits {
 
 /** The methods of a page's `qor-paging` (reference `paging`). */
 export interface PagedList {
-  /** Notes how many rows the service has on all pages; NaN if it doesn't say so. Precedes `complete`. */
-  count(total: number): void
-  /** Ends a load with a page of rows. Without a total, it is the last page. */
-  complete(rows: unknown[], total?: number): void
+  /**
+   * Ends a load with a page of rows. `hasMore`: another page may follow, unless the service's total, which is NaN if it is
+   * unknown, says otherwise.
+   */
+  complete(rows: unknown[], hasMore?: boolean, total?: number): void
   /**
    * Ends a load that has failed. `isAnswered`: the service has refused it, so that it has no rows. Returns whether the
    * list shows the reason.
@@ -145,9 +146,8 @@ export const shared = {
     if (rows === undefined && total === undefined) return void list.fail()
     const page = rows ?? []
     const size = limit || list.pageSize()
-    const all = Number(total) || 0
-    const isLast = all <= size || page.length !== size
-    list.complete(page, isLast ? undefined : all)
+    const all = Number(total) || NaN
+    list.complete(page, all > size && page.length === size, all)
   },
 
   /** Loads the page's list from page 1, after a tab, filter or search changed. */

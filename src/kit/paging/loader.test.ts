@@ -21,13 +21,11 @@ function noteList(count: number) {
     lastInView: () => last,
     async query(page, isCurrent) {
       const found = stored.slice((page - 1) * SIZE, page * SIZE).map((id) => ({ id }))
-      const count = stored.length
-      const total = found.length === SIZE ? count : undefined
+      const total = stored.length
       const succeeds = await new Promise<boolean>((end, crash) => questions.push({ page, end, crash }))
       if (!isCurrent()) return
-      if (!succeeds) return void loader.fail()
-      loader.count(count)
-      loader.complete({ rows: found, total })
+      if (succeeds) loader.complete({ rows: found, hasMore: found.length === SIZE, total })
+      else loader.fail()
     },
   })
   return {
@@ -120,18 +118,18 @@ describe('loading on', () => {
       [2, 3],
       [1, 2, 3, 4, 5, 6, 7, 8, 9],
     ],
-    ['decided by others', { pages: 1, count: 0, stays: true, left: 2 }, [2, 1, 2], [3, 4, 5, 6, 7, 8]],
+    ['decided by others', { pages: 1, count: 0, stays: true, left: 2 }, [2, 1], [1, 2, 3, 4, 5]],
     [
       'decided by others until the next page was empty',
       { pages: 2, count: 0, stays: true, left: 4 },
-      [3, 1, 2],
-      [5, 6, 7, 8, 9],
+      [3, 1],
+      [1, 2, 3, 4, 5, 6, 7],
     ],
     [
-      'decided, two of them by others',
-      { pages: 1, count: 1, stays: true, left: 3 },
-      [1, 1, 2],
-      [4, 5, 6, 7, 8, 9],
+      'decided, four of them by others',
+      { pages: 2, count: 1, stays: true, left: 5 },
+      [2, 1],
+      [1, 2, 3, 4, 5, 6, 7, 8],
     ],
   ])('misses no row after some were %s', async (_, { pages, count, stays, left }, asked, ids) => {
     const list = await loaded(9, pages)
@@ -168,6 +166,19 @@ describe('loading on', () => {
     list.stored.splice(0, 1)
     while (list.asked().length) await list.answer()
     expect(list.ids()).toEqual([1, 2, 3, 4])
+  })
+
+  it('reaches the end of a list whose total keeps changing', async () => {
+    const list = await loaded(9, 1)
+    while (list.loader.state.hasMore) {
+      list.loader.more()
+      while (list.asked().length) {
+        if (list.stored.length > 9) list.stored.pop()
+        else list.stored.push(10)
+        await list.answer()
+      }
+    }
+    expect(list.ids()).toEqual(expect.arrayContaining([1, 2, 3, 4, 5, 6, 7, 8, 9]))
   })
 
   it('reaches the end of a list whose rows are replaced after each load', async () => {
@@ -216,10 +227,8 @@ describe('a refresh', () => {
     ['one was added between them', (stored) => stored.splice(1, 0, 0)],
     ['one was removed above', (stored) => stored.shift()],
     ['one was removed above, and two were added', (stored) => stored.splice(0, 1, -1, 0)],
-    [
-      'the last one was removed, and one was added above',
-      (stored) => stored.splice(0, 9, 0, ...stored.slice(0, -1)),
-    ],
+    ['the last one was removed, and one was added above', (stored) => stored.unshift(0) && stored.pop()],
+    ['all below them were removed', (stored) => stored.splice(9)],
   ])('leaves every row in view there, and misses none, after %s', async (_, change) => {
     for (const [count, pages, last] of [
       [3, 1, 2],
@@ -228,6 +237,7 @@ describe('a refresh', () => {
       [9, 3, 5],
       [9, 3, 8],
       [10, 3, 8],
+      [15, 3, 5],
     ]) {
       const list = await loaded(count, pages)
       const before = list.ids()
@@ -245,13 +255,16 @@ describe('a refresh', () => {
     }
   })
 
-  it('loads no page for rows below those in view', async () => {
+  it.each([
+    ['', 0, [1, 2, 3, 4, 5, 6]],
+    [', not even if the last of these was deleted', 1, [1, 2, 3, 4, 6, 7, 8, 9, 10]],
+  ])('loads no page for rows far below those in view%s', async (_, deleted, ids) => {
     const list = await loaded(15, 5)
     list.scroll(4)
+    list.stored.splice(4, deleted)
     list.loader.refresh()
-    await list.answer()
-    await list.answer()
-    expect([list.asked(), list.ids()]).toEqual([[], [1, 2, 3, 4, 5, 6]])
+    while (list.asked().length) await list.answer()
+    expect(list.ids()).toEqual(ids)
   })
 
   it('ends although notices keep asking for it, and follows the last one', async () => {
@@ -331,7 +344,7 @@ describe('a refresh', () => {
     expect(list.loader.state).toMatchObject({ running: undefined, failed: undefined })
   })
 
-  it('that fails half-way leaves the rows, and the list goes on', async () => {
+  it('that fails half-way leaves the rows, and starts again after the next page', async () => {
     const list = await loaded(9, 2)
     list.scroll(5)
     list.loader.refresh()
@@ -340,7 +353,7 @@ describe('a refresh', () => {
     expect(list.loader.state.failed).toBe('reload')
     list.loader.more()
     await list.answer()
-    expect(list.ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+    expect([list.ids(), list.asked()]).toEqual([[1, 2, 3, 4, 5, 6, 7, 8, 9], [1]])
   })
 })
 

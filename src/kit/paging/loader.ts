@@ -3,12 +3,14 @@ import { idOf, onlyNew } from './keys'
 
 interface Answer<Row> {
   rows: Row[]
-  /** The number of rows on all pages; absent on the last page. */
+  /** Whether another page may follow. */
+  hasMore?: boolean
+  /** The number of rows on all pages; NaN if it is unknown. */
   total?: number
 }
 
-/** Receives a page of rows. `hasMore`: another page follows. */
-type Take<Row> = (rows: Row[], hasMore: boolean) => void
+/** Receives a page of rows. */
+type Take<Row> = (answer: Required<Answer<Row>>) => void
 
 /** Loads from page 1, or the next page. */
 type Load = 'reload' | 'more'
@@ -36,15 +38,13 @@ export class Loader<Row extends object> {
     isAnswered: false,
   })
   /** Receives the reply to the latest request. Replies to earlier ones are ignored. */
-  private pending?: (rows: Row[], total: number) => void
+  private pending?: Take<Row>
   /** The number of the last page loaded; 0 while there is none. */
   private page = 0
   /** The rows after the last load, to notice what the page has removed or replaced since. */
   private loaded: Row[] = []
-  /** How many rows the service has, by its latest reply; NaN if it doesn't say so. */
+  /** The number of rows on all pages at the last load; NaN if it is unknown. */
   private total = NaN
-  /** The same at the end of the last load. */
-  private loadedTotal = NaN
   /** Whether to refresh the rows after the load that is running. */
   private isOutdated = false
 
@@ -70,14 +70,15 @@ export class Loader<Row extends object> {
     if (running === 'more' || !hasMore) return
     this.isOutdated ||= (running ?? failed) === 'reload'
     this.start('more')
-    const load = (page: number): void => {
-      const take: Take<Row> = (rows, hasMore) => {
+    // It only ever starts again at an earlier page than its first one, so that it ends even if the total keeps changing.
+    const load = (page: number, first = page): void => {
+      const take: Take<Row> = ({ rows, hasMore, total }) => {
+        const earlier = this.nextPage(total)
+        if (earlier < first) return load(earlier)
         const held = this.source.rows()
         const fresh = onlyNew(held, rows)
-        if (!fresh.length && page <= this.page && hasMore) return load(page + 1)
-        // If others have removed rows, later ones may have moved up to pages already loaded.
-        this.isOutdated ||= this.added() < -this.changed(this.loaded)
-        this.end([...held, ...fresh], page, hasMore)
+        if (!fresh.length && hasMore) return load(page + 1, first)
+        this.end([...held, ...fresh], page, hasMore, total)
       }
       this.ask(page, take, () => load(this.nextPage()))
     }
@@ -90,17 +91,12 @@ export class Loader<Row extends object> {
     else if (failed) this.refresh()
   }
 
-  /** Notes how many rows the service has on all pages, before `complete` gets one of these. */
-  count(total: number): void {
-    this.total = total
-  }
-
   /** Ends the latest request. Rows that were passed without a request replace the list. */
-  complete({ rows, total = 0 }: Answer<Row>): void {
+  complete({ rows, hasMore = false, total = NaN }: Answer<Row>): void {
     const { pending } = this
     this.pending = undefined
-    if (pending) pending(rows, total)
-    else this.end(rows, 1, total > this.source.size())
+    if (pending) pending({ rows, hasMore, total })
+    else this.end(rows, 1, hasMore, total)
   }
 
   /**
@@ -110,7 +106,8 @@ export class Loader<Row extends object> {
   fail(reason = '', isAnswered = false): boolean {
     if (!this.pending) return false
     const { running } = this.state
-    if (isAnswered) this.complete({ rows: [] })
+    // If it refuses a further page, there are only the rows of those before.
+    if (isAnswered) this.complete({ rows: [], total: this.page * this.source.size() })
     else this.pending = undefined
     if (isAnswered && this.state.running) return true
     const isEmpty = !this.loaded.length
@@ -133,14 +130,14 @@ export class Loader<Row extends object> {
     this.start('reload')
     this.isOutdated = false
     const load = (page: number, above: Row[]): void => {
-      const take: Take<Row> = (rows, hasMore) => {
+      const take: Take<Row> = ({ rows, hasMore, total }) => {
         const fresh = [...above, ...onlyNew(above, rows)]
         const last = this.source.lastInView()
         // If it isn't on its page any more, new rows have pushed it down by their number, or it was deleted.
         const isMissing = onlyNew(fresh, this.source.rows().slice(last, last + 1)).length > 0
-        const lowest = last + Math.max(this.added(), 0)
+        const lowest = last + Math.max(total - this.total || 0, 0)
         if (isMissing && above.length <= lowest && hasMore) return load(page + 1, fresh)
-        this.end(fresh, page, hasMore)
+        this.end(fresh, page, hasMore, total)
       }
       this.ask(page, take, () => this.renew())
     }
@@ -155,8 +152,10 @@ export class Loader<Row extends object> {
   private ask(page: number, take: Take<Row>, again: () => void): void {
     // After `reload`, the old rows are still there for a moment.
     const before = this.page ? this.source.rows().map((row) => toRaw(row)) : []
-    this.pending = (rows, total) =>
-      this.changed(before) ? again() : take(rows, total > page * this.source.size())
+    this.pending = ({ rows, hasMore, total }) => {
+      if (this.changed(before)) again()
+      else take({ rows, hasMore: hasMore && !(total <= page * this.source.size()), total })
+    }
     const isCurrent = this.trackRequest()
     void this.source
       .query(page, isCurrent)
@@ -165,9 +164,9 @@ export class Loader<Row extends object> {
       .then(() => isCurrent() && this.fail())
   }
 
-  private end(rows: Row[], page: number, hasMore: boolean): void {
+  private end(rows: Row[], page: number, hasMore: boolean, total: number): void {
     this.page = page
-    this.loadedTotal = this.total
+    this.total = total
     this.show(rows)
     Object.assign(this.state, { running: undefined, failed: undefined, hasMore, isAnswered: true })
     if (this.isOutdated) this.refresh()
@@ -178,11 +177,6 @@ export class Loader<Row extends object> {
     this.source.show(rows)
   }
 
-  /** How many rows the service has gained since the last load, or lost if negative; 0 if that is unknown. */
-  private added(): number {
-    return this.total - this.loadedTotal || 0
-  }
-
   /** The number of these rows that the screen has removed or replaced since. */
   private changed(rows: Row[]): number {
     const shown = new Set<object>(this.source.rows().map((row) => toRaw(row)))
@@ -190,10 +184,12 @@ export class Loader<Row extends object> {
   }
 
   /**
-   * The next page to load. Rows that the page has removed or replaced may have left the service's list: later ones have
-   * then moved up to pages already loaded, which are loaded again.
+   * The next page to load. Rows that the screen has removed or replaced may have left the service's list, and a smaller
+   * total shows that others have removed some: later ones have then moved up to pages already loaded, which are loaded
+   * again.
    */
-  private nextPage(): number {
-    return Math.max(this.page + 1 - Math.ceil(this.changed(this.loaded) / this.source.size()), 1)
+  private nextPage(total = NaN): number {
+    const removed = Math.max(this.changed(this.loaded), this.total - total || 0)
+    return Math.max(this.page + 1 - Math.ceil(removed / this.source.size()), 1)
   }
 }

@@ -78,7 +78,7 @@ export const leaveMixin = defineComponent({
         this.hasShortPages = true
         return void this.reloadList()
       }
-      completeRows(this, rows.filter(isShown), { received: rows.length, total: data.total })
+      completeRows(this, rows.filter(isShown), data)
       return data
     },
 
