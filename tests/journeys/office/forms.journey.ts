@@ -156,3 +156,17 @@ journey('a chapter stays chosen when those of the other volume arrive late', asy
   await phone.sees('青禾实验学校')
   expect(plans).toHaveLength(before + 1)
 })
+
+journey('a chapter of the other volume is not sent when the new ones fail to load', async ({ phone }) => {
+  await comeBackAs(phone, 'teacher', '/pages_teach/plan/add')
+  await phone.tap('上册')
+  await select(phone, '请选择版本', '统编版')
+  await select(phone, '请选择章节', '济南的冬天')
+  phone.expectTrouble(/Course.Plan\/add/)
+  await phone.page.route('**/Course.Plan/add*', (route) => route.abort(), { times: 1 })
+  await phone.tap('下册')
+  await select(phone, '请选择版本', '统编版')
+  await phone.sees('加载失败')
+  await phone.tap('提交')
+  await phone.sees('章节或标题为空')
+})
