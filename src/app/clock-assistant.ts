@@ -23,7 +23,6 @@ import { $uStore, state } from '@/store'
 import type { App } from './app'
 import { isOnLeave } from './clock-leave'
 import { isInRange } from './clock-range'
-import { CLOCK_PAGE } from './push-taps'
 
 const DUE = '可打卡!'
 const FIX_AGE = 10000
@@ -111,7 +110,7 @@ class Errand {
   private clockMessage(content: string, notify = true, title = '打卡提示') {
     if (isClockPage() || memberCode() !== this.member) return this.end()
     if (wasStoredToday(content)) return
-    const payload = { page: CLOCK_PAGE, datetime: date('yy-mm-dd') }
+    const payload = { page: '/pages_work/clock/index', datetime: date('yy-mm-dd') }
     $uStore('vuex_user.clockmessage', { content, title, payload })
     this.end()
     if (notify) this.app.createPushMessage({ title, content }, payload).catch(() => undefined)

@@ -48,6 +48,15 @@ test('a tapped chat opens as soon as its member is signed in', () => {
   expect([navigate.mock.calls.length, board.loading]).toEqual([1, undefined])
 })
 
+test('whoever leaves a tapped chat at once isn’t led there again', () => {
+  signIn()
+  opened.app.pushMessage(tap())
+  expect(navigate).toHaveBeenCalledTimes(1)
+  $uStore('vuex_chat.to', {})
+  vi.advanceTimersByTime(60000)
+  expect([navigate.mock.calls.length, board.loading]).toEqual([1, undefined])
+})
+
 test('it is given up after the sixth look', () => {
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(5999)
@@ -88,14 +97,17 @@ test('a chat that is open already only gets rid of what lies over it; below anot
   expect(navigate).toHaveBeenCalledOnce()
 })
 
-test('what is only shown opens nothing, nor does a tap where nobody can sign in', () => {
-  const clock = tap({ page: '/pages_work/clock/index' })
+test('other pages open unless they are shown already, or nobody is signed in', () => {
+  const clock = tap({ page: '/pages_work/clock/index?from=notice' })
   opened.app.pushMessage({ ...clock, type: 'receive' })
   $uStore('vuex_user', { userInfo: {} })
   opened.app.pushMessage(clock)
-  expect(navigate).not.toHaveBeenCalled()
+  expect([navigate.mock.calls.length, board.toast?.title]).toEqual([0, '前往登录...'])
   $uStore('vuex_user', { openid: 'wx', userInfo: {} })
   // Some push services only transport texts, so the payload may be JSON.
   opened.app.pushMessage({ ...clock, data: { ...clock.data, payload: JSON.stringify(clock.data.payload) } })
+  expect(navigate.mock.calls).toMatchObject([[{ url: '/pages_work/clock/index' }]])
+  vi.spyOn(pages, 'current').mockReturnValue({ route: 'pages_work/clock/index' } as PageRecord)
+  opened.app.pushMessage(clock)
   expect(navigate).toHaveBeenCalledTimes(1)
 })

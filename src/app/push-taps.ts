@@ -1,9 +1,8 @@
 import { $base } from '@/config/base'
 import { child } from '@/lib/rows'
-import { getSystem, page } from '@/lib/uniapi'
+import { getSystem, mustSignIn, page } from '@/lib/uniapi'
 import { empty, parse, toText } from '@/lib/utils'
 import { clock } from '@/runtime/clock'
-import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { pages } from '@/runtime/pages'
 import { push, type PushMessage } from '@/runtime/push'
@@ -12,12 +11,6 @@ import { appService } from './app'
 import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
 import { hasCredentials } from './sign-in'
 
-declare module '@/runtime/events' {
-  interface GlobalEvents {
-    'push-message': [message: PushMessage]
-  }
-}
-
 interface PushTaps {
   /** Registers the device with the push service, and listens for notifications. */
   _startPush(): Promise<void>
@@ -25,14 +18,14 @@ interface PushTaps {
   pushMessage(message: PushMessage): void
   /** Opens the page named in a notification. For a chat, waits until the member is signed in. */
   pushChatMessage(payload: PushPayload, retry?: boolean): void
-  _openPushedChat(payload: PushPayload): void
+  /** Returns false if the member isn't signed in yet. */
+  _openPushedChat(payload: PushPayload): boolean
 }
 
 declare module './app' {
   interface App extends PushTaps {}
 }
 
-export const CLOCK_PAGE = '/pages_work/clock/index'
 const UNDERWAY = { title: '跳转中...', mask: true, ofApp: true }
 
 /** Whether a chat is open and visible, or about to open. Below another page, nobody reads it. */
@@ -42,7 +35,7 @@ export function isChatOpen(id: string): boolean {
 }
 
 function open(url: string, query: Open = {}): void {
-  pages.navigateTo({ url, query, complete: () => feedback.hideLoading() }).catch(() => undefined)
+  pages.navigateTo({ url, query, complete: feedback.loading(UNDERWAY) }).catch(() => undefined)
 }
 
 export default appService<PushTaps>({
@@ -55,14 +48,12 @@ export default appService<PushTaps>({
       if (pushid) $uStore('vuex_user.pushid', pushid)
     },
 
-    pushMessage(message) {
-      const { type, data } = message
+    pushMessage({ type, data }) {
       const payload = parse<PushPayload>(data.payload, {})
-      const isTapped = type === 'click' && !empty(payload)
+      if (type !== 'click' || empty(payload.page)) return
       // Close what covers the page, such as a picture, since the right page may already be open.
-      if (isTapped) pages.uncover()
-      events.emit('push-message', message)
-      if (isTapped) this.pushChatMessage(payload)
+      pages.uncover()
+      this.pushChatMessage(payload)
     },
 
     pushChatMessage(payload, retry = false) {
@@ -74,29 +65,22 @@ export default appService<PushTaps>({
       }
       tap.pushtimer = null
       tap.pushretry = retry ? tap.pushretry + 1 : 0
-      if (tap.pushretry > $base.pushretry) return void (tap.pushretry = 0)
-      if (empty(state.vuex_user.userInfo) && !hasCredentials(state.vuex_user)) return
-      if (payload.page === CLOCK_PAGE && !page(CLOCK_PAGE)) {
-        feedback.loading(UNDERWAY)
-        open(CLOCK_PAGE)
-      }
-      if (payload.page === CHAT_PAGE) {
-        feedback.loading(UNDERWAY)
-        tap.pushtimer = clock.setTimeout(() => this._openPushedChat(payload), $base.pushretryTime)
-      }
+      const { vuex_user: user } = state
+      if (empty(user.userInfo) && !hasCredentials(user)) return void (retry || mustSignIn())
+      const [route] = toText(payload.page).split('?')
+      if (route !== CHAT_PAGE) return void (page(route) || open(route))
+      if (this._openPushedChat(payload) || tap.pushretry > $base.pushretry) return
+      feedback.loading(UNDERWAY)
+      tap.pushtimer = clock.setTimeout(() => this.pushChatMessage(payload, true), $base.pushretryTime)
     },
 
     _openPushedChat(payload) {
-      const partner = child(payload, 'page', 'except')
-      const target = this.getChatTo(partner)
-      const { vuex_user: user, vuex_chat: chat } = state
-      const isOpen = target && isChatOpen(target.id)
-      const isReady = target && partner.username && !empty(user.userInfo) && !empty(chat.mine)
-      if (!isOpen && !isReady) return this.pushChatMessage(payload, true)
-      Object.assign(this.globalData, { pushtimer: null, pushretry: 0 })
-      if (isOpen) return feedback.hideLoading()
+      const target = this.getChatTo(child(payload, 'page', 'except'))
+      if (!target || isChatOpen(target.id)) return true
+      if (empty(state.vuex_user.userInfo) || empty(state.vuex_chat.mine)) return false
       $uStore('vuex_chat.to', target)
-      open(CHAT_PAGE, { id: target.id, username: toText(partner.username) })
+      open(CHAT_PAGE, { id: target.id, username: toText(payload.username) })
+      return true
     },
   },
 })

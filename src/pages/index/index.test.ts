@@ -16,7 +16,6 @@ const app$ = {
   loginSocket: vi.fn(),
   setTabBarItem: vi.fn(async () => {}),
   getMsgList: vi.fn(),
-  getChatTo: ({ id }: { id?: string }) => id && { id, type: 'friend' },
 }
 let opened: NavigateOptions[]
 let toasts: string[]
@@ -68,26 +67,6 @@ test('a pull loads anew after three seconds, and a second one within ten is refu
   vi.advanceTimersByTime(7000)
   callHook(page, 'onPullDownRefresh')
   expect(app$.loginSocket).toHaveBeenCalledTimes(2)
-})
-
-test('a tapped notification opens its page, unless that is open or the App’s own matter', () => {
-  openPage()
-  const tap = (payload: unknown, type: 'click' | 'receive' = 'click') =>
-    events.emit('push-message', { type, data: { title: '', content: '', payload } })
-  tap({ page: '/pages_mine/message?x=1' }, 'receive')
-  tap({ page: '/pages_work/clock/index' })
-  tap({ page: '/pages/index/index?x=1' })
-  tap({ page: '/pages_index/message/chat' })
-  tap({})
-  expect(opened).toEqual([])
-  tap({ page: '/pages_mine/message?x=1' })
-  tap('{"page":"/pages_index/message/chat","id":"usr2","username":"A&B"}')
-  tap({ page: '/pages_index/message/chat', id: 'usr2' })
-  expect(opened.map(({ url, query }) => [url, query])).toEqual([
-    ['/pages_mine/message', {}],
-    ['/pages_index/message/chat', { id: 'usr2', username: 'A&B' }],
-  ])
-  expect(state.vuex_chat.to).toMatchObject({ id: 'usr2' })
 })
 
 test('who doesn’t follow the maker’s official account is led there once, if there is one', async () => {

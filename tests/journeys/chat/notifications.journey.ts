@@ -6,6 +6,7 @@ import { comeBackAs } from '../member.ts'
 import { holdRequests } from '../network.ts'
 import { PATIENCE, type Phone } from '../phone.ts'
 import { becomeShell, bringPlugin, reportEvent } from '../plugin.ts'
+import { isOnTab } from '../steps.ts'
 import { confirmed, CONTACTS, homeClass, nameOf, say } from './steps.ts'
 
 const CHAT = '/pages_index/message/chat'
@@ -92,5 +93,26 @@ journey(
     await phone.sees(admin.name)
     await phone.back()
     await phone.page.getByRole('tab', { name: '主页', selected: true }).waitFor()
+  },
+)
+
+journey(
+  'whoever goes back quickly from chats is neither held up nor led there again',
+  async ({ phone, school }) => {
+    const [father, admin] = ['parent', 'admin'].map((nick) => named(school.school, nick))
+    await comeBackWithPassword(phone, 'teacher', '/pages/index/index')
+    await phone.sees('主页')
+    for (const { uniquecode: id, name: username } of [father, admin]) {
+      await tapNotice(phone, { page: CHAT, id, username })
+      await phone.page.getByRole('button', { name: username, exact: true }).waitFor()
+    }
+    await holdRequests(phone.page, '/Chat/setChatRead')
+    await say(phone, '明天见')
+    await confirmed(phone)
+    await phone.back()
+    await phone.back()
+    await isOnTab(phone, '主页')
+    await phone.outlast(1500)
+    await isOnTab(phone, '主页')
   },
 )

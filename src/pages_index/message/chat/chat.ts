@@ -19,7 +19,8 @@ declare module '@/runtime/events' {
 }
 
 /**
- * In ms. How long closing waits for the read position to be sent. After that, the request continues in the background.
+ * In ms. How long the return to a group waits for the read position to be sent. After that, the request continues in the
+ * background.
  */
 const REPORT_PATIENCE = 300
 /** In ms. The delay doubles with each failure. */
