@@ -62,7 +62,7 @@ journey(
     const { page } = phone
     await comeBackAs(phone, 'admin', '/pages_mine/message')
     await pendingTab(phone, 16).click()
-    await page.getByRole('button', { name: '更多' }).first().click()
+    await messageAbout(phone, '商谈家委会工作').getByRole('button', { name: '更多' }).click()
     await phone.tap('删除消息')
     await phone.sees('删除成功')
     await pendingTab(phone, 15).waitFor()
