@@ -21,6 +21,7 @@ beforeEach(() => {
   $uStore('vuex_user', { userInfo: { uniquecode: 'usr1', schoolcode: 'sch1' }, tabshow: 1 })
   $uStore('vuex_chat.mine', { id: 'usr1' })
   vi.spyOn(api, 'getMsgList').mockResolvedValue({})
+  vi.spyOn(api, 'getMessage').mockResolvedValue({})
   stops = [events.on('show-tabbar-dot', show), events.on('hidden-tabbar-dot', hide)]
 })
 afterEach(() => {

@@ -123,6 +123,7 @@ test('a pull before the page ahead has come skips nothing', async () => {
 })
 
 test('the kept list takes in what comes during a filter, and no reply that is not its own', async () => {
+  vi.spyOn(api, 'setChatRead').mockResolvedValue({ status: 200 })
   const pictures = deferred<HistoryReply>()
   const thread = await open(page([5, 6]), pictures.promise)
   thread.filter(PICTURES)
@@ -209,6 +210,7 @@ describe("the member's own message whose echo got lost", () => {
 })
 
 test('what is being sent stays at the end, and a refused message where it is until it is sent again', async () => {
+  vi.spyOn(api, 'chatMessage').mockResolvedValue({ status: 200 })
   const chat = new Chat(opened.app, CLASS)
   answer(page([4]))
   await chat.catchUp()
