@@ -29,7 +29,7 @@ export class Phone {
     public edition: Edition,
   ) {
     page.setDefaultTimeout(PATIENCE)
-    // Like people, steps wait until the app has opened or closed a page: before, both are in the document.
+    // Like people, every step but `sees` waits until a page has opened or closed: before, both are in the document.
     void page.addLocatorHandler(this.turning, async () => {})
     // If the app is just going back, a reload would lose the pages below: the browser drops what their entry holds.
     const reload = page.reload.bind(page)
@@ -77,7 +77,7 @@ export class Phone {
     return new Phone(await this.page.context().newPage(), this.site, this.edition)
   }
 
-  /** Presses the phone's back key, which closes the page that has just opened or appeared again. */
+  /** Presses the phone's back key. */
   async back() {
     await this.turning.waitFor({ state: 'hidden' })
     await this.page.goBack()
