@@ -1,7 +1,7 @@
+import { inAllTabs } from '@/common/newest'
 import { mayAddressGrade, mayAddressSchool } from '@/common/rights'
-import { rowsIn } from '@/common/stored'
 import { api } from '@/lib/api'
-import { isMissing, succeeded, type Paged, type Reply } from '@/lib/http'
+import type { Paged, Reply } from '@/lib/http'
 import { date, format, getServerUnixTime, getUnix } from '@/lib/time'
 import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
@@ -48,17 +48,8 @@ export const isPinned = ({ top }: CountDay): boolean => Number(top) === 1
 export const remindersOf = (day: CountDay) => (countsDays(day) ? DAY_REMINDERS : TIME_REMINDERS)
 
 /** A member's countdowns from both tabs: whoever changes the end moves it to the other one. */
-export async function ownDays(member: {
-  school_id?: Loose
-  memcode?: string
-}): Promise<Reply<Paged<CountDay>>> {
-  const tabs = await Promise.all(
-    [1, 2].map((flag) => api.getCountday<Paged<CountDay>>({ ...member, flag, refresh: 1 })),
-  )
-  const failed = tabs.find((reply) => !succeeded(reply) && !isMissing(reply))
-  const rows = tabs.flatMap(({ data }) => rowsIn(data?.rows))
-  return failed ?? { status: 200, data: { rows, total: rows.length } }
-}
+export const ownDays = (member: { school_id?: Loose; memcode?: string }): Promise<Reply<Paged<CountDay>>> =>
+  inAllTabs([1, 2], (flag) => api.getCountday<Paged<CountDay>>({ ...member, flag, refresh: 1 }))
 
 /** The end as text, in the countdown's unit. If there is none, it is now. */
 export const endText = (day: CountDay): string =>
