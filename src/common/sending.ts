@@ -197,7 +197,6 @@ async function carryOut<Data>(
   }
   const isDone = isAccepted(reply, options)
   if (!isDone) tellRefusal(page, reply)
-  else if (known) tell(page, reply.msg)
   // If the session has ended, the request failed because of that: ask the user to sign in again.
   if (!isDone && !options.forAll) mustSignIn()
   if (isDone) unsent?.settle()
@@ -223,10 +222,11 @@ async function sendOnce<Data>(
 ): Promise<Reply<Data> | undefined> {
   if (!unsent || !(arrived || newest)) return request()
   const { lost, written } = unsent
-  unsent.lost = { at: serviceClock.now(), ...lost, record: arrived?.record, written }
+  // With an id, that request has arrived, and this one corrects its record.
+  if (lost?.id === undefined)
+    unsent.lost = { at: serviceClock.now(), ...lost, record: arrived?.record, written }
   const reply = await request()
-  // Without a status, this request never went out; an earlier one may still have arrived. With an id, it surely has, and a
-  // refused correction changes nothing about that.
+  // Without a status, this request never went out; an earlier one may still have arrived.
   if (!reply?.isLost) unsent.lost = reply?.status === undefined || lost?.id ? lost : undefined
   return reply
 }
@@ -246,7 +246,8 @@ export async function act<Data>(
 ): Promise<(Reply<Data> & { data: Data }) | undefined> {
   const reply = await sending(page, request, { stays: true, ...options })
   if (!reply || !isAccepted(reply, options)) return undefined
-  tell(page, notice ?? reply.msg, noticeTime)
+  // The school may have dealt with a record that was only found: "waiting for approval" would be wrong.
+  tell(page, reply.isFound ? reply.msg : (notice ?? reply.msg), noticeTime)
   return reply
 }
 

@@ -20,6 +20,8 @@ export interface Reply<T = Open> {
   statusCode?: number
   /** The request was sent, but no reply arrived, so it isn't known whether it was carried out. */
   isLost?: true
+  /** Nothing was sent now: an earlier request has arrived whose reply got lost. */
+  isFound?: true
   /** The service has answered that there is no such resource. */
   isAbsent?: true
 }

@@ -18,7 +18,7 @@ import { differsFrom, filledIn, type Lost } from './lost'
 import { withTextLooks } from './merge'
 import { fieldText } from './others'
 import type { AnySpec } from './spec'
-import { isSameText, textOf, valueOf } from './values'
+import { isBlank, valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
@@ -30,8 +30,9 @@ const CORRECT = '改成现在的内容'
 const ANOTHER = '另外提交一份'
 
 type Form = Parameters<typeof hasLeft>[0] & { isSending: boolean }
-type Stored = { id?: Loose; create_time?: Loose; timestamp?: Loose }
+type Stored = { id?: Loose; collection_id?: Loose; create_time?: Loose; timestamp?: Loose }
 
+const idOf = (row: Stored) => row.id ?? row.collection_id
 const createdAt = (row: Stored) => row.create_time ?? row.timestamp
 
 /** The fields in which a row differs from what was sent. */
@@ -39,7 +40,7 @@ export const differing = (row: Stored, draft: Draft, lost: Lost, { fields }: Any
   differsFrom(draft.withoutSecrets(lost), draft.read(fields(row)))
 
 export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): boolean {
-  if (lost.id !== undefined) return sameId(row.id, lost.id)
+  if (lost.id !== undefined) return sameId(idOf(row), lost.id)
   const time = createdAt(row)
   if (!empty(time) && getUnix(time) * 1000 < lost.at - TOLERANCE) return false
   return spec.holds && lost.record
@@ -47,65 +48,58 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
     : !differing(row, draft, lost, spec).length
 }
 
-/** Undefined if the record isn't there, a failed reply if nobody can tell. */
-async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | undefined> {
+/**
+ * Undefined if the record isn't there, a failed reply if nobody can tell. Once found, it is recognised by its id, whatever
+ * has become of it.
+ */
+export async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | undefined> {
   const { lost } = draft
   const reply = await spec.list?.()
-  if (!lost || !reply || isMissing(reply)) return undefined
+  if (!lost || !reply) return undefined
   const { data: page, ...rest } = reply
-  if (!succeeded(rest)) return rest
+  if (!succeeded(reply) && !isMissing(reply)) return rest
   const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
+  lost.id = data && idOf(data)
+  if (unsentOf(draft.form) === draft) draft.save()
   return data && { ...rest, data }
 }
 
 /**
- * Whoever opens a stored record has seen that it arrived, so the form for the next one doesn't offer it again. After a
- * correction, it wouldn't be recognised there.
+ * Whoever opens a stored record may change it. If its reply got lost, the form for a new one has to recognise it
+ * afterwards, so that it doesn't offer the same text again.
  */
-export function forgetIfSent(form: Form, spec: AnySpec): void {
+export function rememberSent(form: Form, spec: AnySpec): void {
   const draft = unsentOf(form)
-  if (!draft) return
-  const stored = draft.read(spec.fields(spec.row))
+  if (!draft || !spec.list) return
   for (const store of storesOn(pageOf(form)?.route ?? '')) {
     const entry = store.read()
     // Only an editor's entry has `against`.
-    if (!entry?.lost || entry.lost.id !== undefined || entry.against) continue
-    const { at, changes, isWritten, lost } = entry
-    // Another form on this page has other fields.
-    const isSameForm = Object.keys(changes).every((path) => stored.has(path))
-    if (!isSameForm || !isSent(spec.row, draft, lost, spec)) continue
-    const sent = new Map(lost.written?.map(([path, text]) => [path, text]))
-    const isChanged = Object.entries(changes).some(
-      ([path, value]) => !isSameText(textOf(value), sent.get(path)),
-    )
-    // What was written since may correct this record or be another one: before it is sent, the user is asked.
-    if (isWritten || isChanged) store.write({ ...entry, lost: { ...lost, id: spec.row.id } }, true)
-    else store.write({ at, changes: {} }, false)
+    if (!entry?.lost || entry.against || !isSent(spec.row, draft, entry.lost, spec)) continue
+    store.write({ ...entry, lost: { ...entry.lost, id: idOf(spec.row) } }, true)
   }
 }
 
 /** When the form is opened again: if the record has arrived, the form is empty for another one. */
 export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const draft = unsentOf(form)
-  // Whether a correction has arrived can't be told from the record alone.
-  if (!draft?.lost || draft.lost.id !== undefined || form.isSending) return
+  if (!draft?.lost || form.isSending) return
+  const isStored = draft.lost.id !== undefined || (await findSent(draft, spec))?.data
+  if (!isStored || unsentOf(form) !== draft || form.isSending) return
   // Not everything that was written since is stored: an ID number isn't, nor a file that was still being uploaded.
-  if (draft.isWritten) return
-  const found = await findSent(draft, spec)
-  if (!found?.data || unsentOf(form) !== draft || form.isSending) return
-  if (draft.isCorrected(spec.fields(found.data))) return
+  if (draft.isWritten || draft.isCorrected()) return
   draft.empty()
   // Nobody has told the list about the record.
   refreshListAround(form)
   toast(SENT_BEFORE, NOTICE_TIME)
 }
 
-/** What was sent, for people to read. Of a correction, nobody knows whether it has arrived: the record tells. */
-function sentText(row: Stored, draft: Draft, lost: Lost, { fields, texts }: AnySpec): string {
-  const stored = lost.id === undefined ? undefined : draft.read(fields(row))
-  const lines = [...filledIn(lost)].flatMap(([path, text]) => {
+/** What was sent, for people to read, as it is stored by now. Some lists leave out a part of it. */
+function sentText(row: Stored, draft: Draft, { fields, texts }: AnySpec): string {
+  const stored = draft.read(fields(row))
+  const lines = [...filledIn(draft.lost)].flatMap(([path, text]) => {
     const name = draft.nameOf(path)
-    const value = fieldText(draft, texts, path, valueOf(stored?.get(path) ?? text))
+    const now = stored.get(path) ?? text
+    const value = fieldText(draft, texts, path, valueOf(isBlank(now) ? text : now))
     return name && value ? `${name}：${value.slice(0, SHOWN_LENGTH)}` : []
   })
   return lines.join('\n')
@@ -123,23 +117,23 @@ export function arrivalOf(
 ): Arrival<never> {
   const find: Arrival<unknown>['find'] = async () => {
     const draft = unsentOf(form)
-    const { lost } = draft ?? {}
     const found = draft && (await findSent(draft, spec))
-    if (!lost || !found) return undefined
+    if (!draft?.lost || !found) return undefined
     const { data: row, ...reply } = found
     if (!row) {
       reportRefusal(reply)
       return 'unknown'
     }
     // The same form may be sent in another way, such as to publish a draft.
-    const isSame = lost.record === undefined || JSON.stringify(lost.record) === JSON.stringify(sent)
+    const { record } = draft.lost
+    const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
     const isCorrected = draft.isCorrected(spec.fields(row))
-    if (!isCorrected && (!spec.change || (isSame && lost.id === undefined)))
-      return { ...found, record: sent, row, msg: '已经提交成功' }
+    if (!isCorrected && (isSame || !spec.change))
+      return { ...found, record: sent, row, msg: '已经提交成功', isFound: true }
     if (isCorrected) {
       if (hasLeft(form)) return 'unwanted'
       const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
-      const content = sentText(row, draft, lost, spec)
+      const content = sentText(row, draft, spec)
       const chosen = await choose(answers, { title: SENT_BEFORE, content, cancelText: '返回查看' })
       if (chosen === undefined) return 'unwanted'
       if (answers[chosen] === ANOTHER) {
@@ -147,8 +141,6 @@ export function arrivalOf(
         return undefined
       }
     }
-    // If the reply to the correction gets lost, too, only the id tells which record it was about.
-    draft.lost = { ...lost, id: row.id }
     correct(row)
     return undefined
   }

@@ -200,6 +200,8 @@ describe('what comes back', () => {
     const { form } = openForm()
     await type(form, '数学练习第1页')
     vi.advanceTimersByTime(1000)
+    // It was sent before the photo was added.
+    unsentOf(form)!.lost = { at: Date.now() }
     isUploading = true
     const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
     document.dispatchEvent(new Event('visibilitychange'))
@@ -207,6 +209,7 @@ describe('what comes back', () => {
     isUploading = false
     const again = openForm()
     expect(again.notice()?.text).toBe('已恢复上次未提交的内容，未上传完的文件请重新添加')
+    expect(unsentOf(again.form)?.isWritten).toBe(true)
     // Seen once, it doesn't come back.
     await type(again.form, '数学练习第1、2页')
     again.close()

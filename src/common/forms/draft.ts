@@ -99,15 +99,16 @@ export class Draft {
    * Whether the user has changed anything since the unanswered request, whose record was found. Default values may change
    * by themselves.
    */
-  isCorrected(found: object): boolean {
+  isCorrected(found: object = {}): boolean {
     const stored = this.read(found)
     const sent = new Map(this.lost?.written?.map(([path, ...field]) => [path, field]))
     return (
       sent.size > 0 &&
       this.written.some(([path, text, isChanged]) => {
-        // After the app was closed, only the record tells which ID number was sent.
-        const [before = stored.get(path), wasChanged] = sent.get(path) ?? []
-        return !isSameText(text, before) && (isChanged || wasChanged)
+        // A correction may have arrived. After the app was closed, only the record tells which ID number was sent.
+        const [before, wasChanged] = sent.get(path) ?? []
+        const isHeld = isSameText(text, before) || isSameText(text, stored.get(path))
+        return !isHeld && (isChanged || wasChanged)
       })
     )
   }
@@ -270,7 +271,7 @@ export class Draft {
     if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  private save(): void {
+  save(): void {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.store.isOpen) return

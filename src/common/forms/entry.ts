@@ -44,13 +44,12 @@ export function removeOldEntries(): void {
   for (const item of typedItems()) if (!isRecent(storage.get(item))) storage.remove(item)
 }
 
-/** The places of all entries on a page. */
+/** The places of a page's entries. */
 export function storesOn(route: string): EntryStore[] {
   const member = currentMember()
   const items = member ? typedItems(member) : [...unsigned.keys()]
-  return items
-    .filter((item) => `${item}/`.startsWith(`${typedItem(member, route)}/`))
-    .map((item) => new EntryStore(item, member))
+  const ofPage = items.filter((item) => item.startsWith(typedItem(member, route, '')))
+  return ofPage.map((item) => new EntryStore(item, member))
 }
 
 /** The place of one form's entry, for the member who has opened the form. */

@@ -54,7 +54,7 @@ function open(spec: Partial<Spec> = {}) {
   }
   const start = (more: Partial<Spec> = {}) =>
     openForm(form, {
-      about: [],
+      about: [undefined],
       fields,
       record: ({ formData }) => ({ ...formData }),
       add: answer('add'),
@@ -119,7 +119,10 @@ describe('a new record whose reply got lost', () => {
   beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 
   async function lose() {
-    const opened = open({ list, names: { 'formData.title': '标题' } })
+    const opened = open({
+      list: async () => (opened.line.isCut ? { isLost: true } : list()),
+      names: { 'formData.title': '标题' },
+    })
     await opened.type({ title: '东门', text: '放学时车多' })
     opened.line.isCut = true
     await saveForm(opened.form)
@@ -143,7 +146,7 @@ describe('a new record whose reply got lost', () => {
   it('is not offered again after it was corrected in the list', async () => {
     const first = await lose()
     first.close()
-    open({ about: [7], row: LETTER }).close()
+    open({ about: [7], row: LETTER, list }).close()
     rows.splice(0, rows.length, { ...LETTER, title: '西门' })
     expect(open({ list }).form.formData).toEqual({ title: '', text: '' })
   })
@@ -152,7 +155,7 @@ describe('a new record whose reply got lost', () => {
     const first = await lose()
     await first.type({ text: '放学时人多' })
     first.close()
-    open({ about: [7], row: LETTER }).close()
+    open({ about: [7], row: LETTER, list }).close()
     rows.splice(0, rows.length, { ...LETTER, title: '西门' })
     const { form, sent } = open({ list, names: { 'formData.title': '标题' } })
     expect(form.formData).toEqual({ title: '东门', text: '放学时人多' })
@@ -243,16 +246,29 @@ describe('a new record whose reply got lost', () => {
     expect(sent).toEqual([again])
   })
 
-  it('is recognised however the service has trimmed its texts', async () => {
-    const holds = (row: Letter, sent: Letter) => row.title === sent.title && row.text === sent.text
-    rows.splice(0, rows.length, LETTER)
-    const { form, line, sent, type } = open({ list, holds })
-    await type({ title: '东门 ', text: '放学时车多\n' })
-    line.isCut = true
+  it.each<[string, Partial<Letter>, Letter?]>([
+    ['however the service has trimmed its texts', { title: ' 东门', text: '放学时车多\n' }],
+    ['by the time at which it was sent', { text: '' }],
+    ['by its id, though somebody has changed it since', { text: '放学时车多' }, { ...LETTER, title: '西门' }],
+  ])('is recognised %s', async (_, typed, changed) => {
+    rows.splice(0)
+    let time = 0
+    const { form, sent, type } = open({
+      list,
+      record: ({ formData: { title, text } }) => ({ title, text: text || String(time++) }),
+      holds: (row, letter) => row.title === letter.title && row.text === letter.text,
+      async add({ title, text }) {
+        rows.push({ id: 7, title: title.trim(), text: text.trim() })
+        return { isLost: true }
+      },
+      change: undefined,
+    })
+    await type({ title: '东门', ...typed })
     await saveForm(form)
-    line.isCut = false
-    await saveForm(form)
-    expect([sent, board.toast?.title]).toEqual([[], '已经提交成功'])
+    await vi.waitFor(() => expect(unsentOf(form)?.lost?.id).toBe(7))
+    if (changed) rows.splice(0, 1, changed)
+    await saveForm(form, { notice: '等待审批' })
+    expect([sent, rows.length, board.toast?.title]).toEqual([[], 1, '已经提交成功'])
   })
 
   it('is not sent again while nobody can tell whether it is there', async () => {
@@ -301,6 +317,19 @@ describe('a new record whose reply got lost', () => {
       answer === undefined ? [] : ['标题：东门'],
     )
   })
+})
+
+it('a change whose reply got lost is no new record, however often its editor is opened', async () => {
+  const editor = (row: Letter) =>
+    open({ about: [7], row, read: async () => ({ status: 200, data: row }), list: async () => ({}) })
+  const first = editor(LETTER)
+  await first.type({ title: '西门' })
+  first.line.isCut = true
+  await saveForm(first.form)
+  first.close()
+  editor({ ...LETTER, title: '西门' }).close()
+  const { lost } = unsentOf(editor({ ...LETTER, title: '西门' }).form)!
+  expect([lost?.written?.length, lost?.id]).toEqual([2, undefined])
 })
 
 it('an answer goes out only if what it is about is as it was when the answer was written', async () => {

@@ -39,7 +39,7 @@ import { confirm } from '../dialogs'
 import { readAhead } from '../newest'
 import { act, canSend, closePage, hasLeft, tell, type ActOptions } from '../sending'
 import { readRecord } from '../stored-record'
-import { arrivalOf, emptyIfSent, forgetIfSent } from './arrival'
+import { arrivalOf, emptyIfSent, findSent, rememberSent } from './arrival'
 import { checkAbout, checkArrival } from './checks'
 import { decideOn } from './decision'
 import { keepUnsent, unsentOf } from './keep'
@@ -74,7 +74,7 @@ export function openForm<Fields extends object, Row, Record, Data, Spec>(
       stored: isStored,
       answers: isStored ? spec.facts?.(row) : undefined,
     })
-    if (isStored) forgetIfSent(form, own)
+    if (isStored) rememberSent(form, own)
     else void emptyIfSent(form, own)
     checkAbout(row, own)
   }
@@ -153,6 +153,8 @@ async function prepare(form: Page, { ask, choice }: SendingOptions<never>) {
     }
     const reply = await (facts && row !== undefined ? decide(facts) : send(newest))
     if (isNew && succeeded(reply ?? {})) void checkArrival(unsent, spec)
+    // Now, as somebody may change the record later. Nobody waits for it.
+    if (isNew && reply?.isLost && unsent) void findSent(unsent, spec)
     return reply && { ...reply, record, row: newest }
   }
   const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined

@@ -8,7 +8,7 @@ export type Written = [path: string, text: string, isChanged: boolean]
 export interface Lost {
   /** The service's time. */
   at: number
-  /** The id of the stored record that was to be corrected. */
+  /** The id of its record, once that was found. */
   id?: Loose
   /** What the form held. */
   written?: Written[]
