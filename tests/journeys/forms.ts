@@ -29,7 +29,12 @@ export interface FormRow {
   /** Submits the form. By default it taps "提交". */
   send?(phone: Phone): Promise<void>
   /** The operation that creates the record, and the list to which the demo school adds it. */
-  files?: { path: string; records(school: School): object[] }
+  files?: {
+    path: string
+    records(school: School): object[]
+    /** What the school has made of the record by the time its sender looks for it. */
+    dealt?: object
+  }
 }
 
 /** A form that edits a stored record. */
@@ -61,8 +66,7 @@ const holdsText = ({ page }: Phone, isThere = true) =>
 const addressOf = (address: Address, { school }: SchoolService) =>
   typeof address === 'string' ? address : address(school)
 
-const countOf = (records: object[]) =>
-  records.filter((record) => JSON.stringify(record).includes(TYPED)).length
+const typedIn = (records: object[]) => records.filter((record) => JSON.stringify(record).includes(TYPED))
 
 export function formJourneys(rows: FormRow[]) {
   for (const { name, account, other, fill, asks, send, files, ...row } of rows) {
@@ -86,15 +90,16 @@ export function formJourneys(rows: FormRow[]) {
     journey(`${name}: a lost answer files one record`, async ({ phone, school }) => {
       await comeBackAs(phone, account, addressOf(row.address, school))
       await fill(phone)
-      await loseReply(phone, files.path)
+      const filed = () => typedIn(files.records(school.school))
+      await loseReply(phone, files.path, () => Object.assign(filed()[0], files.dealt))
       const lost = requestFails(phone, files.path)
       await (send ? send(phone) : phone.tap('提交'))
       await lost
-      expect(countOf(files.records(school.school))).toBe(1)
+      expect(filed()).toHaveLength(1)
       await phone.page.reload()
       await phone.sees('已经提交成功')
       await holdsText(phone, false)
-      expect(countOf(files.records(school.school))).toBe(1)
+      expect(filed()).toHaveLength(1)
     })
   }
 }

@@ -9,11 +9,12 @@ export async function holdRequests(page: Page, path: string) {
   return release
 }
 
-/** Lets the service carry out the next request to a path, but loses its reply. */
-export async function loseReply(phone: Phone, path: string) {
+/** Lets the service carry out the next request to a path, but loses its reply. `then` is called in between. */
+export async function loseReply(phone: Phone, path: string, then = () => {}) {
   phone.expectTrouble(new RegExp(path))
   const lose = async (route: Route) => {
     await route.fetch()
+    then()
     await route.abort()
   }
   await phone.page.route(`**/api${path}*`, lose, { times: 1 })

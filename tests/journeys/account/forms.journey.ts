@@ -25,7 +25,7 @@ formJourneys([
       await phone.type('请输入反馈的问题', TYPED)
       await choose(phone)
     },
-    files: { path: '/Soft.Bug/add', records: (school) => school.support.bugs },
+    files: { path: '/Soft.Bug/add', records: (school) => school.support.bugs, dealt: { status: 3 } },
   },
   {
     name: 'a complaint',

@@ -28,7 +28,11 @@ formJourneys([
       await phone.type('请输入身份证', IDCARD)
       await phone.tap('报名')
     },
-    files: { path: '/Unit.Enroll/add', records: (school) => school.enroll.applications },
+    files: {
+      path: '/Unit.Enroll/add',
+      records: (school) => school.enroll.applications,
+      dealt: { status: 3 },
+    },
   },
 ])
 

@@ -20,7 +20,7 @@ formJourneys([
     other: 'colleague',
     address: '/pages_index/homework/submit?type=1',
     fill: (phone) => phone.type('请输入作业内容', TYPED),
-    files: { path: '/Course.Homework/add', records: (school) => school.homework.tasks },
+    files: { path: '/Course.Homework/add', records: (school) => school.homework.tasks, dealt: { status: 1 } },
   },
 ])
 

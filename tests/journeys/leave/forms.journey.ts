@@ -19,7 +19,11 @@ formJourneys([
       await phone.page.getByRole('group', { name: '审批人' }).getByRole('listitem').first().waitFor()
       await submit(phone)
     },
-    files: { path: '/Electronic.Leave/teachLeave', records: (school) => school.leave.leaves },
+    files: {
+      path: '/Electronic.Leave/teachLeave',
+      records: (school) => school.leave.leaves,
+      dealt: { status: -1 },
+    },
   },
 ])
 

@@ -82,7 +82,7 @@ formJourneys([
       await pickNow(phone, '请选择开始时间')
     },
     send: (phone) => phone.tap('立即发布'),
-    files: { path: '/Electronic.Task/add', records: ({ office }) => office.tasks },
+    files: { path: '/Electronic.Task/add', records: ({ office }) => office.tasks, dealt: { status: 3 } },
   },
   {
     name: 'a task manager',

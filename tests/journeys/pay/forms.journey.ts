@@ -19,7 +19,11 @@ formJourneys([
       await phone.type('请输入金额', '12.50')
       await phone.tap('七年级1班')
     },
-    files: { path: '/Electronic.Collection/add', records: (school) => school.pay.collections },
+    files: {
+      path: '/Electronic.Collection/add',
+      records: (school) => school.pay.collections,
+      dealt: { status: 3 },
+    },
   },
 ])
 

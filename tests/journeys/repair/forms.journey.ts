@@ -15,7 +15,7 @@ formJourneys([
       await phone.type('请输入报修地点', '实验楼201')
       await phone.type('内容', TYPED)
     },
-    files: { path: '/Logistic.Repair/add', records: (school) => school.repair.reports },
+    files: { path: '/Logistic.Repair/add', records: (school) => school.repair.reports, dealt: { status: 4 } },
   },
 ])
 

@@ -19,7 +19,11 @@ formJourneys([
       await phone.type('请输入标题', TYPED)
       await phone.type('内容', '天冷了\n\n希望加个保温桶')
     },
-    files: { path: '/Electronic.Suggest/add', records: (school) => school.mailbox.letters },
+    files: {
+      path: '/Electronic.Suggest/add',
+      records: (school) => school.mailbox.letters,
+      dealt: { receipt: '已加保温桶', satisfaction: 5 },
+    },
   },
   {
     name: 'a visit',
@@ -33,7 +37,11 @@ formJourneys([
       await phone.type('左侧选择来访事由', `${TYPED}\n`)
       await uploadPhoto(phone)
     },
-    files: { path: '/Electronic.Visit/add', records: (school) => school.visitors.visits },
+    files: {
+      path: '/Electronic.Visit/add',
+      records: (school) => school.visitors.visits,
+      dealt: { status: 2 },
+    },
   },
 ])
 
@@ -74,7 +82,7 @@ journey('a visit to the bureau for which nothing is typed is registered once', a
   await phone.tap('提交')
   await phone.sees('请检查网络是否正常')
   await phone.tap('提交')
-  await phone.sees('已经进行来访登记')
+  await phone.sees('已经提交成功')
   expect(visits).toHaveLength(before + 1)
 })
 
