@@ -7,8 +7,8 @@
  */
 import { unique } from '@/lib/rows'
 import { split } from '@/lib/text'
+import { getDate } from '@/lib/time'
 import { toText, type Row } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { state, type Loose } from '@/store'
 import { rowsIn } from './stored'
 
@@ -34,7 +34,7 @@ const AUGUST = 7
 
 /** This school year and the last two, such as "2026-2027". `value` is the position. */
 export function schoolYears(): Choice[] {
-  const today = new Date(clock.now())
+  const today = getDate()
   const start = today.getFullYear() - (today.getMonth() < AUGUST ? 1 : 0)
   return [0, 1, 2].map((value) => ({ value, text: `${start - value}-${start - value + 1}` }))
 }

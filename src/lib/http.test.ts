@@ -8,6 +8,7 @@ import { api } from './api'
 import { http, succeeded } from './http'
 import { requestKey } from './request-key'
 import { serviceClock } from './service-clock'
+import { getServerUnixTime } from './time'
 import * as dialogs from './uniapi/dialogs'
 import * as navigation from './uniapi/navigation'
 
@@ -71,6 +72,7 @@ test.each([
   })
   await http.get('/Message/index')
   expect(Math.round((serviceClock.now() - Date.now()) / 1000)).toBeCloseTo(difference, -1)
+  expect(getServerUnixTime() - Math.round(Date.now() / 1000)).toBeCloseTo(difference, -1)
 })
 
 describe('what goes out', () => {

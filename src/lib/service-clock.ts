@@ -1,6 +1,6 @@
 /**
- * The service's time, for everything that the service compares with its own clock: start times, deadlines, when a
- * record was created. A phone's clock may be wrong by an hour.
+ * The service's time, as a phone's clock may be wrong by hours. It is the current time of everything in `lib/time`. To
+ * measure a duration, use `runtime/clock` instead, as this time jumps when the first reply arrives.
  */
 import { clock } from '@/runtime/clock'
 

@@ -1,8 +1,7 @@
 // Time ranges of a statistic, and the school stages.
 import { groupBy } from '@/lib/arr'
-import { date } from '@/lib/time'
+import { date, getDate } from '@/lib/time'
 import { toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { state, type Loose } from '@/store'
 import type { Label } from './ranking'
 
@@ -24,7 +23,7 @@ const between = (start: unknown, end: unknown) => ({
 /** The request's time fields for one of `RANGES` or for a semester. */
 export function getStarttime(range: string | Semester) {
   if (typeof range !== 'string') return between(range.starttime, range.endtime)
-  const now = new Date(clock.now())
+  const now = getDate()
   const [year, month, today] = [now.getFullYear(), now.getMonth(), now.getDate()]
   const days = (first: number, last: number) =>
     between(new Date(year, month, first), new Date(year, month, last, 23, 59))

@@ -77,7 +77,7 @@ export function getWeekTotal(time?: unknown, sundayFirst = false, mode: WeekMode
 /** Reads the first two arguments: a negative number in place of a time is an offset from now. */
 function readStart(time: unknown, offset: unknown): [start: Date, offset: number] {
   const back = isdate(time) ? 0 : toNumber(time)
-  return back < 0 ? [new Date(), Math.trunc(back)] : [getDate(time), Math.trunc(toNumber(offset)) || 0]
+  return back < 0 ? [getDate(), Math.trunc(back)] : [getDate(time), Math.trunc(toNumber(offset)) || 0]
 }
 
 const daysFrom = (start: Date, count: number) =>

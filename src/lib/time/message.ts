@@ -2,7 +2,7 @@ import { empty, toText } from '../utils'
 import { date } from './date'
 import { addDays, weekStart } from './days'
 import { format } from './duration'
-import { getDateInfo, isstamp } from './moment'
+import { getDate, getDateInfo, getDateTime, isstamp } from './moment'
 
 const DAY_PARTS: [hourBelow: number, word: string][] = [
   [6, '凌晨'],
@@ -25,7 +25,7 @@ const JUST_NOW = 5 * 60_000
 const MINUTES_AGO = 10 * 60_000
 
 function writeToday(stamp: number): string {
-  const passed = Date.now() - stamp
+  const passed = getDateTime() - stamp
   if (passed < JUST_NOW) return '刚刚'
   return passed < MINUTES_AGO ? format(passed, 'mm分钟前', true, true) : date('hh:ii', new Date(stamp))
 }
@@ -35,7 +35,7 @@ export function getMessageTime(stamp: unknown, word = '', secondsAllowed = true)
   const time = isstamp(stamp, secondsAllowed)
   if (!time) return ''
   const moment = new Date(time)
-  const today = addDays(new Date(), 0)
+  const today = addDays(getDate(), 0)
   const monday = weekStart(today)
   if (moment >= today && moment < addDays(today, 1)) return writeToday(time)
   if (moment > addDays(today, -1) && moment < today) {

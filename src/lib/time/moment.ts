@@ -1,4 +1,5 @@
 import { checkForm } from '../formats'
+import { serviceClock } from '../service-clock'
 import { empty, isRecord, toNumber, toText } from '../utils'
 
 /** The parts of a time, as the pickers show them. */
@@ -82,7 +83,7 @@ function readNumbers(values: unknown[]): Date {
 function readArguments([value, second, ...rest]: unknown[]): Date {
   const single = second === undefined || (typeof second === 'boolean' && !rest.length)
   const date = single ? readValue(value, second !== false) : readNumbers([value, second, ...rest])
-  return isdate(date) ? date : new Date()
+  return isdate(date) ? date : new Date(serviceClock.now())
 }
 
 /**

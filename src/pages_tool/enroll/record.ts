@@ -1,7 +1,6 @@
 import { sameId } from '@/common/list'
 import { date } from '@/lib/time'
 import { empty } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 
 export type Option = { value: Loose; text: string }
@@ -71,6 +70,6 @@ export const dayOf = (time: unknown): string => date('yy-mm-dd', time)
 
 /** Whether today is within the period, including both days. An empty limit is ignored. */
 export function isInWindow(start?: Loose, end?: Loose): boolean {
-  const today = dayOf(clock.now())
+  const today = date('yy-mm-dd')
   return (empty(start) || dayOf(start) <= today) && (empty(end) || today <= dayOf(end))
 }

@@ -5,9 +5,8 @@ import { $base } from '@/config/base'
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
 import type { UploadOptions } from '@/lib/upload'
-import { getDate } from '@/lib/time'
+import { date, getDate } from '@/lib/time'
 import { empty } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { photoText, STATUS, toRow, type VisitRecord, type VisitRow } from './record'
 
@@ -92,7 +91,7 @@ export function sentRecord(
     result: 0,
     ...form,
     visittype: type,
-    start_time: isChosen ? getDate(start_time).getTime() : start_time || minuteText(clock.now()),
+    start_time: isChosen ? getDate(start_time).getTime() : start_time || date('yy-mm-dd hh:ii'),
     photo: photoText(photos),
     number: empty(form.number) ? 1 : form.number,
   }
