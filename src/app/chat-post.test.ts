@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getServerUnixTime } from '@/lib/time'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { net } from '@/runtime/net'
 import { withoutRoom } from '@/runtime/storage.fixture'
-import { $uStore } from '@/store'
+import { $uStore, state } from '@/store'
 import { openApp } from './testing'
 
 let opened: ReturnType<typeof openApp>
@@ -64,6 +65,16 @@ test('a message that the service refuses holds up no other, and its writer is to
   const line = { system: true, toId: 'usr2', uuid: mine.uuid, reason: '不能发送' }
   expect(heard.mock.calls).toEqual([[expect.objectContaining(line)]])
   expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['two', 'three'])
+})
+
+test('where no socket connects, the list of conversations shows what was stored, and not what was refused', async () => {
+  $uStore('vuex_chat.mine', { id: 'usr1' })
+  $uStore('vuex_msglist', [{ id: 'usr2', type: 'friend', cid: '7', content: '早', timestamp: 1 }])
+  firstReply(200, { status: 200 })
+  vi.mocked(net.request).mockResolvedValue({ statusCode: 200, data: { status: 400 }, errMsg: 'request:ok' })
+  await writeThree()
+  const now = expect.closeTo(getServerUnixTime(), -1)
+  expect(state.vuex_msglist).toMatchObject([{ cid: '7', content: 'one', timestamp: now }])
 })
 
 test('a refusal that comes after the socket has opened is left to the socket, which repeats the message', async () => {

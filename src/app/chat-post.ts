@@ -1,6 +1,7 @@
 import { api } from '@/lib/api/start-up'
 import { isMissing, succeeded } from '@/lib/http'
 import type { SocketClient, WaitingChat } from '@/lib/socket'
+import { getServerUnixTime } from '@/lib/time'
 import { stringify, toText } from '@/lib/utils'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
@@ -37,6 +38,11 @@ function refuse(app: App, { mine, to }: WaitingChat, reason?: string): void {
   events.emit('chat-message', line)
 }
 
+/** Shows a stored message in the list of conversations, as its echo would. */
+function showInList(app: App, { mine, to }: WaitingChat): void {
+  app._getChatMessage({ ...mine, toId: toText(to.id), mine: true, timestamp: getServerUnixTime() })
+}
+
 /**
  * Sends the waiting messages as ordinary requests while the socket is disconnected, one at a time to keep their order.
  * The service stores a message only once, even if it also arrives over the socket.
@@ -52,7 +58,10 @@ export async function postWaiting(app: App, isReachable = true): Promise<void> {
     const reply = await api.chatMessage({ mine: stringify(chat.mine), to: stringify(chat.to) })
     // An open socket sends what is waiting, and hears the answers.
     if (socket.socketStart) break
-    if (succeeded(reply)) hasStored = chat.isStored = true
+    if (succeeded(reply)) {
+      hasStored = chat.isStored = true
+      showInList(app, chat)
+    }
     // A service that doesn't know this request hasn't refused the message.
     else if (isMissing(reply) && !reply.isAbsent) refuse(app, chat, reply.msg)
     // Without an answer, or with a renewed session, stop: later messages must not arrive first.

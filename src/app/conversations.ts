@@ -98,7 +98,14 @@ export function withMessage(entry: MsgListEntry, message: ChatMessage, isOpen: b
   // If a newer message arrived first, count this one, but keep the newer one's text.
   if (id && isLater(messageId(entry.cid), id)) return raised
   // `send` described the sender of the previous message.
-  return { ...raised, cid: id, content: label, msg: whole(msg), timestamp: whole(timestamp), send: undefined }
+  return {
+    ...raised,
+    cid: id || entry.cid,
+    content: label,
+    msg: whole(msg),
+    timestamp: whole(timestamp),
+    send: undefined,
+  }
 }
 
 /** Replaces an entry in the list, or puts a new one at the top. */

@@ -109,7 +109,7 @@ export class SocketConnection {
 
   /** The member's chat messages that the service has refused in the last day. */
   get refused(): WaitingChat[] {
-    return this.queue.refused(this.clock.now())
+    return this.queue.refused
   }
 
   /** Sends the chat messages that this member couldn't send before, perhaps in an earlier run. */
@@ -233,7 +233,7 @@ export class SocketConnection {
   private enqueue(message: object, fields: string): boolean {
     if (!isRecord(message)) return false
     const from = message.from === 0 ? 0 : message.from || this.from
-    return this.queue.add({ ...message, from }, fields, this.clock.now())
+    return this.queue.add({ ...message, from }, fields)
   }
 
   /** Asks the socket itself, since one that is closing still accepts messages, and drops them. */

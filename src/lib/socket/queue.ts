@@ -1,10 +1,13 @@
 import { storage } from '@/runtime/storage'
+import { serviceClock } from '../service-clock'
 import { attempt, empty, isRecord, toText, type Row } from '../utils'
 
 /** A chat message that the service hasn't echoed yet. */
 export interface WaitingChat {
   mine: Row
   to: Row
+  /** When the member sent it, in ms. */
+  sentAt: number
   /** Whether storing the message failed, so that it is lost if the app is closed before it was sent. */
   unsaved?: boolean
   /** Whether the service has stored it, as it was also sent as a request. */
@@ -43,11 +46,11 @@ function itemOf(sender: unknown, conversation: unknown, uuid: unknown): string |
 export const unsentItems = (member: string): string[] =>
   storage.keys().filter((item) => member && item.startsWith(`${ITEM}/${member}/`))
 
-function chatOf({ type, data }: Row): Pick<Entry, 'chat' | 'item'> {
+function chatOf({ type, data, uniquetime }: Row): Pick<Entry, 'chat' | 'item'> {
   if (type !== 'chat' || !isRecord(data) || !isRecord(data.mine) || !isRecord(data.to)) return {}
   const { mine, to } = data
   const item = itemOf(mine.id, to.id, mine.uuid)
-  return item ? { chat: { mine, to }, item } : {}
+  return item ? { chat: { mine, to, sentAt: Number(uniquetime) }, item } : {}
 }
 
 const textOf = (message: Row) => JSON.stringify({ ...message, uniquetime: undefined })
@@ -63,11 +66,11 @@ export class SendQueue {
   private lastStamp = 0
 
   /** Queues a copy, as pages reuse the record for their next message. Returns false if it isn't a valid message. */
-  add(message: unknown, fields: string, now: number): boolean {
+  add(message: unknown, fields: string): boolean {
     const text = isRecord(message) && attempt(() => textOf(message), '')
     if (!text || text.length > LONGEST_TEXT) return false
     // Make every time stamp unique, since they determine the order after a restart.
-    this.lastStamp = Math.max(now, this.lastStamp + 1)
+    this.lastStamp = Math.max(serviceClock.now(), this.lastStamp + 1)
     const known = this.entries.find((entry) => entry.text === text)
     if (known) known.message.uniquetime = this.lastStamp
     else this.append({ ...JSON.parse(text), uniquetime: this.lastStamp }, fields, text)
@@ -98,9 +101,9 @@ export class SendQueue {
   }
 
   /** The messages that the service has refused, oldest first, except those that were sent again. */
-  refused(now: number): WaitingChat[] {
+  get refused(): WaitingChat[] {
     const kept = this.kept(this.speaker).filter(({ message }) => message.isRefused)
-    const isOld = ({ message }: Entry) => now - Number(message.uniquetime) > REFUSED_LIFETIME
+    const isOld = ({ message }: Entry) => serviceClock.now() - Number(message.uniquetime) > REFUSED_LIFETIME
     for (const { item = '' } of kept.filter(isOld)) storage.remove(item)
     return kept.flatMap((entry) => (isOld(entry) ? [] : (entry.chat ?? [])))
   }

@@ -62,13 +62,17 @@ function historyItem(row: Open, id: string): ChatItem {
 const AT_THE_END = '9'.repeat(99)
 
 /**
- * Sorts rows as the service does. Those without an id stay below the row before them, except messages that are being
- * sent: they are at the end.
+ * Sorts rows as the service does. Those without an id stay below the row before them. At the top, where the chat was
+ * opened with them, their time decides. Messages that are being sent are at the end.
  */
 function inOrder(rows: ChatItem[]): ChatItem[] {
+  const top = rows.findIndex(({ cid }) => cid)
+  const stored = rows.filter(({ cid }) => cid).sort((a, b) => compareIds(a.cid, b.cid))
   let place = AT_THE_END
-  const placed = rows.map((item) => {
-    place = item.cid || place
+  const placed = rows.map((item, index) => {
+    const isNext = ({ timestamp }: ChatItem) => timestamp > item.timestamp
+    if (item.cid) place = item.cid
+    else if (index < top && !item.system) place = stored.find(isNext)?.cid ?? AT_THE_END
     return { item, place: isSending(item) ? AT_THE_END : place }
   })
   return placed.sort((a, b) => compareIds(a.place, b.place)).map(({ item }) => item)
@@ -165,6 +169,16 @@ export class History {
     this.scrollBottom(item)
   }
 
+  /** Adds messages that were written before the chat was opened, each where its time puts it. */
+  restore(items: ChatItem[]): void {
+    for (const item of items) {
+      item.scrollid ||= getScrollid(1)
+      const next = this.contentArr.findIndex(({ timestamp }) => timestamp > item.timestamp)
+      this.contentArr = this.contentArr.toSpliced(next < 0 ? this.contentArr.length : next, 0, item)
+    }
+    labelTimes(this.contentArr)
+  }
+
   /** Adds a message that has just arrived. */
   receive(item: ChatItem): void {
     if (!this.take([item]).length) return
@@ -192,7 +206,8 @@ export class History {
     if (!items.length) return []
     for (const item of items) {
       const own = this.unconfirmed(item)
-      if (own) Object.assign(own, { cid: item.cid, upload: undefined })
+      // It may have waited for hours.
+      if (own) Object.assign(own, { cid: item.cid, timestamp: item.timestamp, upload: undefined })
     }
     // What is above the last older row doesn't change.
     const isOlder = ({ cid }: ChatItem) => cid !== '' && isLater(items[0].cid, cid)

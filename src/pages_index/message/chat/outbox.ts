@@ -24,15 +24,15 @@ export interface Outgoing {
 /** Messages whose file is waiting, uploading or has failed. */
 const unsent = new Set<ChatItem>()
 
-export function ownItem(mine: ChatIdentity, to: ChatTarget): ChatItem {
-  const row = { ...mine, send: mine.id, type: to.type, mine: true, timestamp: getServerUnixTime() }
+export function ownItem(mine: ChatIdentity, to: ChatTarget, sentAt?: number): ChatItem {
+  const row = { ...mine, send: mine.id, type: to.type, mine: true, timestamp: getServerUnixTime(sentAt) }
   return shallowReactive(toItem(row, to.id))
 }
 
 /** The member's messages in a conversation that the service hasn't stored yet, or has refused. */
 export function pendingItems(app: App, to: ChatTarget): ChatItem[] {
   const itemsOf = (chats: WaitingChat[]) =>
-    chats.filter((chat) => sameId(chat.to.id, to.id)).map(({ mine }) => ownItem(mine, to))
+    chats.filter((chat) => sameId(chat.to.id, to.id)).map(({ mine, sentAt }) => ownItem(mine, to, sentAt))
   const refused = itemsOf(app.$socket.refused)
   for (const item of refused) item.upload = UPLOAD_FAILED
   const uploading = [...unsent].filter(

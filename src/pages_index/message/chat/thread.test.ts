@@ -5,10 +5,12 @@ import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
 import { clock } from '@/runtime/clock'
 import { feedback } from '@/runtime/feedback'
+import { files } from '@/runtime/files'
 import { $uStore, state, type Open } from '@/store'
 import { Chat } from './chat'
 import { ALL, pageSize, UNREAD, type HistoryReply } from './history'
 import { toItem, UPLOAD_FAILED } from './item'
+import { keepFile } from './kept-files'
 import { chatSend } from './outbox'
 import { Player } from './player'
 import { Receipts } from './receipts'
@@ -225,6 +227,34 @@ test('what is being sent stays at the end, and a refused message where it is unt
   thread.receive(live(9, { mine: true, uuid: refused.uuid }))
   thread.receive(live(8))
   expect(shown()).toEqual(['第4条', 'error', '第5条', '第6条', '二', '第8条', '一'])
+})
+
+test('what failed stands where it was written when the chat is opened again, also among older pages', async () => {
+  const start = getServerUnixTime()
+  const at = (minute: number) => start + 60 * minute
+  const { $socket } = opened.app
+  const to = { ...CLASS, id: 'cls5' }
+  $socket.speakFor('usr1')
+  for (const minute of [1, 6]) {
+    const uuid = `文字${minute}`
+    vi.spyOn(clock, 'now').mockReturnValue(at(minute) * 1000)
+    void $socket.chat({ mine: { id: 'usr1', uuid, content: uuid }, to })
+    $socket.settle({ id: 'usr1', toId: to.id, uuid, system: true, content: 'error' })
+  }
+  vi.spyOn(files, 'ready').mockResolvedValue()
+  vi.spyOn(files, 'copy').mockImplementation(async (_from, path) => ({ path }) as never)
+  vi.spyOn(files, 'localUrl').mockReturnValue('/4.png')
+  const photo = { uuid: '照片4', send: 'usr1', msg: 2, content: 'img[/4.png]', timestamp: at(4) }
+  await keepFile({ ...toItem(photo, to.id), path: '/4.png' }, 0)
+
+  const pageOf = (...cids: number[]) => cids.map((cid) => row(cid, { timestamp: at(cid) }))
+  answer({ status: 200, data: pageOf(5, 7), chatmore: true }, { status: 200, data: pageOf(2, 3) })
+  const thread = new Thread(opened.app, to)
+  await thread.load()
+  const shown = () => thread.history.contentArr.map(({ cid, uuid }) => cid || uuid)
+  await vi.waitFor(() => expect(shown()).toEqual(['文字1', '照片4', '5', '文字6', '7']))
+  await thread.history.pull()
+  expect(shown()).toEqual(['文字1', '2', '3', '照片4', '5', '文字6', '7'])
 })
 
 describe('a recalled message', () => {

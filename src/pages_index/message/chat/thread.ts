@@ -10,11 +10,11 @@ import { isLater, messageId } from '@/app/message-id'
 import { confirm } from '@/common/dialogs'
 import { api } from '@/lib/api'
 import { succeeded } from '@/lib/http'
-import { serviceClock } from '@/lib/service-clock'
-import { getUnix } from '@/lib/time'
 import { split, trim, uuid } from '@/lib/str'
+import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, isRecord, toText } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import { state, type ChatIdentity, type Open } from '@/store'
 import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
@@ -37,8 +37,8 @@ export class Thread {
   startcid = ''
   unNotice: number
   offline = false
-  /** When recalled messages were last removed, in seconds. */
-  comparedAt = getUnix(serviceClock.now())
+  /** When recalled messages were last removed, in ms on the phone's clock. */
+  comparedAt = clock.now()
   /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
@@ -55,8 +55,10 @@ export class Thread {
     const thread = shallowReactive(this)
     this.unNotice = whole(findEntry(to.id)?.notice)
     this.history = new History(thread.source(), this.unNotice ? UNREAD : ALL)
-    for (const item of pendingItems(app, to)) this.history.append(item)
-    void interruptedItems(app, this.mine, to).then((items) => items.forEach((item) => thread.append(item)))
+    this.history.restore(pendingItems(app, to))
+    void interruptedItems(app, this.mine, to).then((items) =>
+      thread.lists.forEach((list) => list.restore(items)),
+    )
     return thread
   }
 
@@ -127,8 +129,9 @@ export class Thread {
    * enough are looked for, page by page.
    */
   async removeRevoked(): Promise<boolean> {
-    const now = getUnix(serviceClock.now())
-    const since = this.comparedAt - REVOKE_TIME[this.to.type]
+    const now = clock.now()
+    const passed = Math.round((now - this.comparedAt) / 1000)
+    const since = getServerUnixTime() - passed - REVOKE_TIME[this.to.type]
     const { posted } = this
     const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
     const missing = new Set(recent.map(({ cid }) => cid))
