@@ -14,7 +14,6 @@ import { split, trim, uuid } from '@/lib/str'
 import { getServerUnixTime } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty, isRecord, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { state, type ChatIdentity, type Open } from '@/store'
 import { changeEntry, findEntry, ownCode, removeEntry } from '../conversation'
 import type { ComposeMode } from './compose'
@@ -37,8 +36,8 @@ export class Thread {
   startcid = ''
   unNotice: number
   offline = false
-  /** When recalled messages were last removed, in ms on the phone's clock. */
-  comparedAt = clock.now()
+  /** When recalled messages were last removed, in seconds. */
+  comparedAt = getServerUnixTime()
   /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
@@ -129,9 +128,8 @@ export class Thread {
    * enough are looked for, page by page.
    */
   async removeRevoked(): Promise<boolean> {
-    const now = clock.now()
-    const passed = Math.round((now - this.comparedAt) / 1000)
-    const since = getServerUnixTime() - passed - REVOKE_TIME[this.to.type]
+    const now = getServerUnixTime()
+    const since = this.comparedAt - REVOKE_TIME[this.to.type]
     const { posted } = this
     const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
     const missing = new Set(recent.map(({ cid }) => cid))
