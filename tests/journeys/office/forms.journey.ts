@@ -6,9 +6,7 @@ import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import type { Phone } from '../phone.ts'
 import { card, write } from '../steps.ts'
-import { pickNow, select } from './steps.ts'
-
-const DAY = 24 * 3600 * 1000
+import { pickNextYear, pickNow, select } from './steps.ts'
 
 async function pickDays(phone: Phone) {
   await pickNow(phone, '请选择开始时间')
@@ -76,9 +74,7 @@ formJourneys([
     async fill(phone) {
       await card(phone, '任务类型').getByPlaceholder('请输入标题').fill(TYPED)
       await chooseSeveral(phone, '请选择负责人', '教学管理')
-      await phone.page.clock.setSystemTime(Date.now() + 2 * DAY)
-      await pickNow(phone, '请选择结束时间')
-      await phone.page.clock.setSystemTime(Date.now())
+      await pickNextYear(phone, '请选择结束时间')
       await pickNow(phone, '请选择开始时间')
     },
     send: (phone) => phone.tap('立即发布'),

@@ -11,3 +11,10 @@ export async function pickNow(phone: Phone, field: string) {
   await phone.tap('确定')
   await phone.seesNo('选择时间')
 }
+
+export async function pickNextYear(phone: Phone, field: string) {
+  await phone.tap(field)
+  await phone.tap(`${new Date().getFullYear() + 1}年`)
+  await phone.tap('确定')
+  await phone.seesNo('选择时间')
+}

@@ -4,7 +4,7 @@ import { comeBackAs } from '../member.ts'
 import { loseReply, requestFails } from '../network.ts'
 import { tapOn, type Phone } from '../phone.ts'
 import { card, chooseInMenu, write } from '../steps.ts'
-import { pickNow } from './steps.ts'
+import { pickNextYear, pickNow } from './steps.ts'
 
 const BOARD = '/pages_teach/task/index'
 const TITLE = '期末教学总结'
@@ -34,8 +34,7 @@ journey(
     await admin.tap('立即发布')
     await admin.sees('开始或结束时间不能为空')
     await pickNow(admin, '请选择开始时间')
-    await admin.page.clock.setSystemTime(Date.now() + 2 * 24 * 3600 * 1000)
-    await pickNow(admin, '请选择结束时间')
+    await pickNextYear(admin, '请选择结束时间')
     await admin.tap('立即发布')
     await card(admin, TITLE).getByText('确认:0/1').waitFor()
 
@@ -172,8 +171,7 @@ journey('a draft whose reply got lost is published, not stored twice', async ({ 
   await card(phone, '任务类型').getByPlaceholder('请输入标题').fill(TITLE)
   await chooseReceiver(phone, '教学管理')
   await pickNow(phone, '请选择开始时间')
-  await phone.page.clock.setSystemTime(Date.now() + 2 * 24 * 3600 * 1000)
-  await pickNow(phone, '请选择结束时间')
+  await pickNextYear(phone, '请选择结束时间')
   await loseReply(phone, '/Electronic.Task/add')
   const lost = requestFails(phone, '/Electronic.Task/add')
   await phone.tap('保存草稿')

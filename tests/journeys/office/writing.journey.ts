@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { named } from '../../../service/core/index.ts'
+import { DAY, named } from '../../../service/core/index.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { holdRequests, loseReply } from '../network.ts'
@@ -52,7 +52,7 @@ journey('a plan outlives a dead spot and is read by a colleague', async ({ phone
   expect(await leader.page.locator('[contenteditable]').count()).toBe(0)
 })
 
-journey('back saves the log, also what was added after a refused save', async ({ phone }) => {
+journey('back saves the log, also what was added after a refused save', async ({ phone, school }) => {
   await comeBackAs(phone, 'teacher', LOG)
   await phone.sees('完成第二单元教学，默写过关率九成。')
   await phone.page.route(/Job\/add/, (route) => route.fulfill({ json: { status: 400, msg: '服务正忙' } }), {
@@ -68,7 +68,8 @@ journey('back saves the log, also what was added after a refused save', async ({
   await phone.sees(PLAN)
 
   // A Sunday at the end of the year: the next week belongs to both years.
-  await phone.page.clock.setSystemTime('2026-12-27T12:00:00+08:00')
+  school.school.clock.set('2026-12-27 12:00')
+  await phone.page.clock.setSystemTime(school.school.clock.now() * 1000)
   await phone.page.reload()
   await phone.sees('(第52周)')
   await calendarIsFree(phone)
@@ -130,7 +131,8 @@ journey('a log that stayed open over the weekend begins the new week', async ({ 
   await write(phone, PLAN, 1)
   await leaveApp(phone)
   await phone.sees('保存成功')
-  await phone.page.clock.setSystemTime(Date.now() + 7 * 24 * 3600 * 1000)
+  school.school.clock.advance(7 * DAY)
+  await phone.page.clock.setSystemTime(school.school.clock.now() * 1000)
   await returnToApp(phone)
   await phone.seesNo(PLAN)
   await phone.sees('计划完成的工作...')
