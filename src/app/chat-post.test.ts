@@ -64,7 +64,7 @@ test('a message that the service refuses holds up no other, and its writer is to
   expect(mine.content).toBe('one')
   const line = { system: true, toId: 'usr2', uuid: mine.uuid, reason: '不能发送' }
   expect(heard.mock.calls).toEqual([[expect.objectContaining(line)]])
-  expect(opened.app.$socket.unechoed.map(({ mine }) => mine.content)).toEqual(['two', 'three'])
+  expect(opened.app.$socket.unechoed).toEqual([])
 })
 
 test('where no socket connects, the list of conversations shows what was stored, and not what was refused', async () => {

@@ -95,11 +95,11 @@ describe('sending', () => {
     await vi.waitFor(() => expect(posted()).toEqual(['a', 'b']))
     await send('d')
     await vi.waitFor(() => expect(posted()).toEqual(['a', 'b', 'b', 'c', 'd']))
-    expect(opened.app.$socket.unechoed.map((chat) => chat.mine.content)).toEqual(['a', 'c', 'd'])
+    expect(opened.app.$socket.unechoed.map((chat) => chat.mine.content)).toEqual(['d'])
   })
 
   test('names a message that has no name of its own, so that the service knows it again', async () => {
-    const post = vi.spyOn(api, 'chatMessage').mockResolvedValue({ status: 200 })
+    const post = vi.spyOn(api, 'chatMessage').mockResolvedValue({})
     await opened.app.chatSend({ id: 'usr1', content: 'x' }, to).catch(() => undefined)
     const [waiting] = opened.app.$socket.unechoed
     expect(waiting.mine.uuid).toMatch(/.{36}/)

@@ -10,8 +10,6 @@ export interface WaitingChat {
   sentAt: number
   /** Whether storing the message failed, so that it is lost if the app is closed before it was sent. */
   unsaved?: boolean
-  /** Whether the service has stored it, as it was also sent as a request. */
-  isStored?: boolean
 }
 
 /** A queued message. */

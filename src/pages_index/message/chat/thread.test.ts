@@ -4,6 +4,7 @@ import { deferred } from '@/common/page.fixture'
 import { api } from '@/lib/api'
 import { getServerUnixTime } from '@/lib/time'
 import { clock } from '@/runtime/clock'
+import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
 import { files } from '@/runtime/files'
 import { $uStore, state, type Open } from '@/store'
@@ -181,10 +182,13 @@ describe("the member's own message whose echo got lost", () => {
 
   test('does not stay at the end if it was stored by a request and is in an older page', async () => {
     vi.spyOn(api, 'chatMessage').mockResolvedValueOnce({ status: 200 }).mockResolvedValue({})
+    $uStore('vuex_msglist', [{ id: 'cls1' }])
     const thread = await open(page([4]))
+    const stopListening = events.on('chat-posted', (uuids) => thread.posted.push(...uuids))
     for (const content of ['几点放学？', '在吗'])
       chatSend(opened.app, thread.getCurcontent({ content, msg: 1 }))
-    await vi.waitUntil(() => opened.app.$socket.unechoed.some(({ isStored }) => isStored))
+    await vi.waitUntil(() => thread.posted.length)
+    stopListening()
     answer(page([77, 78], true), page([77, 78], true), page([75, 76], true))
     await thread.load()
     expect(thread.history.contentArr.map(({ content }) => content)).toEqual(['第77条', '第78条', '在吗'])
@@ -213,6 +217,7 @@ describe("the member's own message whose echo got lost", () => {
 
 test('what is being sent stays at the end, and a refused message where it is until it is sent again', async () => {
   vi.spyOn(api, 'chatMessage').mockResolvedValue({ status: 200 })
+  $uStore('vuex_msglist', [{ id: 'cls1' }])
   const chat = new Chat(opened.app, CLASS)
   answer(page([4]))
   await chat.catchUp()

@@ -38,6 +38,8 @@ export class Thread {
   offline = false
   /** When recalled messages were last removed, in seconds. */
   comparedAt = getServerUnixTime()
+  /** The `uuid`s of messages that were stored without the socket, so that no echo has told their ids. */
+  posted: string[] = []
   /** Whether the member can see the conversation. */
   isShown = false
   /** The text that is being written. */
@@ -117,12 +119,6 @@ export class Thread {
     return isCompared && !this.lists.some(({ hasFailed }) => hasFailed)
   }
 
-  /** Messages that were stored without the socket, so that no echo has told their ids. */
-  get posted(): ChatItem[] {
-    const stored = this.app.$socket.unechoed.filter(({ isStored }) => isStored).map(({ mine }) => mine.uuid)
-    return this.history.contentArr.filter(({ cid, uuid }) => !cid && stored.includes(uuid))
-  }
-
   /**
    * Removes messages that were recalled since the last time. The service doesn't say which, so those that are recent
    * enough are looked for, page by page.
@@ -130,7 +126,7 @@ export class Thread {
   async removeRevoked(): Promise<boolean> {
     const now = getServerUnixTime()
     const since = this.comparedAt - REVOKE_TIME[this.to.type]
-    const { posted } = this
+    const posted = this.history.contentArr.filter(({ cid, uuid }) => !cid && this.posted.includes(uuid))
     const recent = this.lists.flatMap(({ loaded }) => loaded).filter(({ timestamp }) => timestamp > since)
     const missing = new Set(recent.map(({ cid }) => cid))
     const isBefore = (cid: string) => [...missing].some((other) => isLater(cid, other))
@@ -146,7 +142,7 @@ export class Thread {
       hasMore = items.length > 0 && !empty(chatmore) && isBefore(items[0].cid)
       span = { startid: items[0]?.cid, endid: span.endid ?? items.at(-1)?.cid }
     }
-    this.unqueue(recent.filter(({ cid }) => missing.has(cid)).concat(posted))
+    this.unqueue(recent.filter(({ cid }) => missing.has(cid)))
     for (const list of this.lists) {
       list.removeRevoked(missing)
       // A stored message without an id is in an older page, or was recalled on another device.
@@ -156,7 +152,7 @@ export class Thread {
     return true
   }
 
-  /** Stops waiting for the echoes of messages that are stored, or were recalled: after an outage, they would be sent again. */
+  /** Stops waiting for the echoes of recalled messages: after an outage, they would be sent again. */
   unqueue(items: ChatItem[]): void {
     for (const { send, uuid } of items) this.app.$socket.settle({ id: send, toId: this.to.id, uuid })
   }
