@@ -109,6 +109,7 @@ describe('listReply', () => {
   it.each([
     ['is shorter', notes([5], 3)],
     ['is refused', { status: 400, msg: '没有数据' }],
+    ['has no data', { status: 200 }],
   ])('misses no row after others have removed some, so that the next page %s', async (_, reply) => {
     const list = listPage()
     await list.reply(0, notes([1, 2], 5))

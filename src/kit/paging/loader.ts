@@ -92,8 +92,10 @@ export class Loader<Row extends object> {
   }
 
   /** Ends the latest request. Rows that were passed without a request replace the list. */
-  complete({ rows, hasMore = false, total = NaN }: Answer<Row>): void {
+  complete({ rows, hasMore = false, total: sent }: Answer<Row>): void {
     const { pending } = this
+    // If a further page is empty, there are only the rows of those before, whether or not the service says so.
+    const total = sent || (rows.length || hasMore ? NaN : this.page * this.source.size())
     this.pending = undefined
     if (pending) pending({ rows, hasMore, total })
     else this.end(rows, 1, hasMore, total)
@@ -106,8 +108,7 @@ export class Loader<Row extends object> {
   fail(reason = '', isAnswered = false): boolean {
     if (!this.pending) return false
     const { running } = this.state
-    // If it refuses a further page, there are only the rows of those before.
-    if (isAnswered) this.complete({ rows: [], total: this.page * this.source.size() })
+    if (isAnswered) this.complete({ rows: [] })
     else this.pending = undefined
     if (isAnswered && this.state.running) return true
     const isEmpty = !this.loaded.length
