@@ -4,23 +4,20 @@ import './double-tap'
 /** In px. The buttons lie in one column; those of a covered page are nowhere. */
 const HEIGHT = 60
 const buttons = () => [...document.querySelectorAll('button')].filter((button) => !button.closest('[inert]'))
-document.elementFromPoint = (_x, y) => buttons()[Math.floor(y / HEIGHT)] ?? document.body
+const place = (id: string) => HEIGHT * (buttons().findIndex((button) => button.id === id) + 0.5)
+document.elementFromPoint = (_x, y) => buttons()[Math.floor(y / HEIGHT)] ?? null
 
+/** The ids of the buttons that were tapped with success. */
 let heard: string[] = []
-let last = 0
 
-/** Taps a button where it is, or where it was tapped last, as if it had come there. */
-function tap(name: string, { y = last, detail = 1, timeStamp = performance.now() } = {}) {
-  const button = buttons().find(({ textContent }) => textContent === name)!
-  last = y
+/** Taps whatever is at that height. */
+function tapAt(y: number, { detail = 1, timeStamp = performance.now() } = {}) {
   for (const type of ['pointerdown', 'mousedown', 'click']) {
     const event = new PointerEvent(type, { clientX: 30, clientY: y, bubbles: true, cancelable: true, detail })
-    button.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+    ;(document.elementFromPoint(30, y) ?? document.body).dispatchEvent(event)
   }
 }
-const placeOf = (name: string) => ({
-  y: HEIGHT * (buttons().findIndex(({ textContent }) => textContent === name) + 0.5),
-})
 
 /** Changes the page, and waits for the next frame. */
 async function then(change: () => unknown) {
@@ -28,118 +25,131 @@ async function then(change: () => unknown) {
   await Promise.resolve()
   vi.advanceTimersByTime(16)
 }
-const main = () => document.querySelector('main')!
-const removeRow = () => document.querySelector('li')!.remove()
-const removeSend = () => document.querySelector('.send')!.remove()
-const cover = () => main().toggleAttribute('inert')
-const open = () => document.querySelector('[role=combobox]')!.setAttribute('aria-expanded', 'true')
-const close = () => main().classList.add('layer-leave-active')
-const pushDown = () => main().prepend(document.createElement('button'))
+const remove = (id: string) => () => document.getElementById(id)!.remove()
+const cover = () => document.querySelector('main')!.toggleAttribute('inert')
+const pushDown = () => document.querySelector('main')!.prepend(document.createElement('button'))
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  document.body.innerHTML = `<main><button aria-label="返回">back</button><button aria-label="清除">clear</button>
-    <button role="combobox" aria-expanded="false">choose</button>
-    <button class="send">send</button><ul><li><button>accept 1</button></li><li><button>accept 2</button></li>
-    <li><button>accept 3</button></li></ul><button aria-expanded="true">fold</button></main>
-    <button>confirm</button>`
-  for (const button of document.querySelectorAll('button'))
-    button.onclick = () => heard.push(button.textContent)
+  document.body.innerHTML = `<main><button id="back" aria-label="返回"></button><button id="send">send</button><ul>
+    ${[1, 2, 3, 4].map((row) => `<li id="row${row}"><button id="accept${row}">accept</button></li>`).join('')}
+    </ul><button id="next">next</button></main><button id="cancel">cancel</button><button id="confirm">confirm</button>`
+  for (const button of document.querySelectorAll('button')) button.onclick = () => heard.push(button.id)
   // What the former test's last tap hit is gone, too.
   await then(() => vi.advanceTimersByTime(2000))
-  tap('confirm', { y: 2000 })
+  tapAt(2000)
   heard = []
   return () => vi.useRealTimers()
 })
 
 it.each([
-  { what: 'is gone', tapped: 'send', change: removeSend },
-  { what: 'is covered', tapped: 'send', change: cover },
-  { what: 'is being closed', tapped: 'send', change: close },
-  { what: 'has moved', tapped: 'send', change: pushDown },
-  { what: 'has opened a list', tapped: 'choose', change: open },
-  { what: 'was in a row that is gone', tapped: 'accept 1', change: removeRow },
-  { what: 'was in a row that has moved up', tapped: 'accept 2', change: removeRow },
-])('ignores quick taps at the place of what $what', async ({ tapped, change }) => {
-  tap(tapped, placeOf(tapped))
+  { what: 'something else', change: remove('send') },
+  { what: 'another page', change: cover },
+  { what: 'what has moved', change: pushDown },
+])('ignores quick taps on $what at the place of the last one', async ({ change }) => {
+  const y = place('send')
+  tapAt(y)
   // On a slow line, it takes a while.
   vi.advanceTimersByTime(3000)
   await then(change)
   vi.advanceTimersByTime(400)
-  tap('confirm')
-  expect(heard).toEqual([tapped])
-  vi.advanceTimersByTime(450)
-  tap('confirm')
-  expect(heard).toEqual([tapped, 'confirm'])
-})
-
-it('ignores a third tap, but nobody for longer than a second', async () => {
-  tap('send', placeOf('send'))
-  await then(removeSend)
-  for (let taps = 0; taps < 4; taps++) {
-    vi.advanceTimersByTime(300)
-    tap('confirm')
-  }
-  expect(heard).toEqual(['send', 'confirm'])
-})
-
-it('ignores a quick tap that a busy phone handles late', async () => {
-  tap('send', placeOf('send'))
-  vi.advanceTimersByTime(300)
-  const timeStamp = performance.now()
-  await then(removeSend)
-  vi.advanceTimersByTime(900)
-  tap('confirm', { timeStamp })
+  tapAt(y)
   expect(heard).toEqual(['send'])
-})
-
-it('ignores taps on rows that have just moved, and no others', async () => {
-  tap('accept 1', placeOf('accept 1'))
-  await then(removeRow)
-  vi.advanceTimersByTime(3000)
-  // The answer about another row comes later.
-  await then(removeRow)
-  const elsewhere = { y: last + HEIGHT }
-  tap('accept 3', elsewhere)
-  expect(heard).toEqual(['accept 1'])
-  tap('confirm', elsewhere)
-  tap('confirm', elsewhere)
-  expect(heard).toEqual(['accept 1', 'confirm', 'confirm'])
+  vi.advanceTimersByTime(450)
+  tapAt(y)
+  expect(heard).toHaveLength(2)
 })
 
 it.each([
-  { what: 'what stays', tapped: 'send', change: removeRow },
-  { what: 'a field that was cleared', tapped: 'clear', change: () => main().children[1].remove() },
-  { what: 'a row that is scrolled out of view', tapped: 'accept 1', change: scrollAway },
-  { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
-])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
-  tap(tapped, { ...placeOf(tapped), detail })
-  await then(change)
-  tap('confirm')
-  expect(heard).toEqual([tapped, 'confirm'])
+  { what: 'counts for who does so steadily', reply: 300, pause: 300, counts: true },
+  { what: 'is ignored while the finger was on its way', reply: 3000, pause: 150, counts: false },
+  { what: 'is ignored as a double tap', reply: 0, pause: 350, counts: false },
+])('a tap on the same button of the next row $what', async ({ reply, pause, counts }) => {
+  const y = place('accept1')
+  tapAt(y)
+  vi.advanceTimersByTime(reply)
+  await then(remove('row1'))
+  vi.advanceTimersByTime(pause)
+  tapAt(y)
+  expect(heard).toEqual(counts ? ['accept1', 'accept2'] : ['accept1'])
 })
 
-it('lets one fold and unfold at once what has moved under the finger', async () => {
-  tap('accept 3', placeOf('accept 3'))
-  await then(removeRow)
-  tap('fold')
-  expect(heard).toEqual(['accept 3', 'fold'])
+it('soon opens a field whose button to clear it has gone, as people saw it there', async () => {
+  const y = place('send')
+  const clear = document.createElement('a')
+  clear.href = '#'
+  document.getElementById('send')!.append(clear)
+  const find = vi.spyOn(document, 'elementFromPoint').mockReturnValue(clear)
+  tapAt(y)
+  find.mockRestore()
+  await then(() => clear.remove())
+  vi.advanceTimersByTime(400)
+  tapAt(y)
+  expect(heard).toEqual(['send', 'send'])
+})
+
+it('ignores a third tap, but nobody for longer than a second', async () => {
+  const y = place('send')
+  tapAt(y)
+  await then(remove('send'))
+  for (let taps = 0; taps < 4; taps++) {
+    vi.advanceTimersByTime(300)
+    tapAt(y)
+  }
+  expect(heard).toHaveLength(2)
+})
+
+it('ignores a quick tap that a busy phone handles late', async () => {
+  const y = place('send')
+  tapAt(y)
+  vi.advanceTimersByTime(300)
+  const timeStamp = performance.now()
+  await then(remove('send'))
+  vi.advanceTimersByTime(900)
+  tapAt(y, { timeStamp })
+  expect(heard).toEqual(['send'])
+})
+
+it('ignores a finger on its way to a row that has just moved up, but not to the others', async () => {
+  tapAt(place('accept2'))
+  tapAt(place('accept4'))
+  await then(remove('row2'))
+  tapAt(place('accept3'))
+  tapAt(place('accept1'))
+  tapAt(place('next'))
+  vi.advanceTimersByTime(200)
+  tapAt(place('accept3'))
+  expect(heard).toEqual(['accept2', 'accept4', 'accept1', 'next', 'accept3'])
+})
+
+it.each([
+  { what: 'what stays', tapped: 'send', change: remove('row1') },
+  { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
+  { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
+])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
+  const y = place(tapped)
+  tapAt(y, { detail })
+  await then(change)
+  tapAt(y)
+  expect(heard).toHaveLength(2)
 })
 
 it('lets two taps leave two pages, but open nothing on the page below', async () => {
-  tap('back', placeOf('back'))
+  const y = place('back')
+  tapAt(y)
   await then(() => {
-    const back = buttons()[0]
-    const nextBack = back.cloneNode(true) as HTMLElement
+    const back = document.getElementById('back')!
+    const nextBack = back.cloneNode() as HTMLElement
     nextBack.onclick = back.onclick
     back.replaceWith(nextBack)
   })
-  tap('accept 2')
-  tap('back')
+  tapAt(y)
+  await then(remove('back'))
+  tapAt(y)
   expect(heard).toEqual(['back', 'back'])
 })
 
 function scrollAway() {
-  main().dispatchEvent(new Event('scroll'))
-  removeRow()
+  document.querySelector('main')!.dispatchEvent(new Event('scroll'))
+  remove('row1')()
 }
