@@ -12,13 +12,16 @@ function refuse(url: string) {
   throw new TypeError(`No test answers ${url}`)
 }
 
-const { settings } = (window as unknown as Window).happyDOM
-settings.fetch.interceptor = { beforeAsyncRequest: async ({ request }) => refuse(request.url) }
+// Files that test plain functions run without a browser.
+if ('happyDOM' in globalThis) {
+  const { settings } = (window as unknown as Window).happyDOM
+  settings.fetch.interceptor = { beforeAsyncRequest: async ({ request }) => refuse(request.url) }
 
-globalThis.WebSocket = class extends WebSocket {
-  constructor(url: string | URL, protocols?: string | string[]) {
-    refuse(String(url))
-    super(url, protocols)
+  globalThis.WebSocket = class extends WebSocket {
+    constructor(url: string | URL, protocols?: string | string[]) {
+      refuse(String(url))
+      super(url, protocols)
+    }
   }
 }
 
