@@ -30,9 +30,10 @@ export async function inAllTabs<Tab, Row>(
   list: (tab: Tab) => Promise<Reply<Paged<Row>>>,
 ): Promise<Reply<Paged<Row>>> {
   const replies = await Promise.all(tabs.map(list))
-  const failed = replies.find((reply) => !succeeded(reply) && !isMissing(reply))
   const rows = replies.flatMap(({ data }) => rowsIn(data?.rows))
-  return failed ?? { status: 200, data: { rows, total: rows.length } }
+  const failed = replies.find((reply) => !succeeded(reply) && !isMissing(reply))
+  // Even so, the record may be among those that have come.
+  return { ...(failed ?? { status: 200 }), data: { rows, total: rows.length } }
 }
 
 /** Reads a record that only a list provides; no data if it isn't there. */

@@ -222,12 +222,11 @@ async function sendOnce<Data>(
 ): Promise<Reply<Data> | undefined> {
   if (!unsent || !(arrived || newest)) return request()
   const { lost, written } = unsent
-  // With an id, that request has arrived, and this one corrects its record.
-  if (lost?.id === undefined)
-    unsent.lost = { at: serviceClock.now(), ...lost, record: arrived?.record, written }
+  const isCorrection = lost?.id !== undefined
+  unsent.lost = { at: serviceClock.now(), ...lost, isCorrection, record: arrived?.record, written }
   const reply = await request()
   // Without a status, this request never went out; an earlier one may still have arrived.
-  if (!reply?.isLost) unsent.lost = reply?.status === undefined || lost?.id ? lost : undefined
+  if (!reply?.isLost) unsent.lost = reply?.status === undefined || isCorrection ? lost : undefined
   return reply
 }
 

@@ -6,6 +6,7 @@ import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import type { Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
@@ -22,6 +23,8 @@ import { isBlank, valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
+/** In ms. When to look again for a record while the line is down. */
+const RETRY_DELAYS = [5000, 30_000]
 const NOTICE_TIME = 3000
 /** How much of a text the question shows. */
 const SHOWN_LENGTH = 40
@@ -52,16 +55,26 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
  * Undefined if the record isn't there, a failed reply if nobody can tell. Once found, it is recognised by its id, whatever
  * has become of it.
  */
-export async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | undefined> {
+async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | undefined> {
   const { lost } = draft
-  const reply = await spec.list?.()
-  if (!lost || !reply) return undefined
+  const reply = lost && (await spec.list?.())
+  if (!reply) return undefined
   const { data: page, ...rest } = reply
-  if (!succeeded(reply) && !isMissing(reply)) return rest
   const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
+  if (!data && !succeeded(reply) && !isMissing(reply)) return rest
   lost.id = data && idOf(data)
-  if (unsentOf(draft.form) === draft) draft.save()
-  return data && { ...rest, data }
+  draft.store.identify(lost)
+  return data && { status: 200, data }
+}
+
+/** Looks a record up as soon as the line answers, as somebody may change it later. Nobody waits for it. */
+export async function lookUpSent(
+  draft: Draft,
+  spec: AnySpec,
+  [delay, ...later] = RETRY_DELAYS,
+): Promise<void> {
+  const reply = await findSent(draft, spec)
+  if (reply?.isLost && delay) clock.setTimeout(() => void lookUpSent(draft, spec, later), delay)
 }
 
 /**
@@ -72,21 +85,21 @@ export function rememberSent(form: Form, spec: AnySpec): void {
   const draft = unsentOf(form)
   if (!draft || !spec.list) return
   for (const store of storesOn(pageOf(form)?.route ?? '')) {
-    const entry = store.read()
+    const { lost, against } = store.read() ?? {}
     // Only an editor's entry has `against`.
-    if (!entry?.lost || entry.against || !isSent(spec.row, draft, entry.lost, spec)) continue
-    store.write({ ...entry, lost: { ...entry.lost, id: idOf(spec.row) } }, true)
+    if (lost && !against && isSent(spec.row, draft, lost, spec))
+      store.identify({ ...lost, id: idOf(spec.row) })
   }
 }
 
 /** When the form is opened again: if the record has arrived, the form is empty for another one. */
 export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const draft = unsentOf(form)
-  if (!draft?.lost || form.isSending) return
-  const isStored = draft.lost.id !== undefined || (await findSent(draft, spec))?.data
-  if (!isStored || unsentOf(form) !== draft || form.isSending) return
-  // Not everything that was written since is stored: an ID number isn't, nor a file that was still being uploaded.
-  if (draft.isWritten || draft.isCorrected()) return
+  if (!draft) return
+  const found = await findSent(draft, spec)
+  if (!found?.data || unsentOf(form) !== draft || form.isSending) return
+  // Not everything that was written since is stored: an ID number isn't, nor a file that is still being uploaded.
+  if (draft.isWritten || draft.lacksFiles || draft.isCorrected(spec.fields(found.data))) return
   draft.empty()
   // Nobody has told the list about the record.
   refreshListAround(form)

@@ -35,7 +35,7 @@ export const pageOf = (part: Pick<Form, '$page' | '$parent'>): Form['$page'] =>
 export class Draft {
   readonly kept: KeptForm
   private readonly versions: Versions
-  private readonly store: EntryStore
+  readonly store: EntryStore
   private readonly unwatch: () => void
   /** Fields that were filled in earlier, but not stored. */
   private unstored: string[] = []
@@ -99,16 +99,18 @@ export class Draft {
    * Whether the user has changed anything since the unanswered request, whose record was found. Default values may change
    * by themselves.
    */
-  isCorrected(found: object = {}): boolean {
+  isCorrected(found: object): boolean {
     const stored = this.read(found)
-    const sent = new Map(this.lost?.written?.map(([path, ...field]) => [path, field]))
+    const { written, isCorrection } = this.lost ?? {}
+    const sent = new Map(written?.map(([path, ...field]) => [path, field]))
     return (
       sent.size > 0 &&
       this.written.some(([path, text, isChanged]) => {
-        // A correction may have arrived. After the app was closed, only the record tells which ID number was sent.
         const [before, wasChanged] = sent.get(path) ?? []
-        const isHeld = isSameText(text, before) || isSameText(text, stored.get(path))
-        return !isHeld && (isChanged || wasChanged)
+        const now = stored.get(path)
+        // After the app was closed, only the record tells which ID number was sent.
+        const known = isCorrection ? (now ?? before) : (before ?? now)
+        return !isSameText(text, known) && (isChanged || wasChanged)
       })
     )
   }
@@ -260,7 +262,7 @@ export class Draft {
   }
 
   /** Files that are still being uploaded, or have failed, go with the app. */
-  private get lacksFiles(): boolean {
+  get lacksFiles(): boolean {
     const page = pageOf(this.form)
     return hasUploads(page) || hasFailedUploads(page)
   }
@@ -271,7 +273,7 @@ export class Draft {
     if (this.isTouched) this.timer ??= clock.setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  save(): void {
+  private save(): void {
     clock.clearTimeout(this.timer)
     this.timer = undefined
     if (!this.store.isOpen) return

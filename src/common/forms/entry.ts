@@ -71,6 +71,12 @@ export class EntryStore {
     return this.signOuts === signOutCount() && [this.member, ''].includes(currentMember())
   }
 
+  /** Notes which record an unanswered request has stored, also after its form was closed. */
+  identify({ at, id }: Lost): void {
+    const entry = this.read()
+    if (entry?.lost?.at === at) this.write({ ...entry, lost: { ...entry.lost, id } }, true)
+  }
+
   write(entry: Entry, isNeeded: boolean): void {
     if (!this.member) unsigned.set(this.item, entry)
     else if (isNeeded) storage.set(this.item, entry)

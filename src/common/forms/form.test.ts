@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { h, nextTick } from 'vue'
+import { reportUploads } from '@/kit/file-picker/uploads'
 import { noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
@@ -24,17 +25,20 @@ type Spec = FormSpec<Fields, Letter, Letter, unknown>
 const LETTER = { id: 7, title: '东门', text: '放学时车多' }
 const fields = (row?: Letter): Fields => ({ formData: { title: row?.title ?? '', text: row?.text ?? '' } })
 
+let isUploading = false
+
 beforeEach(() => {
   localStorage.clear()
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
   board.toast = undefined
+  isUploading = false
 })
 
 const field = document.body.appendChild(document.createElement('textarea'))
 
 /** Opens a form for letters. The requests are in `sent`, with their names. */
 function open(spec: Partial<Spec> = {}) {
-  const { page, close } = mountPage({ data: fields })
+  const { page, close } = mountPage({ data: fields, setup: () => reportUploads(() => isUploading) })
   const form = page as typeof page & Fields
   const emit = vi.fn()
   Object.assign(page, { eventChannel: { emit } })
@@ -143,12 +147,59 @@ describe('a new record whose reply got lost', () => {
     expect(board.toast?.title).toBe(title ? undefined : '刚才的内容已经提交成功')
   })
 
-  it('is not offered again after it was corrected in the list', async () => {
+  it.each([
+    [
+      'is not offered again after it was corrected in its editor',
+      () => open({ about: [7], row: LETTER, list }).close(),
+    ],
+    ['is not offered again after it was corrected on another phone', () => vi.advanceTimersByTimeAsync(5000)],
+  ])('%s', async (_, notice) => {
+    vi.useFakeTimers()
+    const first = await lose()
+    first.close()
+    rows.splice(0, rows.length, LETTER)
+    await notice()
+    await nextTick()
+    vi.useRealTimers()
+    rows.splice(0, rows.length, { ...LETTER, title: '西门' })
+    const { form } = open({ list })
+    await vi.waitFor(() => expect(form.formData).toEqual({ title: '', text: '' }))
+  })
+
+  it.each([
+    ['after it was withdrawn', () => rows.splice(0)],
+    ['while a photo is being added to it', () => (isUploading = true)],
+  ])('is offered again %s', async (_, happen) => {
+    rows.splice(0, rows.length, LETTER)
     const first = await lose()
     first.close()
     open({ about: [7], row: LETTER, list }).close()
-    rows.splice(0, rows.length, { ...LETTER, title: '西门' })
-    expect(open({ list }).form.formData).toEqual({ title: '', text: '' })
+    happen()
+    const reading = vi.fn(list)
+    const { form } = open({ list: reading })
+    await reading.mock.results.at(0)?.value
+    await nextTick()
+    expect([form.formData.title, board.toast]).toEqual(['东门', undefined])
+  })
+
+  it.each([
+    ['has not arrived', '东门', '西门', ['西门']],
+    ['has arrived', '西门', '西门', []],
+    ['is taken back', '西门', '东门', ['东门']],
+  ])('takes a correction whose reply got lost, too, if that %s', async (_, stored, title, corrections) => {
+    rows.splice(0, rows.length, LETTER)
+    const { form, line, sent, type } = open({ list })
+    await type({ title: '东门', text: '放学时车多' })
+    line.isCut = true
+    await saveForm(form)
+    vi.spyOn(feedback, 'actionSheet').mockResolvedValue({ errMsg: '', tapIndex: 0 })
+    await type({ title: '西门' })
+    await saveForm(form)
+    line.isCut = false
+    rows.splice(0, rows.length, { ...LETTER, title: stored })
+    await type({ title })
+    await saveForm(form)
+    expect(sent).toEqual(corrections.map((title) => ['change', { title, text: '放学时车多' }, 7]))
   })
 
   it('is shown before what was written since is sent, though it was corrected in the list', async () => {

@@ -39,7 +39,7 @@ import { confirm } from '../dialogs'
 import { readAhead } from '../newest'
 import { act, canSend, closePage, hasLeft, tell, type ActOptions } from '../sending'
 import { readRecord } from '../stored-record'
-import { arrivalOf, emptyIfSent, findSent, rememberSent } from './arrival'
+import { arrivalOf, emptyIfSent, lookUpSent, rememberSent } from './arrival'
 import { checkAbout, checkArrival } from './checks'
 import { decideOn } from './decision'
 import { keepUnsent, unsentOf } from './keep'
@@ -153,8 +153,7 @@ async function prepare(form: Page, { ask, choice }: SendingOptions<never>) {
     }
     const reply = await (facts && row !== undefined ? decide(facts) : send(newest))
     if (isNew && succeeded(reply ?? {})) void checkArrival(unsent, spec)
-    // Now, as somebody may change the record later. Nobody waits for it.
-    if (isNew && reply?.isLost && unsent) void findSent(unsent, spec)
+    if (isNew && reply?.isLost && unsent) void lookUpSent(unsent, spec)
     return reply && { ...reply, record, row: newest }
   }
   const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined

@@ -10,6 +10,8 @@ export interface Lost {
   at: number
   /** The id of its record, once that was found. */
   id?: Loose
+  /** Whether it was to correct that record, which alone tells whether it has arrived. */
+  isCorrection?: boolean
   /** What the form held. */
   written?: Written[]
   /** What the request contained, if the record can only be recognised by that. */
