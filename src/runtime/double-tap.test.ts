@@ -125,6 +125,7 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
 it.each([
   { what: 'what stays', tapped: 'send', change: remove('row1') },
   { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
+  { what: 'what typing has brought there', tapped: 'send', change: type },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
 ])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
   const y = place(tapped)
@@ -152,4 +153,9 @@ it('lets two taps leave two pages, but open nothing on the page below', async ()
 function scrollAway() {
   document.querySelector('main')!.dispatchEvent(new Event('scroll'))
   remove('row1')()
+}
+
+function type() {
+  document.querySelector('main')!.dispatchEvent(new InputEvent('beforeinput', { bubbles: true }))
+  remove('send')()
 }

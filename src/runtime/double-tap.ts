@@ -110,3 +110,5 @@ function onScroll({ target }: Event): void {
   if (target instanceof Node && target.contains(present)) changes.disconnect()
 }
 addEventListener('scroll', onScroll, true)
+// Whoever types has looked. The button for sending appears where it was tapped last.
+addEventListener('beforeinput', () => changes.disconnect(), true)
