@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { lunarConverter, type DayRecord } from './lunar'
+import { serviceClock } from './service-clock'
 
 const { solar2lunar, lunar2solar, formatDate } = lunarConverter
 
@@ -183,6 +184,13 @@ it('tells the week of a day and how near today is', () => {
   expect(fields('2024-03-10')).toEqual([7, 11, '星期日', true, true, false, false])
   expect(fields('2024-03-03')).toEqual([7, 10, '星期日', true, true, true, false])
   lunarConverter.setSolarWeekFirst('monday')
+})
+
+it('takes today from the service, as the phone’s clock may be wrong', () => {
+  vi.spyOn(serviceClock, 'now').mockReturnValue(new Date(2024, 2, 6).getTime())
+  expect([day('2024-03-05').isToday, day('2024-03-06').isToday]).toEqual([false, true])
+  expect([solarText(solar2lunar()), formatDate('-')]).toEqual(['2024-03-06', '2024-03-06'])
+  vi.restoreAllMocks()
 })
 
 it('names days, months and star signs', () => {

@@ -90,7 +90,7 @@ function setSolarWeekFirst(day: 'monday' | 'sunday'): void {
 
 /** Compares the day with today, and gives its place in the week. */
 function weekFields(date: Date) {
-  const now = new Date()
+  const now = time.getDate()
   const isToyear = date.getFullYear() === now.getFullYear()
   const isTomonth = isToyear && date.getMonth() === now.getMonth()
   const [week, thisWeek] = [date, now].map((day) => weekStart(day, isSundayFirst).getTime())
@@ -132,7 +132,7 @@ function termFields(year: number, month: number, day: number) {
 
 /** The record for a Gregorian date. Missing parts are taken from today. */
 function solar2lunar(date?: Date | Part, month?: Part, day?: Part): DayRecord | None {
-  const given = date instanceof Date ? date : new Date()
+  const given = date instanceof Date ? date : time.getDate()
   const sYear = read(date instanceof Date ? null : date, given.getFullYear())
   const sMonth = read(month, given.getMonth() + 1)
   const sDay = read(day, given.getDate())

@@ -1,3 +1,5 @@
+import { getDate } from '../time/moment'
+
 /** A number, or a text that contains one. */
 export type Part = number | string | null
 
@@ -18,7 +20,7 @@ const isSeparator = (part: FormatPart): part is string => typeof part === 'strin
 
 function partsOf(date: FormatPart): [year: number, month: number, day: number] {
   if (date && typeof date === 'object' && 'sYear' in date) return [date.sYear, date.sMonth, date.sDay]
-  const given = date instanceof Date ? date : new Date()
+  const given = date instanceof Date ? date : getDate()
   return [given.getFullYear(), given.getMonth() + 1, given.getDate()]
 }
 

@@ -1,11 +1,12 @@
 import { expect } from 'vitest'
-import { HOUR, MINUTE } from '../../../service/core/index.ts'
+import { calendar, dateText, DAY, HOUR, MINUTE, mondayOf } from '../../../service/core/index.ts'
 import { moveClock } from '../../clock.ts'
 import { confirmed, nameOf, openMenu, say } from '../chat/steps.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
 import { agree, HOME, openForm } from '../pay/steps.ts'
 import type { Phone } from '../phone.ts'
+import { write } from '../steps.ts'
 
 const CHATS = '/pages_index/message/message'
 
@@ -25,6 +26,25 @@ journey('a fee that is raised on a phone two hours slow is still open', async ({
   const [fee] = school.school.pay.collections
   expect(fee.endtime - school.school.clock.now()).toBeGreaterThan(30 * MINUTE)
 })
+
+journey(
+  'a phone a day slow writes the work log for the day that it is at school',
+  async ({ phone, school }) => {
+    await setClock(phone, -DAY)
+    const answered = phone.page.waitForResponse(/\/api\//)
+    await comeBackAs(phone, 'teacher', '/pages/workbench/workbench')
+    await answered
+    await phone.tap('工作日志')
+    await phone.tap('日')
+    await write(phone, '带学生去图书馆上阅读课。')
+    await phone.tap('提交')
+    await phone.sees('保存成功')
+    const now = school.school.clock.now()
+    const week = school.school.office.jobs.find(({ datestart }) => datestart === dateText(mondayOf(now)))
+    const today = week?.sub.find((day) => day.week === (calendar(now).weekday || 7))
+    expect(today?.content).toContain('图书馆')
+  },
+)
 
 journey(
   'on a phone four minutes fast, private messages can be recalled, also by others during an outage',
