@@ -309,11 +309,10 @@ test('a refused chat message is kept for a day, and goes out again only when ask
   }
   const texts = (client: SocketClient) => client.refused.map(({ mine }) => mine.content)
   const before = openClient()
+  for (const content of ['一', '二']) void before.chat(write(content))
+  vi.advanceTimersByTime(90_000_000)
   line().open()
-  for (const content of ['一', '二']) {
-    void before.chat(write(content))
-    line().brings(refusal(content))
-  }
+  for (const content of ['一', '二']) line().brings(refusal(content))
   const client = openClient()
   line().open()
   void client.login({ mid: 'usr1' })

@@ -27,7 +27,7 @@ interface Entry {
 }
 
 const ITEM = 'unsent'
-/** In ms. Refused messages are kept for a day. */
+/** In ms. Refused messages are kept for a day after that, however long they had waited before. */
 const REFUSED_LIFETIME = 86_400_000
 /** The service's answers if it refuses a message. */
 const REFUSALS = ['error', 'sensitive']
@@ -101,7 +101,9 @@ export class SendQueue {
   /** The messages that the service has refused, oldest first, except those that were sent again. */
   get refused(): WaitingChat[] {
     const kept = this.kept(this.speaker).filter(({ message }) => message.isRefused)
-    const isOld = ({ message }: Entry) => serviceClock.now() - Number(message.uniquetime) > REFUSED_LIFETIME
+    // Earlier versions didn't store when a message was refused.
+    const isOld = ({ message: { refusedAt, uniquetime } }: Entry) =>
+      serviceClock.now() - Number(refusedAt ?? uniquetime) > REFUSED_LIFETIME
     for (const { item = '' } of kept.filter(isOld)) storage.remove(item)
     return kept.flatMap((entry) => (isOld(entry) ? [] : (entry.chat ?? [])))
   }
@@ -113,7 +115,7 @@ export class SendQueue {
     const settled = this.entries.find((entry) => entry.item === item)
     const isRefused = !empty(system) && REFUSALS.includes(toText(content))
     if (!isRefused) storage.remove(item)
-    else if (settled) storage.set(item, { ...settled.message, isRefused })
+    else if (settled) storage.set(item, { ...settled.message, isRefused, refusedAt: serviceClock.now() })
     if (!settled) return false
     this.entries = this.entries.filter((entry) => entry !== settled)
     return true
