@@ -59,11 +59,13 @@ test('whoever has gone on to another page isn’t kept waiting for a slow write'
 })
 
 test.each([
+  ['right, on a line that takes two minutes', 60, 120, 0],
+  ['unknown, since the header is out of reach', NaN, 0, 0],
+  ['half a minute fast', -30, 0, -30],
+  ['half a minute fast, on a line that takes 20 seconds', -10, 20, -30],
   ['an hour fast', -3600, 0, -3600],
   ['an hour slow', 3600, 0, 3600],
-  ['right, on a line that takes two minutes', 60, 120, 0],
-  ['half a minute fast', -30, 0, 0],
-  ['unknown, since the header is out of reach', NaN, 0, 0],
+  ['right again', 0, 0, 0],
 ])('on a phone whose clock is %s', async (_, seconds, duration, difference) => {
   const date = Number.isNaN(seconds) ? '' : new Date(Date.now() + seconds * 1000).toUTCString()
   request.mockImplementation(async () => {

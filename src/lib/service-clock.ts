@@ -1,12 +1,12 @@
 /**
  * The service's time, as a phone's clock may be wrong by hours. It is the current time of everything in `lib/time`. To
- * measure a duration, use `runtime/clock` instead, as this time jumps when the first reply arrives.
+ * measure a duration, use `runtime/clock` instead, as this time jumps when a reply corrects it.
  */
 import { clock } from '@/runtime/clock'
 
-/** In ms. Smaller differences are ignored, since replies take time and their header only has whole seconds. */
-const TOLERANCE = 60_000
+const SECOND = 1000
 
+/** In ms. How far the service is ahead of the phone. */
 let difference = 0
 
 export const serviceClock = {
@@ -17,8 +17,8 @@ export const serviceClock = {
   read(header = '', sentAt = clock.now()): void {
     const [time, receivedAt] = [Date.parse(header), clock.now()]
     if (Number.isNaN(time) || receivedAt < sentAt) return
-    // If the phone's clock is right, the reply was written between sending and receiving.
-    const apart = time < sentAt ? time - sentAt : Math.max(time - receivedAt, 0)
-    difference = Math.abs(apart) < TOLERANCE ? 0 : apart
+    // The reply was written between sending and receiving, and its header only has whole seconds. The difference changes
+    // only if it contradicts that, so replies that take longer don't make it less exact.
+    difference = Math.min(Math.max(difference, time - receivedAt), time + SECOND - sentAt)
   },
 }
