@@ -75,6 +75,9 @@ test.each([
   await http.get('/Message/index')
   expect(Math.round((serviceClock.now() - Date.now()) / 1000)).toBeCloseTo(difference, -1)
   expect(getServerUnixTime() - Math.round(Date.now() / 1000)).toBeCloseTo(difference, -1)
+  vi.resetModules()
+  const { serviceClock: afterRestart } = await import('./service-clock')
+  expect(afterRestart.now()).toBe(serviceClock.now())
 })
 
 describe('what goes out', () => {
