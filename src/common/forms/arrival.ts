@@ -2,12 +2,12 @@
  * Finds a new record whose reply got lost, so that it isn't stored twice. If the user has changed the form meanwhile, only
  * they know whether that corrects the record or is about another matter, so they are asked.
  */
+import { watch } from 'vue'
 import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
-import type { Loose } from '@/store'
+import { state, type Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
 import { sameId } from '../list'
@@ -23,8 +23,6 @@ import { isBlank, valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
-/** In ms. When to look again for a record while the line is down. */
-const RETRY_DELAYS = [5000, 30_000]
 const NOTICE_TIME = 3000
 /** How much of a text the question shows. */
 const SHOWN_LENGTH = 40
@@ -51,6 +49,13 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
     : !differing(row, draft, lost, spec).length
 }
 
+/** Whether the form differs from the record, and from what was sent last, if that has arrived. */
+function isCorrected(row: Stored, draft: Draft, spec: AnySpec): boolean {
+  const { lost } = draft
+  const hasArrived = !lost?.isCorrection || isSent(row, draft, { ...lost, id: undefined }, spec)
+  return draft.isCorrected(spec.fields(row), hasArrived)
+}
+
 /**
  * Undefined if the record isn't there, a failed reply if nobody can tell. Once found, it is recognised by its id, whatever
  * has become of it.
@@ -67,14 +72,18 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   return data && { status: 200, data }
 }
 
-/** Looks a record up as soon as the line answers, as somebody may change it later. Nobody waits for it. */
-export async function lookUpSent(
-  draft: Draft,
-  spec: AnySpec,
-  [delay, ...later] = RETRY_DELAYS,
-): Promise<void> {
+/** Looks a record up as soon as there is a network, as somebody may change it later. Nobody waits for it. */
+export async function lookUpSent(draft: Draft, spec: AnySpec): Promise<void> {
   const reply = await findSent(draft, spec)
-  if (reply?.isLost && delay) clock.setTimeout(() => void lookUpSent(draft, spec, later), delay)
+  if (!reply || reply.data) return
+  const stop = watch(
+    () => state.vuex_device.netStatus,
+    (status) => {
+      if (status !== 2) return
+      stop()
+      if (draft.store.isOpen) void lookUpSent(draft, spec)
+    },
+  )
 }
 
 /**
@@ -98,8 +107,9 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   if (!draft) return
   const found = await findSent(draft, spec)
   if (!found?.data || unsentOf(form) !== draft || form.isSending) return
-  // Not everything that was written since is stored: an ID number isn't, nor a file that is still being uploaded.
-  if (draft.isWritten || draft.lacksFiles || draft.isCorrected(spec.fields(found.data))) return
+  // Not everything that was written since is stored, such as an ID number. Whoever uses the form already may be adding a
+  // photo; the next try to send it finds the record, too.
+  if (draft.isWritten || draft.isTouched || isCorrected(found.data, draft, spec)) return
   draft.empty()
   // Nobody has told the list about the record.
   refreshListAround(form)
@@ -140,10 +150,10 @@ export function arrivalOf(
     // The same form may be sent in another way, such as to publish a draft.
     const { record } = draft.lost
     const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
-    const isCorrected = draft.isCorrected(spec.fields(row))
-    if (!isCorrected && (isSame || !spec.change))
+    const isChanged = isCorrected(row, draft, spec)
+    if (!isChanged && (isSame || !spec.change))
       return { ...found, record: sent, row, msg: '已经提交成功', isFound: true }
-    if (isCorrected) {
+    if (isChanged) {
       if (hasLeft(form)) return 'unwanted'
       const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
       const content = sentText(row, draft, spec)

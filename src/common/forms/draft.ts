@@ -41,7 +41,7 @@ export class Draft {
   private unstored: string[] = []
   private lastLost?: Lost
   /** Whether the user has touched the form. Changes before that are late default values, and not unsent text. */
-  private isTouched = false
+  isTouched = false
   /** Whether something was typed or uploaded: in the form for a new record, since it was last sent. */
   isWritten = false
   private answers?: string
@@ -99,18 +99,18 @@ export class Draft {
    * Whether the user has changed anything since the unanswered request, whose record was found. Default values may change
    * by themselves.
    */
-  isCorrected(found: object): boolean {
+  isCorrected(found: object, hasArrived: boolean): boolean {
     const stored = this.read(found)
-    const { written, isCorrection } = this.lost ?? {}
+    const { written } = this.lost ?? {}
     const sent = new Map(written?.map(([path, ...field]) => [path, field]))
     return (
       sent.size > 0 &&
       this.written.some(([path, text, isChanged]) => {
         const [before, wasChanged] = sent.get(path) ?? []
         const now = stored.get(path)
-        // After the app was closed, only the record tells which ID number was sent.
-        const known = isCorrection ? (now ?? before) : (before ?? now)
-        return !isSameText(text, known) && (isChanged || wasChanged)
+        // The record may lack an ID number. Others may have changed it since.
+        const isHeld = isSameText(text, now ?? before) || (hasArrived && isSameText(text, before))
+        return !isHeld && (isChanged || wasChanged)
       })
     )
   }
@@ -262,7 +262,7 @@ export class Draft {
   }
 
   /** Files that are still being uploaded, or have failed, go with the app. */
-  get lacksFiles(): boolean {
+  private get lacksFiles(): boolean {
     const page = pageOf(this.form)
     return hasUploads(page) || hasFailedUploads(page)
   }

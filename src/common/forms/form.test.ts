@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { h, nextTick } from 'vue'
-import { reportUploads } from '@/kit/file-picker/uploads'
 import { noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
@@ -25,20 +24,17 @@ type Spec = FormSpec<Fields, Letter, Letter, unknown>
 const LETTER = { id: 7, title: '东门', text: '放学时车多' }
 const fields = (row?: Letter): Fields => ({ formData: { title: row?.title ?? '', text: row?.text ?? '' } })
 
-let isUploading = false
-
 beforeEach(() => {
   localStorage.clear()
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
   board.toast = undefined
-  isUploading = false
 })
 
 const field = document.body.appendChild(document.createElement('textarea'))
 
 /** Opens a form for letters. The requests are in `sent`, with their names. */
 function open(spec: Partial<Spec> = {}) {
-  const { page, close } = mountPage({ data: fields, setup: () => reportUploads(() => isUploading) })
+  const { page, close } = mountPage({ data: fields })
   const form = page as typeof page & Fields
   const emit = vi.fn()
   Object.assign(page, { eventChannel: { emit } })
@@ -152,15 +148,18 @@ describe('a new record whose reply got lost', () => {
       'is not offered again after it was corrected in its editor',
       () => open({ about: [7], row: LETTER, list }).close(),
     ],
-    ['is not offered again after it was corrected on another phone', () => vi.advanceTimersByTimeAsync(5000)],
+    [
+      'is not offered again after it was corrected on another phone',
+      () => $uStore('vuex_device.netStatus', 2),
+    ],
   ])('%s', async (_, notice) => {
-    vi.useFakeTimers()
+    $uStore('vuex_device.netStatus', 0)
     const first = await lose()
+    const { item } = unsentOf(first.form)!
     first.close()
     rows.splice(0, rows.length, LETTER)
-    await notice()
-    await nextTick()
-    vi.useRealTimers()
+    notice()
+    await vi.waitFor(() => expect(storage.get(item)).toMatchObject({ lost: { id: LETTER.id } }))
     rows.splice(0, rows.length, { ...LETTER, title: '西门' })
     const { form } = open({ list })
     await vi.waitFor(() => expect(form.formData).toEqual({ title: '', text: '' }))
@@ -168,15 +167,18 @@ describe('a new record whose reply got lost', () => {
 
   it.each([
     ['after it was withdrawn', () => rows.splice(0)],
-    ['while a photo is being added to it', () => (isUploading = true)],
+    [
+      'to somebody who uses its form already',
+      () => field.dispatchEvent(new Event('pointerdown', { bubbles: true })),
+    ],
   ])('is offered again %s', async (_, happen) => {
     rows.splice(0, rows.length, LETTER)
     const first = await lose()
     first.close()
     open({ about: [7], row: LETTER, list }).close()
-    happen()
     const reading = vi.fn(list)
     const { form } = open({ list: reading })
+    happen()
     await reading.mock.results.at(0)?.value
     await nextTick()
     expect([form.formData.title, board.toast]).toEqual(['东门', undefined])
