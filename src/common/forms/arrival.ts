@@ -7,6 +7,7 @@ import { isMissing, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
+import { clock } from '@/runtime/clock'
 import { state, type Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
@@ -23,6 +24,8 @@ import { isBlank, valueOf } from './values'
 
 /** In ms. How much older than its request a record may be. Requests have the service's time, to about a minute. */
 const TOLERANCE = 120_000
+/** In ms. It doubles with each failure. */
+const FIRST_DELAY = 5000
 const NOTICE_TIME = 3000
 /** How much of a text the question shows. */
 const SHOWN_LENGTH = 40
@@ -72,18 +75,13 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   return data && { status: 200, data }
 }
 
-/** Looks a record up as soon as there is a network, as somebody may change it later. Nobody waits for it. */
-export async function lookUpSent(draft: Draft, spec: AnySpec): Promise<void> {
+/** Looks a record up as soon as the line answers, as somebody may change it later. Nobody waits for it. */
+export async function lookUpSent(draft: Draft, spec: AnySpec, delay = FIRST_DELAY): Promise<void> {
   const reply = await findSent(draft, spec)
-  if (!reply || reply.data) return
-  const stop = watch(
-    () => state.vuex_device.netStatus,
-    (status) => {
-      if (status !== 2) return
-      stop()
-      if (draft.store.isOpen) void lookUpSent(draft, spec)
-    },
-  )
+  if (!reply || reply.status !== undefined) return
+  const isOnline = () => state.vuex_device.netStatus === 2
+  const again = () => void (draft.store.isOpen && lookUpSent(draft, spec, 2 * delay))
+  clock.setTimeout(() => void (isOnline() ? again() : watch(isOnline, again, { once: true })), delay)
 }
 
 /**

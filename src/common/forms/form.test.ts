@@ -144,25 +144,36 @@ describe('a new record whose reply got lost', () => {
   })
 
   it.each([
-    [
-      'is not offered again after it was corrected in its editor',
-      () => open({ about: [7], row: LETTER, list }).close(),
-    ],
-    [
-      'is not offered again after it was corrected on another phone',
-      () => $uStore('vuex_device.netStatus', 2),
-    ],
-  ])('%s', async (_, notice) => {
-    $uStore('vuex_device.netStatus', 0)
+    ['in its editor', 0, () => open({ about: [7], row: LETTER, list }).close()],
+    ['after an outage', 0, () => $uStore('vuex_device.netStatus', 2)],
+    ['after requests have failed', 2, () => {}],
+  ])('is not offered again if somebody has corrected it %s', async (_, netStatus, happen) => {
+    vi.useFakeTimers()
+    $uStore('vuex_device.netStatus', netStatus)
     const first = await lose()
-    const { item } = unsentOf(first.form)!
     first.close()
     rows.splice(0, rows.length, LETTER)
-    notice()
-    await vi.waitFor(() => expect(storage.get(item)).toMatchObject({ lost: { id: LETTER.id } }))
+    await vi.advanceTimersByTimeAsync(5000)
+    happen()
+    await vi.advanceTimersByTimeAsync(0)
+    vi.useRealTimers()
     rows.splice(0, rows.length, { ...LETTER, title: '西门' })
     const { form } = open({ list })
     await vi.waitFor(() => expect(form.formData).toEqual({ title: '', text: '' }))
+  })
+
+  it('is not corrected by what is written after its text was dropped', async () => {
+    rows.splice(0, rows.length, LETTER)
+    const first = await lose()
+    first.close()
+    open({ about: [7], row: LETTER, list }).close()
+    const { form, sent, type } = open({ list })
+    await type({})
+    await nextTick()
+    noticesIn(form.$page)[0].actions[0].run()
+    await type({ title: '食堂', text: '菜凉了' })
+    await saveForm(form)
+    expect(sent).toEqual([['add', { title: '食堂', text: '菜凉了' }, undefined]])
   })
 
   it.each([
