@@ -181,8 +181,6 @@ export class Draft {
       this.form,
       this.versions.drop((path) => this.isLateDefault(path)),
     )
-    // What was dropped is stored, so what is written next is another record.
-    if (this.lastLost?.id !== undefined) this.lastLost = undefined
     this.unstored = []
     this.kept.notice = undefined
     if (this.answers !== undefined) this.answers = textOf(this.options.answers)

@@ -162,18 +162,17 @@ describe('a new record whose reply got lost', () => {
     await vi.waitFor(() => expect(form.formData).toEqual({ title: '', text: '' }))
   })
 
-  it('is not corrected by what is written after its text was dropped', async () => {
+  it('is not stored once more by somebody who drops its text and writes it again', async () => {
     rows.splice(0, rows.length, LETTER)
     const first = await lose()
     first.close()
-    open({ about: [7], row: LETTER, list }).close()
     const { form, sent, type } = open({ list })
     await type({})
     await nextTick()
     noticesIn(form.$page)[0].actions[0].run()
-    await type({ title: '食堂', text: '菜凉了' })
+    await type({ title: '东门', text: '放学时车多' })
     await saveForm(form)
-    expect(sent).toEqual([['add', { title: '食堂', text: '菜凉了' }, undefined]])
+    expect([sent, board.toast?.title]).toEqual([[], '已经提交成功'])
   })
 
   it.each([
