@@ -120,13 +120,6 @@ it('an action that is refused loads the list again, as somebody else may have ch
   expect(refreshList).toHaveBeenCalledOnce()
 })
 
-it('a new record whose reply got lost loads the list again, where people look for it', async () => {
-  const { page } = mountPage()
-  const refreshList = vi.spyOn(page, 'refreshList').mockReturnValue()
-  await act(page, async () => ({ isLost: true }), { arrived: { find: async () => undefined } })
-  expect(refreshList).toHaveBeenCalledOnce()
-})
-
 it("a panel's refused change loads its page's list again; its own record only if an answer was lost before", async () => {
   const panel = ref<ComponentPublicInstance>()
   const Panel = { data: () => ({ isSending: false }), render: () => h('div') }

@@ -92,11 +92,15 @@ export function canSend(
   return false
 }
 
-/** Reloads the lists that may show the record: on the page that contains this component, and on the one below it. */
+/**
+ * Reloads the lists that may show the record: on the page that contains this component, and on the one below it or, if the
+ * user has left it, on the one that they see.
+ */
 export function refreshListAround(part: Part): void {
   if (!part.$page && part.$parent) return refreshListAround(part.$parent)
   part.refreshList()
-  pages.below(part.$page)?.$vm?.refreshList()
+  const other = hasLeft(part) ? pages.current() : pages.below(part.$page)
+  other?.$vm?.refreshList()
 }
 
 /** The locks of rows, by page and id. */
@@ -202,8 +206,8 @@ async function carryOut<Data>(
   if (isDone) unsent?.settle()
   // Without a status, the session has ended, maybe because of the earlier request.
   else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
-  // Somebody else may have changed the record, and a new one may have arrived although its reply got lost.
-  else if (reply.isLost ? options.arrived : reply.status !== undefined) refreshListAround(page)
+  // Somebody else may have changed the record.
+  else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
   if (reply.isLost) withoutAnswer.add(page)
   else withoutAnswer.delete(page)
   return reply

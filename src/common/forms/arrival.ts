@@ -70,6 +70,8 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   const { data: page, ...rest } = reply
   const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
   if (!data && !succeeded(reply) && !isMissing(reply)) return rest
+  // Nobody has told the list about the record.
+  if (data && lost.id === undefined) refreshListAround(draft.form)
   lost.id = data && idOf(data)
   draft.store.identify(lost)
   return data && { status: 200, data }
@@ -105,12 +107,10 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   if (!draft) return
   const found = await findSent(draft, spec)
   if (!found?.data || unsentOf(form) !== draft || form.isSending) return
-  // Not everything that was written since is stored, such as an ID number. Whoever uses the form already may be adding a
-  // photo; the next try to send it finds the record, too.
-  if (draft.isWritten || draft.isTouched || isCorrected(found.data, draft, spec)) return
-  draft.empty()
-  // Nobody has told the list about the record.
-  refreshListAround(form)
+  // Not everything that was written since is stored, such as an ID number.
+  if (draft.isWritten || isCorrected(found.data, draft, spec)) return
+  // Whoever uses the form already may be adding a photo. The next try to send it finds the record, too.
+  if (!draft.isTouched) draft.empty()
   toast(SENT_BEFORE, NOTICE_TIME)
 }
 

@@ -4,6 +4,7 @@ import { noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
+import { pages } from '@/runtime/pages'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from '../page.fixture'
@@ -176,12 +177,29 @@ describe('a new record whose reply got lost', () => {
   })
 
   it.each([
-    ['after it was withdrawn', () => rows.splice(0)],
+    ['stays', false],
+    ['has left it', true],
+  ])('comes into the list once the line answers, if its writer %s', async (_, isLeft) => {
+    vi.useFakeTimers()
+    const { form } = await lose()
+    form.$page.isLeft = isLeft
+    const below = { ...form.$page, $vm: mountPage().page }
+    vi.spyOn(pages, isLeft ? 'current' : 'below').mockReturnValue(below)
+    const refreshList = vi.spyOn(below.$vm, 'refreshList').mockReturnValue()
+    rows.splice(0, rows.length, LETTER)
+    await vi.advanceTimersByTimeAsync(5000)
+    vi.useRealTimers()
+    expect(refreshList).toHaveBeenCalledOnce()
+  })
+
+  it.each([
+    ['after it was withdrawn', () => rows.splice(0), undefined],
     [
-      'to somebody who uses its form already',
+      'to somebody who uses its form already, but is told',
       () => field.dispatchEvent(new Event('pointerdown', { bubbles: true })),
+      '刚才的内容已经提交成功',
     ],
-  ])('is offered again %s', async (_, happen) => {
+  ])('is offered again %s', async (_, happen, told) => {
     rows.splice(0, rows.length, LETTER)
     const first = await lose()
     first.close()
@@ -191,7 +209,7 @@ describe('a new record whose reply got lost', () => {
     happen()
     await reading.mock.results.at(0)?.value
     await nextTick()
-    expect([form.formData.title, board.toast]).toEqual(['东门', undefined])
+    expect([form.formData.title, board.toast?.title]).toEqual(['东门', told])
   })
 
   it.each([
