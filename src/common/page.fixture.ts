@@ -15,6 +15,7 @@ export function mountPage(screen: Component = { render: () => h('div') }) {
   installHooks(app)
   const page: ComponentPublicInstance = app.mount(document.createElement('div'))
   page.$page = record
+  record.$vm = page
   const close = () => void (page.$.isUnmounted || app.unmount())
   onTestFinished(close)
   return { page, close }

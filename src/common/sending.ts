@@ -32,7 +32,7 @@ import { pageOf, unsentOf } from './forms/keep'
 import { lock } from './forms/lock'
 import { takeNewest, type Newest } from './forms/others'
 
-type Part = Pick<ComponentPublicInstance, '$page' | '$parent' | 'refreshList'>
+type Part = Pick<ComponentPublicInstance, '$page' | '$parent'>
 type Page = Part & Pick<ComponentPublicInstance, 'btnText' | 'isSending'>
 
 interface Refusals {
@@ -92,15 +92,10 @@ export function canSend(
   return false
 }
 
-/**
- * Reloads the lists that may show the record: on the page that contains this component, and on the one below it or, if the
- * user has left it, on the one that they see.
- */
-export function refreshListAround(part: Part): void {
-  if (!part.$page && part.$parent) return refreshListAround(part.$parent)
-  part.refreshList()
-  const other = hasLeft(part) ? pages.current() : pages.below(part.$page)
-  other?.$vm?.refreshList()
+/** Reloads the lists that may show the record: on this component's page and below or, if it was left, on all pages. */
+export function refreshOpenLists(part: Part): void {
+  let page = hasLeft(part) ? pages.current() : pageOf(part)
+  for (; page; page = pages.below(page)) page.$vm?.refreshList()
 }
 
 /** The locks of rows, by page and id. */
@@ -116,7 +111,7 @@ export function inRow(page: Part, { id }: { id?: Loose }): Page {
   rowLocks.set(page, locks)
   const owner = pageOf(page)
   const lock: Page = locks.get(String(id)) ?? {
-    ...{ $page: page.$page, $parent: page.$parent, refreshList: page.refreshList, btnText: '' },
+    ...{ $page: page.$page, $parent: page.$parent, btnText: '' },
     get isSending() {
       return isRowBusy(owner, id)
     },
@@ -186,7 +181,7 @@ async function carryOut<Data>(
   const known = former === 'unwanted' ? undefined : former
   const halt = former === 'unwanted' ? former : options.newest && (await takeNewest(page, options.newest))
   // The list still shows the record without the other changes, or lacks it.
-  if (halt === 'unwanted') refreshListAround(page)
+  if (halt === 'unwanted') refreshOpenLists(page)
   if (halt && halt !== 'unwanted') {
     tellRefusal(page, halt)
     return halt
@@ -207,7 +202,7 @@ async function carryOut<Data>(
   // Without a status, the session has ended, maybe because of the earlier request.
   else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
   // Somebody else may have changed the record.
-  else if (!reply.isLost && reply.status !== undefined) refreshListAround(page)
+  else if (!reply.isLost && reply.status !== undefined) refreshOpenLists(page)
   if (reply.isLost) withoutAnswer.add(page)
   else withoutAnswer.delete(page)
   return reply

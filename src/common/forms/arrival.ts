@@ -12,10 +12,11 @@ import { state, type Loose } from '@/store'
 import { choose } from '../dialogs'
 import { reportRefusal } from '../failure'
 import { sameId } from '../list'
-import { hasLeft, refreshListAround, type Arrival } from '../sending'
+import { hasLeft, refreshOpenLists, type Arrival } from '../sending'
 import { rowsIn } from '../stored'
 import { pageOf, unsentOf, type Draft } from './draft'
 import { storesOn } from './entry'
+import { running } from './lock'
 import { differsFrom, filledIn, type Lost } from './lost'
 import { withTextLooks } from './merge'
 import { fieldText } from './others'
@@ -71,19 +72,24 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   const data = rowsIn<Stored>(page?.rows).find((row) => isSent(row, draft, lost, spec))
   if (!data && !succeeded(reply) && !isMissing(reply)) return rest
   // Nobody has told the list about the record.
-  if (data && lost.id === undefined) refreshListAround(draft.form)
+  if (data && lost.id === undefined) refreshOpenLists(draft.form)
   lost.id = data && idOf(data)
   draft.store.identify(lost)
   return data && { status: 200, data }
 }
 
-/** Looks a record up as soon as the line answers, as somebody may change it later. Nobody waits for it. */
-export async function lookUpSent(draft: Draft, spec: AnySpec, delay = FIRST_DELAY): Promise<void> {
+/** Looks a record up as soon as the line answers, as somebody may change it later. */
+export async function lookUpSent(
+  draft: Draft,
+  spec: AnySpec,
+  delay = FIRST_DELAY,
+): Promise<Stored | undefined> {
   const reply = await findSent(draft, spec)
-  if (!reply || reply.status !== undefined) return
+  if (!reply || reply.status !== undefined) return reply?.data
+  await new Promise<void>((resolve) => clock.setTimeout(resolve, delay))
   const isOnline = () => state.vuex_device.netStatus === 2
-  const again = () => void (draft.store.isOpen && lookUpSent(draft, spec, 2 * delay))
-  clock.setTimeout(() => void (isOnline() ? again() : watch(isOnline, again, { once: true })), delay)
+  if (!isOnline()) await new Promise((resolve) => watch(isOnline, resolve, { once: true }))
+  return draft.store.isOpen ? lookUpSent(draft, spec, 2 * delay) : undefined
 }
 
 /**
@@ -105,10 +111,11 @@ export function rememberSent(form: Form, spec: AnySpec): void {
 export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const draft = unsentOf(form)
   if (!draft) return
-  const found = await findSent(draft, spec)
-  if (!found?.data || unsentOf(form) !== draft || form.isSending) return
+  await running.get(draft.item)
+  const row = await lookUpSent(draft, spec)
+  if (!row || unsentOf(form) !== draft || form.isSending) return
   // Not everything that was written since is stored, such as an ID number.
-  if (draft.isWritten || isCorrected(found.data, draft, spec)) return
+  if (draft.isWritten || isCorrected(row, draft, spec)) return
   // Whoever uses the form already may be adding a photo. The next try to send it finds the record, too.
   if (!draft.isTouched) draft.empty()
   toast(SENT_BEFORE, NOTICE_TIME)

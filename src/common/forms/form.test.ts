@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { h, nextTick } from 'vue'
 import { noticesIn } from '@/kit/kept/kept'
-import type { Reply } from '@/lib/http'
+import type { Paged, Reply } from '@/lib/http'
 import { feedback } from '@/runtime/feedback'
 import { board } from '@/runtime/feedback/board'
 import { pages } from '@/runtime/pages'
@@ -30,6 +30,8 @@ beforeEach(() => {
   $uStore('vuex_user.userInfo', { uniquecode: 'usr1' })
   board.toast = undefined
 })
+
+const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 const field = document.body.appendChild(document.createElement('textarea'))
 
@@ -184,7 +186,7 @@ describe('a new record whose reply got lost', () => {
     const { form } = await lose()
     form.$page.isLeft = isLeft
     const below = { ...form.$page, $vm: mountPage().page }
-    vi.spyOn(pages, isLeft ? 'current' : 'below').mockReturnValue(below)
+    vi.spyOn(pages, isLeft ? 'current' : 'below').mockReturnValueOnce(below)
     const refreshList = vi.spyOn(below.$vm, 'refreshList').mockReturnValue()
     rows.splice(0, rows.length, LETTER)
     await vi.advanceTimersByTimeAsync(5000)
@@ -204,11 +206,9 @@ describe('a new record whose reply got lost', () => {
     const first = await lose()
     first.close()
     open({ about: [7], row: LETTER, list }).close()
-    const reading = vi.fn(list)
-    const { form } = open({ list: reading })
+    const { form } = open({ list })
     happen()
-    await reading.mock.results.at(0)?.value
-    await nextTick()
+    await settle()
     expect([form.formData.title, board.toast?.title]).toEqual(['东门', told])
   })
 
@@ -265,6 +265,30 @@ describe('a new record whose reply got lost', () => {
     await vi.waitFor(() => expect(form.formData.title).toBe(''))
   })
 
+  it.each<[string, Reply<Paged<Letter>>[]]>([
+    ['before its request failed', []],
+    ['before the line answered', [{ isLost: true }]],
+  ])('empties the form that was opened again %s', async (_, failures) => {
+    vi.useFakeTimers()
+    rows.splice(0, rows.length, LETTER)
+    const answer = deferred<Reply<unknown>>()
+    const first = open({ list, add: () => answer.promise })
+    await first.type({ title: '东门', text: '放学时车多' })
+    const saved = saveForm(first.form)
+    await vi.advanceTimersByTimeAsync(0)
+    first.close()
+    const reading = vi.fn<NonNullable<Spec['list']>>(list)
+    for (const failure of failures) reading.mockResolvedValueOnce(failure)
+    const { form } = open({ list: reading })
+    await vi.advanceTimersByTimeAsync(0)
+    expect(form.formData.title).toBe('东门')
+    answer.resolve({ isLost: true })
+    await saved
+    await vi.advanceTimersByTimeAsync(5000)
+    vi.useRealTimers()
+    expect(form.formData.title).toBe('')
+  })
+
   it('is not overwritten by a similar one, written into the form that was opened again', async () => {
     rows.splice(0, rows.length, LETTER)
     const first = await lose()
@@ -306,10 +330,8 @@ describe('a new record whose reply got lost', () => {
     await saveForm(first.form)
     if (text !== LETTER.text) await first.type({ text })
     first.close()
-    const reading = vi.fn(list)
-    const { form } = open({ list: reading, secret: ['text'] })
-    await reading.mock.results.at(0)?.value
-    await nextTick()
+    const { form } = open({ list, secret: ['text'] })
+    await settle()
     expect(form.formData).toEqual({ title, text: '' })
   })
 

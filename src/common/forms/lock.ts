@@ -5,7 +5,7 @@
 import { unsentOf, type Draft } from './draft'
 
 /** Whether the requests that are running succeed, by form. */
-const running = new Map<string, Promise<boolean>>()
+export const running = new Map<string, Promise<boolean>>()
 
 /** A page that is about to close `stays` locked. */
 export function lock({ item, kept }: Draft, outcome: Promise<boolean>, stays: boolean): void {
