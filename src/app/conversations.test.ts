@@ -3,6 +3,7 @@ import { api } from '@/lib/api'
 import { device } from '@/runtime/device'
 import { events } from '@/runtime/events'
 import { feedback } from '@/runtime/feedback'
+import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, state, type MsgListEntry } from '@/store'
 import type { ChatMessage } from './conversations'
 import { outdateLists } from './list-fetches'
@@ -12,11 +13,15 @@ const createPushMessage = vi.fn(async () => undefined)
 const sendAudio = vi.fn()
 const show = vi.fn()
 const hide = vi.fn()
+/** The routes of the open pages. */
+let routes: string[]
 let opened: ReturnType<typeof openApp>
 let stops: (() => void)[]
 
 beforeEach(() => {
   vi.clearAllMocks()
+  routes = ['pages_index/message/chat']
+  vi.spyOn(pages, 'stack').mockImplementation(() => routes.map((route) => ({ route }) as PageRecord))
   opened = openApp({ createPushMessage, sendAudio })
   $uStore('vuex_user', { userInfo: { uniquecode: 'usr1', schoolcode: 'sch1' }, tabshow: 1 })
   $uStore('vuex_chat.mine', { id: 'usr1' })
@@ -177,11 +182,18 @@ describe('a message', () => {
     ['with the app in the background', { hidden: true }, 0, 1],
     ['under another page', { route: '/pages/mine/mine' }, 0, 1],
     ['in another conversation', { to: 'par3' }, 1, 1],
+    ['in one that failed to open', { isMissing: true, route: '/pages/mine/mine' }, 1, 1],
     ['before one’s eyes, a mail', { content: 'email[x]' }, 0, 0],
   ])(
     '%s',
-    (_where, place: { hidden?: boolean; route?: string; to?: string; content?: string }, num, notices) => {
+    (
+      _where,
+      place: { hidden?: boolean; route?: string; to?: string; isMissing?: boolean; content?: string },
+      num,
+      notices,
+    ) => {
       opened.app.globalData.appshow = !place.hidden
+      if (place.isMissing) routes = []
       $uStore('vuex_device.route', place.route ?? '/pages_index/message/chat?username=x')
       $uStore('vuex_chat.to', { id: place.to ?? 'par2' })
       opened.app._getChatMessage({ ...fromParent, content: place.content ?? '您好' })

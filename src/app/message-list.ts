@@ -22,7 +22,7 @@ import {
   withMessage,
   type ChatMessage,
 } from './conversations'
-import { CHAT_PAGE } from './mixin-apppush'
+import { CHAT_PAGE, isChatOpen } from './mixin-apppush'
 import { awaitRow, forgetUnlisted, takeAwaited } from './unlisted-chats'
 import { listOf, settingsOf } from './user-record'
 
@@ -75,19 +75,17 @@ function memberCode(): string {
   return empty(guest) ? toText(uniquecode) : ''
 }
 
-const isOpen = (id: string) => toText(stored.vuex_chat.to?.id) === id
-
 /** The entry for a message's conversation, updated with the message. */
 function entryWith(list: MsgListEntry[], message: ChatMessage): MsgListEntry | undefined {
   const id = conversationId(message)
   const known = list.find((entry) => toText(entry.id) === id)
   const entry = known ?? newConversation(message, stored.vuex_contact)
-  return entry && withMessage(entry, message, isOpen(id))
+  return entry && withMessage(entry, message, isChatOpen(id))
 }
 
 /** Tells a member who has left the chat that a message was refused. In an open chat, a line says so. */
 function reportRefusal(message: ChatMessage): void {
-  if (message.content === 'offline' || isOpen(conversationId(message))) return
+  if (message.content === 'offline' || isChatOpen(conversationId(message))) return
   const { username } = entryWith(stored.vuex_msglist, message) ?? {}
   toast([username, message.reason || '消息没有发出'].filter(Boolean).join('：'))
 }
@@ -113,7 +111,7 @@ function announce(app: App, row: MsgListEntry): void {
   app.sortMsgList([entry])
   const isSeen =
     app.globalData.appshow &&
-    isOpen(toText(entry.id)) &&
+    isChatOpen(toText(entry.id)) &&
     toText(stored.vuex_device.route).startsWith(CHAT_PAGE)
   if (isTold && !isSeen) app.createPushMessage({}, { ...entry, counted: undefined }).catch(() => undefined)
 }

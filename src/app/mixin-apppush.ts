@@ -71,6 +71,10 @@ declare module './app' {
 
 export const CHAT_PAGE = '/pages_index/message/chat'
 
+/** Whether a chat's page is open: it may have failed to open after its partner was stored. */
+export const isChatOpen = (id: string): boolean =>
+  toText(state.vuex_chat.to?.id) === id && pages.stack().some(({ route }) => `/${route}` === CHAT_PAGE)
+
 /** The positions of the lessons and contacts tabs, which are shown or hidden together. */
 const SOCIAL_TABS = [1, 3]
 

@@ -85,13 +85,16 @@ test('a new tap takes the place of the one before', () => {
 
 test('a chat that is open already only gets rid of what lies over it; below another page it opens again', () => {
   signIn()
+  const chat = { route: 'pages_index/message/chat' } as PageRecord
+  vi.spyOn(pages, 'stack').mockReturnValue([chat])
+  const current = vi.spyOn(pages, 'current').mockReturnValue(chat)
   $uStore('vuex_chat.to', { id: 'usr2' })
   const picture = vi.fn()
   pages.onClose(picture, true)
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(1000)
   expect([picture.mock.calls.length, navigate.mock.calls.length, board.loading]).toEqual([1, 0, undefined])
-  vi.spyOn(pages, 'stack').mockReturnValue([{ route: 'pages_index/message/chat' } as PageRecord])
+  current.mockReturnValue({ route: 'pages_index/contact/detail' } as PageRecord)
   opened.app.pushMessage(tap())
   vi.advanceTimersByTime(1000)
   expect(navigate).toHaveBeenCalledOnce()

@@ -8,7 +8,7 @@ import { pages } from '@/runtime/pages'
 import { push, type PushMessage } from '@/runtime/push'
 import { $uStore, state, type Open } from '@/store'
 import { appService } from './app'
-import { CHAT_PAGE, type PushPayload } from './mixin-apppush'
+import { CHAT_PAGE, isChatOpen, type PushPayload } from './mixin-apppush'
 import { hasCredentials } from './sign-in'
 
 interface PushTaps {
@@ -27,12 +27,6 @@ declare module './app' {
 }
 
 const UNDERWAY = { title: '跳转中...', mask: true, ofApp: true }
-
-/** Whether a chat is open and visible, or about to open. Below another page, nobody reads it. */
-export function isChatOpen(id: string): boolean {
-  const isBelow = pages.stack().some(({ route }) => `/${route}` === CHAT_PAGE) && !page(CHAT_PAGE)
-  return state.vuex_chat.to?.id === id && !isBelow
-}
 
 function open(url: string, query: Open = {}): void {
   pages.navigateTo({ url, query, complete: feedback.loading(UNDERWAY) }).catch(() => undefined)
@@ -76,7 +70,8 @@ export default appService<PushTaps>({
 
     _openPushedChat(payload) {
       const target = this.getChatTo(child(payload, 'page', 'except'))
-      if (!target || isChatOpen(target.id)) return true
+      // Below another page, nobody reads it.
+      if (!target || (page(CHAT_PAGE) && isChatOpen(target.id))) return true
       if (empty(state.vuex_user.userInfo) || empty(state.vuex_chat.mine)) return false
       $uStore('vuex_chat.to', target)
       open(CHAT_PAGE, { id: target.id, username: toText(payload.username) })

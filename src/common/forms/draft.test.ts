@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { reportUploads } from '@/kit/file-picker/uploads'
 import { isLocked, noticesIn } from '@/kit/kept/kept'
 import type { Reply } from '@/lib/http'
+import { serviceClock } from '@/lib/service-clock'
 import { storage } from '@/runtime/storage'
 import { $uStore } from '@/store'
 import { deferred, mountPage } from '../page.fixture'
@@ -217,7 +218,9 @@ describe('what comes back', () => {
   })
 
   it('leaves out a day that has passed meanwhile, and a secret, and names both', async () => {
-    vi.setSystemTime('2026-12-28 10:00')
+    // The phone's clock is wrong.
+    vi.spyOn(serviceClock, 'now').mockImplementation(() => Date.now() - 86_400_000)
+    vi.setSystemTime('2026-12-29 10:00')
     const names = { 'formData.title': '开始时间', 'formData.idcard': '身份证号' }
     const begin = async (day: string) => {
       const { form, close } = openForm(7, { names }, '')
@@ -226,7 +229,7 @@ describe('what comes back', () => {
       close()
     }
     await begin('2026-12-28 14:00')
-    vi.setSystemTime('2026-12-29 10:00')
+    vi.setSystemTime('2026-12-30 10:00')
     const { form, notice, close } = openForm(7, { names }, '')
     await nextTick()
     expect(form.formData).toEqual({ title: '', content: '发烧', idcard: '' })
@@ -257,7 +260,7 @@ describe('what comes back', () => {
     await change(move.form.formData, { title: '2026-12-29 16:00' })
     await type(move.form, '发烧')
     move.close()
-    vi.setSystemTime('2026-12-30 10:00')
+    vi.setSystemTime('2026-12-31 10:00')
     const moved = openForm(7, { names, stored: true }, '2026-12-29 14:00')
     await nextTick()
     expect(moved.notice()?.text).toBe('已恢复上次未提交的内容，请重新填写开始时间')

@@ -6,6 +6,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { hasFailedUploads, hasUploads } from '@/kit/file-picker/uploads'
 import { keyOf, type FormRow } from '@/kit/forms/form'
 import { addKept, type KeptForm } from '@/kit/kept/kept'
+import { serviceClock } from '@/lib/service-clock'
 import { toText } from '@/lib/utils'
 import { clock, type Timer } from '@/runtime/clock'
 import { EntryStore, hasPassed, type Entry } from './entry'
@@ -287,7 +288,7 @@ export class Draft {
     const changes = Object.fromEntries([...typed, ...along].map(([path, text]) => [path, JSON.parse(text)]))
     const seen = [...this.versions.all('seen')].filter(([path]) => path in changes)
     const entry: Entry = {
-      at: clock.now(),
+      at: serviceClock.now(),
       changes,
       ...(stored && { against: Object.fromEntries(seen) }),
       answers: this.answers,

@@ -1,8 +1,8 @@
 /** Where a form's unsent text is stored, and what of it may come back. */
 import { currentMember } from '@/lib/http'
+import { serviceClock } from '@/lib/service-clock'
 import { date } from '@/lib/time'
 import { isRecord, toText } from '@/lib/utils'
-import { clock } from '@/runtime/clock'
 import { storage } from '@/runtime/storage'
 import type { Lost } from './lost'
 import { signOutCount, typedItem, typedItems } from './typed-items'
@@ -29,7 +29,7 @@ const LIFETIME = 7 * 86_400_000
 /** Text typed while nobody is signed in. It is never written to storage. */
 const unsigned = new Map<string, Entry>()
 
-const isRecent = (entry: unknown) => isRecord(entry) && clock.now() - Number(entry.at) < LIFETIME
+const isRecent = (entry: unknown) => isRecord(entry) && serviceClock.now() - Number(entry.at) < LIFETIME
 
 const isCurrent = (entry: unknown): entry is Entry =>
   isRecord(entry) && isRecord(entry.changes) && isRecent(entry)

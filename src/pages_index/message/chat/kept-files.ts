@@ -1,7 +1,7 @@
 /**
  * Pictures, recordings and documents that aren't uploaded yet. The address of a chosen file is lost when the app is
  * closed, so they are copied to the phone's storage. Videos and large documents need too much of it. The copies are
- * deleted after a day.
+ * deleted after a week.
  */
 import { getFileName } from '@/lib/file'
 import { getServerUnixTime } from '@/lib/time'
@@ -17,7 +17,7 @@ type KeptFile = Pick<ChatItem, 'uuid' | 'content' | 'msg' | 'timestamp'> & {
 
 const ITEM = 'unsentfile'
 /** In seconds. */
-const LIFETIME = 86_400
+const LIFETIME = 7 * 86_400
 /** In bytes. */
 const LARGEST_DOCUMENT = 10_000_000
 

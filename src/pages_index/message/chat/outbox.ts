@@ -3,6 +3,7 @@ import { shallowReactive } from 'vue'
 import type { App } from '@/app/app'
 import { isNotUploaded, isQueued, sendFailureText } from '@/app/chat-files'
 import type { ChatTarget } from '@/app/chat-target'
+import { isChatOpen } from '@/app/mixin-apppush'
 import { uploadConfig } from '@/common/files'
 import { sameId } from '@/common/list'
 import { $native } from '@/lib/native'
@@ -86,8 +87,7 @@ function rememberAddress(path: string, url: string): void {
  */
 function reportUnsent({ id, username }: ChatTarget, failure: unknown): void {
   const reason = typeof failure === 'string' && failure !== FAILED ? failure : ''
-  const isOpen = state.vuex_chat.to?.id === id
-  toast(isOpen ? reason : `${username}：${reason || '文件没有发出'}`)
+  toast(isChatOpen(id) ? reason : `${username}：${reason || '文件没有发出'}`)
 }
 
 async function uploadFile(app: App, message: Outgoing): Promise<void> {
