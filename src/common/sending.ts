@@ -8,10 +8,10 @@
  * For a button in a row, use `act` with `inRow`. Call `sending` directly only if you need the reply to a refused request:
  * after a success, the page's `isSending` then stays true, since the page is about to close; if it doesn't, pass `stays`.
  *
- * After a refusal, whose message is shown, or a network error, the form can be sent again. A refusal also reloads the
- * lists that may show the record. Nothing is sent while a file is uploading or after an upload has failed, since the file
- * would be missing. People who were signed out meanwhile sign in first, and return to the form. A panel works like a
- * page, with `isSending` in its own data.
+ * After a refusal, whose message is shown, or a network error, the form can be sent again, and the lists that may show
+ * the record are reloaded. Nothing is sent while a file is uploading or after an upload has failed, since the file would
+ * be missing. People who were signed out meanwhile sign in first, and return to the form. A panel works like a page, with
+ * `isSending` in its own data.
  *
  * If the reply to a change gets lost, it may have been made all the same: `reread` reloads the record if the second
  * request is refused.
@@ -201,8 +201,8 @@ async function carryOut<Data>(
   if (isDone) unsent?.settle()
   // Without a status, the session has ended, maybe because of the earlier request.
   else if (!reply.isLost && withoutAnswer.has(page) && options.reread) options.reread()
-  // Somebody else may have changed the record.
-  else if (!reply.isLost && reply.status !== undefined) refreshOpenLists(page)
+  // Somebody else may have changed the record, or this request has, although its reply got lost.
+  else if (reply.isLost || reply.status !== undefined) refreshOpenLists(page)
   if (reply.isLost) withoutAnswer.add(page)
   else withoutAnswer.delete(page)
   return reply

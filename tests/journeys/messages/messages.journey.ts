@@ -43,15 +43,13 @@ journey(
   },
 )
 
-journey('a message whose deletion got no answer goes at the next try', async ({ phone }) => {
+journey('a message whose deletion got no answer goes all the same', async ({ phone }) => {
   await comeBackAs(phone, 'teacher', '/pages_mine/message')
   await pendingTab(phone, 3).click()
   await loseReply(phone, '/Message/delete')
-  for (const answer of ['请检查网络是否正常', '消息不存在']) {
-    await messageAbout(phone, '任务提醒').getByRole('button', { name: '更多' }).click()
-    await phone.tap('删除消息')
-    await phone.sees(answer)
-  }
+  await messageAbout(phone, '任务提醒').getByRole('button', { name: '更多' }).click()
+  await phone.tap('删除消息')
+  await phone.sees('请检查网络是否正常')
   await pendingTab(phone, 2).waitFor()
   await phone.seesNo('任务提醒')
 })

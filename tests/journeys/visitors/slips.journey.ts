@@ -24,16 +24,10 @@ journey(
     await phone.tap('重试')
     await phone.sees('事假1天×150=150.00')
     await phone.back()
-    const confirm = async () => {
-      await tapInCard(phone, PAID, '确认')
-      await phone.tap('确定')
-    }
     await loseReply(phone, '/Electronic.Salary/update')
-    await confirm()
+    await tapInCard(phone, PAID, '确认')
+    await phone.tap('确定')
     await phone.sees('请检查网络是否正常')
-    // It has arrived, so it isn't sent again.
-    await phone.page.route('**/Salary/update*', (route) => route.abort())
-    await confirm()
     await card(phone, PAID).getByText('已经确认').waitFor()
     await phone.page.reload()
     await phone.tap('薪资明细')
