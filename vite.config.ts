@@ -64,7 +64,7 @@ export default defineConfig({
           environment: 'happy-dom',
           include: ['src/**/*.test.ts'],
           env: { ...noSettings(), ...SCHOOL_ZONE },
-          setupFiles: ['tests/clock.ts', 'tests/patience.ts', 'tests/requests.ts'],
+          setupFiles: ['tests/clock.ts', 'tests/patience.ts', 'tests/requests.ts', 'tests/toasts.ts'],
           restoreMocks: true,
         },
       },

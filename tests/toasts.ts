@@ -1,0 +1,8 @@
+import { afterAll } from 'vitest'
+
+// A toast that outlasts its test would fade after the file's end, when there is no browser any more.
+if ('happyDOM' in globalThis)
+  afterAll(async () => {
+    const { board } = await import('../src/runtime/feedback/board.ts')
+    board.toast = undefined
+  })
