@@ -5,9 +5,7 @@ import './double-tap'
 const HEIGHT = 60
 const buttons = () => [...document.querySelectorAll('button')].filter((button) => !button.closest('[inert]'))
 const place = (id: string) => HEIGHT * (buttons().findIndex((button) => button.id === id) + 0.5)
-/** In buttons. */
-let scrolled = 0
-document.elementFromPoint = (_x, y) => buttons()[Math.floor(y / HEIGHT) + scrolled] ?? null
+document.elementFromPoint = (_x, y) => buttons()[Math.floor(y / HEIGHT)] ?? null
 
 /** The ids of the buttons that were tapped with success. */
 let heard: string[] = []
@@ -31,14 +29,8 @@ const remove = (id: string) => () => document.getElementById(id)!.remove()
 const cover = () => document.querySelector('main')!.toggleAttribute('inert')
 const pushDown = () => document.querySelector('main')!.prepend(document.createElement('button'))
 
-function scroll() {
-  scrolled = 1
-  document.querySelector('main')!.dispatchEvent(new Event('scroll'))
-}
-
 beforeEach(async () => {
   vi.useFakeTimers()
-  scrolled = 0
   document.body.innerHTML = `<main><button id="back" aria-label="返回"></button><button id="send">send</button><ul>
     ${[1, 2, 3, 4].map((row) => `<li id="row${row}"><button id="accept${row}">accept</button></li>`).join('')}
     </ul><button id="next">next</button></main><button id="cancel">cancel</button><button id="confirm">confirm</button>`
@@ -54,7 +46,6 @@ it.each([
   { what: 'something else', change: remove('send') },
   { what: 'another page', change: cover },
   { what: 'what has moved', change: pushDown },
-  { what: 'what the app has scrolled there', change: scroll },
 ])('ignores quick taps on $what at the place of the last one', async ({ change }) => {
   const y = place('send')
   tapAt(y)
@@ -133,7 +124,7 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
 
 it.each([
   { what: 'what stays', tapped: 'send', change: remove('row1') },
-  { what: 'a row that is swiped out of view', tapped: 'accept1', change: swipeAway },
+  { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
   { what: 'what typing has brought there', tapped: 'send', change: type },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
 ])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
@@ -159,10 +150,8 @@ it('lets two taps leave two pages, but open nothing on the page below', async ()
   expect(heard).toEqual(['back', 'back'])
 })
 
-function swipeAway() {
-  const main = document.querySelector('main')!
-  for (const type of ['pointerdown', 'pointercancel', 'scroll'])
-    main.dispatchEvent(new MouseEvent(type, { bubbles: true }))
+function scrollAway() {
+  document.querySelector('main')!.dispatchEvent(new Event('scroll'))
   remove('row1')()
 }
 

@@ -41,17 +41,12 @@ const changes = new MutationObserver((records) => {
     moved = removal.nextSibling
     changedAt = performance.now()
   }
-  lookSoon()
-})
-
-/** Only the next frame shows where everything is. */
-function lookSoon(): void {
+  // Only the next frame shows where everything is.
   frame ||= requestAnimationFrame(look)
-}
+})
 
 function look(): void {
   frame = 0
-  if (!tapped) return
   const found = find()
   if (found !== present) changedAt = performance.now()
   present = found
@@ -110,12 +105,10 @@ function onEvent(event: MouseEvent): void {
 // A text field gets the focus before the click, which opens the phone's keyboard.
 for (const type of ['pointerdown', 'mousedown', 'click'] as const) addEventListener(type, onEvent, true)
 
-/** Whoever swipes or types has looked. The button for sending appears where it was tapped last. */
-function forget(): void {
-  changes.disconnect()
-  tapped = present = moved = null
+/** Lists move, and long ones also remove rows, when they are scrolled. */
+function onScroll({ target }: Event): void {
+  if (target instanceof Node && target.contains(present)) changes.disconnect()
 }
-for (const type of ['pointercancel', 'wheel', 'beforeinput'])
-  addEventListener(type, forget, { capture: true, passive: true })
-// The app scrolls as well: it moves a tapped tab to the middle.
-addEventListener('scroll', lookSoon, true)
+addEventListener('scroll', onScroll, true)
+// Whoever types has looked. The button for sending appears where it was tapped last.
+addEventListener('beforeinput', () => changes.disconnect(), true)

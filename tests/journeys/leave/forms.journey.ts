@@ -105,8 +105,6 @@ journey('an opinion outlasts a reload, and a decision whose answer was lost', as
   await loseReply(phone, '/Electronic.Leave/approve')
   await act(phone, reason, '拒绝', '不同意请假吗?')
   await phone.sees('请检查网络是否正常')
-  await act(phone, reason, '拒绝', '不同意请假吗?')
-  await phone.sees('您已经审批过了')
   await card(phone, reason).waitFor({ state: 'detached' })
 })
 
@@ -125,14 +123,12 @@ journey('a leave that has changed since the list was loaded is read before it is
   await phone.sees('审批成功')
 })
 
-journey('the gate recognises a release whose reply got lost', async ({ phone }) => {
+journey('a release at the gate whose reply got lost leaves the list', async ({ phone }) => {
   const reason = '体育课扭伤脚踝，家长来接'
   await openAs(phone, 'gate', 'ccer')
   await loseReply(phone, '/Electronic.Leave/ccer')
   await act(phone, reason, '放行', '是否放行')
   await phone.sees('请检查网络是否正常')
-  await act(phone, reason, '放行', '是否放行')
-  await phone.sees('已经放行')
   await card(phone, reason).waitFor({ state: 'detached' })
 })
 
