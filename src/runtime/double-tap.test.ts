@@ -33,7 +33,8 @@ beforeEach(async () => {
   vi.useFakeTimers()
   document.body.innerHTML = `<main><button id="back" aria-label="返回"></button><button id="send">send</button><ul>
     ${[1, 2, 3, 4].map((row) => `<li id="row${row}"><button id="accept${row}">accept</button></li>`).join('')}
-    </ul><button id="next">next</button></main><button id="cancel">cancel</button><button id="confirm">confirm</button>`
+    </ul><button id="next">next</button>
+    <p role="slider"><button id="may1">1</button><button id="may2">2</button></p></main><button id="cancel">cancel</button><button id="confirm">confirm</button>`
   for (const button of document.querySelectorAll('button')) button.onclick = () => heard.push(button.id)
   // What the former test's last tap hit is gone, too.
   await then(() => vi.advanceTimersByTime(2000))
@@ -125,6 +126,7 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
 it.each([
   { what: 'what stays', tapped: 'send', change: remove('row1') },
   { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
+  { what: 'a wheel that turns', tapped: 'may1', change: remove('may1') },
   { what: 'what typing has brought there', tapped: 'send', change: type },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
 ])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {

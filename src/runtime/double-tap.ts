@@ -15,6 +15,8 @@ const REACTION_TIME = 200
 /** In px. */
 const REACH = 30
 const CONTROL = 'a, button, label, [tabindex], [role=option]'
+/** It turns under the finger, and each tap on it is meant. */
+const WHEEL = '[role=slider]'
 const ROW = 'li, tr, .qor-cell'
 /** In the result of `compareDocumentPosition`. */
 const PRECEDING = 2
@@ -54,7 +56,7 @@ function look(): void {
 
 function find(): Element | null {
   const element = document.elementFromPoint(x, y)
-  return element?.closest(CONTROL) ?? element
+  return element?.closest(WHEEL) ?? element?.closest(CONTROL) ?? element
 }
 
 const nameOf = (element: Element | null) => element?.getAttribute('aria-label') ?? element?.textContent
