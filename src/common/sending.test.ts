@@ -110,7 +110,7 @@ it('an action in a row locks only its record, which the list shows, and not the 
   expect(busyRows()).toEqual([false, false])
 })
 
-it('an action that is refused loads the list again, as somebody else may have changed the row', async () => {
+it('an action that is refused or gets no reply loads the list again, as the row may have changed', async () => {
   const { page } = mountPage()
   const refreshList = vi.spyOn(page, 'refreshList').mockReturnValue()
   await act(page, async () => ({ msg: '请填写原因' }))
@@ -118,6 +118,8 @@ it('an action that is refused loads the list again, as somebody else may have ch
   expect(refreshList).not.toHaveBeenCalled()
   await act(page, async () => ({ status: 400, msg: '已经撤回' }))
   expect(refreshList).toHaveBeenCalledOnce()
+  await act(page, async () => ({ isLost: true }))
+  expect(refreshList).toHaveBeenCalledTimes(2)
 })
 
 it("a panel's refused change loads its page's list again; its own record only if an answer was lost before", async () => {
