@@ -8,7 +8,7 @@ import type { CSSProperties } from 'vue'
 import { split } from '@/lib/text'
 import { getSystem } from '@/lib/uniapi'
 import { empty, toText } from '@/lib/utils'
-import { state, type ContactMember } from '@/store'
+import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
 import { sameId } from './list'
 
 export const SEARCH_HINT = '搜索值班,姓名,手机号或职务'
@@ -16,12 +16,17 @@ export const SEARCH_HINT = '搜索值班,姓名,手机号或职务'
 const ON_DUTY = '值班'
 const HEAD_TEACHER = 5
 const SUBJECT_TEACHER = 7
+const CLASS_GROUP = 2
 
 const isNumber = (text: string) => !Number.isNaN(Number(text))
 
 function isNamed({ mobile, username }: ContactMember, text: string): boolean {
   return isNumber(text) ? toText(mobile) === text : toText(username).includes(text)
 }
+
+/** The class with its people. A department or chat group may have the same id. */
+export const groupOfClass = (classid?: Loose): ContactGroup | undefined =>
+  state.vuex_group.find(({ id, grouptype }) => sameId(id, classid) && Number(grouptype) === CLASS_GROUP)
 
 /** Finds a member of the own school or bureau, or of those that work with it. */
 export function findStaff(code: unknown): ContactMember | undefined {

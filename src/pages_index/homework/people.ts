@@ -1,11 +1,10 @@
 import { currentClass, knownClasses } from '@/app/membership'
+import { groupOfClass } from '@/common/contacts'
 import { sameId } from '@/common/list'
 import { sort } from '@/lib/arr'
 import { toText } from '@/lib/utils'
 import { state, type ContactMember, type Loose } from '@/store'
 import type { Learner, Submission, Task, TaskClass } from './record'
-
-const CLASS_GROUP = 2
 
 export const isTeacher = (): boolean => state.vuex_user.role === 'teach'
 
@@ -40,10 +39,5 @@ export const checkerName = (
 export const staffName = (id: Loose): string =>
   state.vuex_contact.mems?.find(({ memid }) => sameId(memid, id))?.username ?? ''
 
-/** The students of a class. A department or chat group may have the same id. */
-export function studentAll(classid: Loose): ContactMember[] {
-  const group = state.vuex_group.find(
-    ({ id, grouptype }) => sameId(id, classid) && Number(grouptype) === CLASS_GROUP,
-  )
-  return (group?.teleList ?? []).filter(({ uniquecode }) => uniquecode?.startsWith('stu'))
-}
+export const studentAll = (classid: Loose): ContactMember[] =>
+  (groupOfClass(classid)?.teleList ?? []).filter(({ uniquecode }) => uniquecode?.startsWith('stu'))

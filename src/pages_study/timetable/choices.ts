@@ -1,9 +1,10 @@
 // The classes, subjects and teachers that a member can choose in a timetable.
 import { classChoices, ownGrades, subjectChoices, subjectsOfStages } from '@/common/choices'
+import { groupOfClass } from '@/common/contacts'
 import { sameId } from '@/common/list'
 import { hasPosition, TEACHING_POSITIONS } from '@/common/rights'
 import { split } from '@/lib/text'
-import { empty, toText } from '@/lib/utils'
+import { toText } from '@/lib/utils'
 import { state } from '@/store'
 import type { Named, TimetableReply } from './record'
 
@@ -60,10 +61,9 @@ export function subjectArr(record?: TimetableReply): Named[] {
 /** The teachers of the class, if its group names them, or of the grade. For the publisher, only those of the subject. */
 export function memArr(record: TimetableReply | undefined, subjectid: string): Teacher[] {
   if (!record || !subjectid) return []
-  const group = empty(record.classid)
-    ? undefined
-    : state.vuex_group.find(({ id }) => sameId(id, record.classid))
-  const inClass = (group?.teleList ?? []).filter(({ role }) => CLASS_TEACHER_ROLES.includes(Number(role)))
+  const inClass = (groupOfClass(record.classid)?.teleList ?? []).filter(({ role }) =>
+    CLASS_TEACHER_ROLES.includes(Number(role)),
+  )
   return memAll()
     .filter(({ gradeids }) => gradeids.includes(toText(record.gradeid)))
     .filter(({ value }) => !inClass.length || inClass.some(({ memid }) => sameId(memid, value)))

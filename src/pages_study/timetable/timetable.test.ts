@@ -70,8 +70,10 @@ test('the subjects and teachers on offer', () => {
     ],
   })
   $uStore('vuex_group', [
+    { id: 14, grouptype: 3, teleList: [{ memid: 41, role: 7 }] },
     {
       id: 14,
+      grouptype: 2,
       teleList: [
         { memid: 42, role: 7 },
         { memid: 41, role: 9 },

@@ -1,7 +1,8 @@
 // Names and numbers from the contact book, for the payment pages.
+import { groupOfClass } from '@/common/contacts'
 import { sameId } from '@/common/list'
 import { split } from '@/lib/text'
-import { state, type ContactGroup, type ContactMember, type Loose } from '@/store'
+import { state, type ContactMember, type Loose } from '@/store'
 import type { Bill, Collection } from './record'
 
 const STUDENT = 9
@@ -24,8 +25,5 @@ export const studentName = ({ memcode, stuname }: Pick<Bill, 'memcode' | 'stunam
 export const payeeName = ({ memcode, memname }: Pick<Collection, 'memcode' | 'memname'>): string =>
   state.vuex_contact.mems?.find(({ uniquecode }) => uniquecode === memcode)?.username || (memname ?? '')
 
-export function studentsOf(classid?: Loose): ContactMember[] {
-  // A department may have the same id as a class.
-  const isClass = ({ id, fromid }: ContactGroup) => sameId(id, classid) && fromid?.startsWith('cls')
-  return (state.vuex_group.find(isClass)?.teleList ?? []).filter(({ role }) => Number(role) === STUDENT)
-}
+export const studentsOf = (classid?: Loose): ContactMember[] =>
+  (groupOfClass(classid)?.teleList ?? []).filter(({ role }) => Number(role) === STUDENT)
