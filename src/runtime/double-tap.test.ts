@@ -63,7 +63,7 @@ it.each([
 
 it.each([
   { what: 'counts for who does so steadily', reply: 300, pause: 300, counts: true },
-  { what: 'is ignored while the finger was on its way', reply: 3000, pause: 150, counts: false },
+  { what: 'is ignored while the finger was on its way', reply: 3000, pause: 250, counts: false },
   { what: 'is ignored as a double tap', reply: 0, pause: 350, counts: false },
 ])('a tap on the same button of the next row $what', async ({ reply, pause, counts }) => {
   const y = place('accept1')
@@ -73,6 +73,19 @@ it.each([
   vi.advanceTimersByTime(pause)
   tapAt(y)
   expect(heard).toEqual(counts ? ['accept1', 'accept2'] : ['accept1'])
+})
+
+it('ignores a second tap on the next question, which has the same buttons', async () => {
+  const ask = (question: string) => {
+    document.body.innerHTML = `<p role="alertdialog">${question}<button>ok</button></p>`
+    document.querySelector('button')!.onclick = () => heard.push(question)
+  }
+  ask('clear')
+  tapAt(HEIGHT / 2)
+  await then(() => ask('for ever'))
+  vi.advanceTimersByTime(430)
+  tapAt(HEIGHT / 2)
+  expect(heard).toEqual(['clear'])
 })
 
 it('soon opens a field whose button to clear it has gone, as people saw it there', async () => {
@@ -118,7 +131,7 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
   tapAt(place('accept3'))
   tapAt(place('accept1'))
   tapAt(place('next'))
-  vi.advanceTimersByTime(200)
+  vi.advanceTimersByTime(300)
   tapAt(place('accept3'))
   expect(heard).toEqual(['accept2', 'accept4', 'accept1', 'next', 'accept3'])
 })
@@ -128,6 +141,7 @@ it.each([
   { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
   { what: 'a wheel that turns', tapped: 'may1', change: remove('may1') },
   { what: 'what typing has brought there', tapped: 'send', change: type },
+  { what: 'what had gone before one typed', tapped: 'send', change: typeAfterwards },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
 ])('takes the next tap at the place of $what', async ({ tapped, detail, change }) => {
   const y = place(tapped)
@@ -157,7 +171,16 @@ function scrollAway() {
   remove('row1')()
 }
 
-function type() {
+const input = () =>
   document.querySelector('main')!.dispatchEvent(new InputEvent('beforeinput', { bubbles: true }))
+
+function type() {
+  input()
   remove('send')()
+}
+
+async function typeAfterwards() {
+  remove('send')()
+  await Promise.resolve()
+  input()
 }

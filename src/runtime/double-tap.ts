@@ -11,7 +11,7 @@ const LONGEST_PAUSE = 1000
 /** In ms. Reading what has appeared takes longer than this. */
 const READING_TIME = 450
 /** In ms. A finger that is on its way can't be stopped sooner. */
-const REACTION_TIME = 200
+const REACTION_TIME = 300
 /** In px. */
 const REACH = 30
 const CONTROL = 'a, button, label, [tabindex], [role=option]'
@@ -59,7 +59,11 @@ function find(): Element | null {
   return element?.closest(WHEEL) ?? element?.closest(CONTROL) ?? element
 }
 
-const nameOf = (element: Element | null) => element?.getAttribute('aria-label') ?? element?.textContent
+/** Two questions may have the same buttons. */
+const nameOf = (element: Element | null) =>
+  element?.closest('[role=alertdialog]')?.textContent ??
+  element?.getAttribute('aria-label') ??
+  element?.textContent
 
 /** A busy phone handles a tap late, so the time that counts is when the finger came. */
 function isTooSoon({ target, clientX, clientY, timeStamp: now }: MouseEvent): boolean {
@@ -112,5 +116,12 @@ function onScroll({ target }: Event): void {
   if (target instanceof Node && target.contains(present)) changes.disconnect()
 }
 addEventListener('scroll', onScroll, true)
-// Whoever types has looked. The button for sending appears where it was tapped last.
-addEventListener('beforeinput', () => changes.disconnect(), true)
+
+/** Whoever types has looked. The button for sending appears where it was tapped last. */
+function onInput(): void {
+  changes.disconnect()
+  cancelAnimationFrame(frame)
+  frame = 0
+  present = tapped
+}
+addEventListener('beforeinput', onInput, true)

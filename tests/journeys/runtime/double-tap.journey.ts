@@ -114,7 +114,7 @@ journey('who lets in one applicant after the other loses no tap', async ({ phone
     await page.clock.runFor(300)
     await phone.seesNo('周志明')
   }
-  await tapTwice(phone, '通过', { after: 300, effect: reply })
+  await tapTwice(phone, '通过', { effect: reply })
   await phone.seesNo('唐可心')
 })
 
