@@ -5,7 +5,7 @@ import { net, type NetReply } from '@/runtime/net'
 import { pages, type PageRecord } from '@/runtime/pages'
 import { $uStore, state } from '@/store'
 import { api } from './api'
-import { http, succeeded } from './http'
+import { http, quietly, succeeded } from './http'
 import { requestKey } from './request-key'
 import { serviceClock } from './service-clock'
 import { getServerUnixTime } from './time'
@@ -153,7 +153,7 @@ describe('what comes back', () => {
   ])('%j gives %j and says "%s"', async (result, expected, message) => {
     request.mockResolvedValue(result)
     expect(await api.getTask()).toEqual(expected)
-    expect(toast.mock.calls.flat().join('')).toBe(message)
+    expect(toast.mock.calls.map(([text]) => text).join('')).toBe(message)
   })
 
   const page = '<!doctype html><title>WLAN</title>'
@@ -181,11 +181,13 @@ describe('what comes back', () => {
     expect((await api.addBug({ title: 't' })).isLost).toBe(isLost || undefined)
   })
 
-  test('a chat message that is sent again in the background fails quietly', async () => {
+  test('what is sent or looked up in the background fails quietly', async () => {
     request.mockResolvedValue({ ...answer(undefined, 0), errMsg: 'request:fail' })
     await api.chatMessage()
+    await quietly(() => api.leaveIndex())
     $uStore('vuex_device.netStatus', 0)
     await api.chatMessage()
+    await quietly(() => api.leaveIndex())
     expect(toast).not.toHaveBeenCalled()
   })
 

@@ -92,8 +92,20 @@ const SECRETS = new Set([
 const SIGN_INS = /^\/Unit\.Member\/(pwd|wx|apple)Login$/
 
 /** Who sent each request, so that a late reply can't sign in the next user. */
-const senders = new WeakMap<RequestDescription, { member: string; sentAt: number }>()
+const senders = new WeakMap<RequestDescription, { member: string; sentAt: number; isQuiet: boolean }>()
 export const currentMember = () => state.vuex_user.userInfo?.uniquecode ?? ''
+
+let isQuiet = false
+
+/** Makes a request that nobody waits for: its failure isn't told. */
+export function quietly<T>(send: () => T): T {
+  isQuiet = true
+  try {
+    return send()
+  } finally {
+    isQuiet = false
+  }
+}
 
 const settings = {
   baseUrl: $base.apiUrl,
@@ -177,10 +189,10 @@ function withoutSecrets<T>(value: T): T {
 function beforeRequest(request: RequestDescription): RequestDescription | false {
   const { token, userInfo } = state.vuex_user
   if (!state.vuex_device.netStatus && !isProbe(request.url)) {
-    if (!isChatMessage(request.url)) toast('网络连接不可用')
+    if (!isQuiet && !isChatMessage(request.url)) toast('网络连接不可用')
     return false
   }
-  senders.set(request, { member: currentMember(), sentAt: clock.now() })
+  senders.set(request, { member: currentMember(), sentAt: clock.now(), isQuiet })
   if (token) request.header.Authorization = token
   request.data = withEnvelope(parse<Open>(request.data, {}))
   $uStore('vuex_device.httpconfig', withoutSecrets(request))
@@ -245,7 +257,9 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   $uStore('vuex_user.errMsg', stringify(withoutSecrets({ request, response: result })))
   // While offline, the connection check keeps failing. The banner says so without covering a form.
   const isKnown = isProbe(request.url) && state.vuex_device.netStatus !== 2
-  if (!isKnown && !isChatMessage(request.url)) toast(message)
+  const isTold = !isKnown && !isChatMessage(request.url) && !senders.get(request)?.isQuiet
+  // Lists are also loaded again after a failure, whose reason people still have to read.
+  if (isTold) toast(message, { isMinor: request.method === 'GET' })
   const marks: Reply = {}
   // A gateway that timed out may have passed the request on.
   if (!statusCode || statusCode === SUCCESS || statusCode >= 500) marks.isLost = true

@@ -8,6 +8,8 @@ import { pages } from './pages'
 export interface ToastOptions extends Partial<Omit<ToastLook, 'place'>> {
   title: string
   duration?: number
+  /** Whether news are more important, as the page shows the same in another way. */
+  isMinor?: boolean
 }
 
 interface LoadingOptions {
@@ -75,10 +77,12 @@ function needHost(): void {
   )
 }
 
-function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false, isReason }: ToastOptions): void {
+function toast(options: ToastOptions): void {
+  const { title, icon = 'none', duration = TOAST_TIME, mask = false, isReason, isNews, isMinor } = options
+  if ((isMinor || isReason) && board.toast?.isNews) return
   needHost()
   clock.clearTimeout(toastTimer)
-  board.toast = { title, icon, mask, isReason }
+  board.toast = { title, icon, mask, isReason, isNews }
   if (board.dialogs.length) raiseToast()
   toastTimer = clock.setTimeout(hideToast, duration)
 }

@@ -15,6 +15,8 @@ export interface ToastLook {
   mask: boolean
   /** Whether it says why something failed to load. */
   isReason?: boolean
+  /** Whether it says how a request ended whose page the user has left. Nothing else says so. */
+  isNews?: boolean
   /** Away from the middle of the screen: above an open dialog, or below a button. */
   place?: 'high' | 'low'
 }
