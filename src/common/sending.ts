@@ -54,6 +54,8 @@ export interface Arrival<Data> {
   find(): Promise<Reply<Data> | 'unknown' | 'unwanted' | undefined>
   /** What the request contains; stored while its reply is missing, to recognise the record later. */
   record?: unknown
+  /** The button that was tapped, where a form has several. */
+  choice?: number
 }
 
 interface SendOptions<Data> extends Refusals {
@@ -223,7 +225,10 @@ async function sendOnce<Data>(
   if (!unsent || !(arrived || newest)) return request()
   const { lost, written } = unsent
   const isCorrection = lost?.id !== undefined
-  unsent.lost = { at: serviceClock.now(), ...lost, isCorrection, record: arrived?.record, written }
+  const { record } = arrived ?? {}
+  // Of a record that was found, the first request tells what it is, such as a draft.
+  const choice = isCorrection ? lost.choice : arrived?.choice
+  unsent.lost = { at: serviceClock.now(), ...lost, isCorrection, record, choice, written }
   const reply = await request()
   // Without a status, this request never went out; an earlier one may still have arrived.
   if (!reply?.isLost) unsent.lost = reply?.status === undefined || isCorrection ? lost : undefined

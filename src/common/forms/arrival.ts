@@ -3,7 +3,7 @@
  * they know whether that corrects the record or is about another matter, so they are asked.
  */
 import { watch } from 'vue'
-import { isMissing, succeeded, type Reply } from '@/lib/http'
+import { isMissing, quietly, succeeded, type Reply } from '@/lib/http'
 import { getUnix } from '@/lib/time'
 import { toast } from '@/lib/uniapi'
 import { empty } from '@/lib/utils'
@@ -53,13 +53,6 @@ export function isSent(row: Stored, draft: Draft, lost: Lost, spec: AnySpec): bo
     : !differing(row, draft, lost, spec).length
 }
 
-/** Whether the form differs from the record, and from what was sent last, if that has arrived. */
-function isCorrected(row: Stored, draft: Draft, spec: AnySpec): boolean {
-  const { lost } = draft
-  const hasArrived = !lost?.isCorrection || isSent(row, draft, { ...lost, id: undefined }, spec)
-  return draft.isCorrected(spec.fields(row), hasArrived)
-}
-
 /**
  * Undefined if the record isn't there, a failed reply if nobody can tell. Once found, it is recognised by its id, whatever
  * has become of it.
@@ -78,18 +71,22 @@ async function findSent(draft: Draft, spec: AnySpec): Promise<Reply<Stored> | un
   return data && { status: 200, data }
 }
 
+/** The latest search for each form's lost record. */
+const searches = new Map<string, symbol>()
+
 /** Looks a record up as soon as the line answers, as somebody may change it later. */
-export async function lookUpSent(
-  draft: Draft,
-  spec: AnySpec,
-  delay = FIRST_DELAY,
-): Promise<Stored | undefined> {
-  const reply = await findSent(draft, spec)
-  if (!reply || reply.status !== undefined) return reply?.data
-  await new Promise<void>((resolve) => clock.setTimeout(resolve, delay))
-  const isOnline = () => state.vuex_device.netStatus === 2
-  if (!isOnline()) await new Promise((resolve) => watch(isOnline, resolve, { once: true }))
-  return draft.store.isOpen ? lookUpSent(draft, spec, 2 * delay) : undefined
+export async function lookUpSent(draft: Draft, spec: AnySpec): Promise<Stored | undefined> {
+  const search = Symbol()
+  searches.set(draft.item, search)
+  for (let delay = FIRST_DELAY; ; delay *= 2) {
+    const reply = await quietly(() => findSent(draft, spec))
+    if (!reply || reply.data) return reply?.data
+    await new Promise<void>((resolve) => clock.setTimeout(resolve, delay))
+    const isOnline = () => state.vuex_device.netStatus === 2
+    if (!isOnline()) await new Promise((resolve) => watch(isOnline, resolve, { once: true }))
+    // The form may have been opened or sent again, which begins another search.
+    if (searches.get(draft.item) !== search || !draft.store.isOpen) return undefined
+  }
 }
 
 /**
@@ -115,7 +112,7 @@ export async function emptyIfSent(form: Form, spec: AnySpec): Promise<void> {
   const row = await lookUpSent(draft, spec)
   if (!row || unsentOf(form) !== draft || form.isSending) return
   // Not everything that was written since is stored, such as an ID number.
-  if (draft.isWritten || isCorrected(row, draft, spec)) return
+  if (draft.isWritten || draft.isCorrected(spec.fields(row))) return
   // Whoever uses the form already may be adding a photo. The next try to send it finds the record, too.
   if (!draft.isTouched) draft.empty()
   toast(SENT_BEFORE, NOTICE_TIME)
@@ -134,13 +131,14 @@ function sentText(row: Stored, draft: Draft, { fields, texts }: AnySpec): string
 }
 
 /**
- * Looks for the record before the form is sent again. `sent` is what the form would send now, and `correct` is called if
- * that is to change the record.
+ * Looks for the record before the form is sent again. `sent` is what the form would send now, by the button `choice`, and
+ * `correct` is called if that is to change the record.
  */
 export function arrivalOf(
   form: Form,
   spec: AnySpec,
   sent: unknown,
+  choice: number | undefined,
   correct: (row: unknown) => void,
 ): Arrival<never> {
   const find: Arrival<unknown>['find'] = async () => {
@@ -152,13 +150,13 @@ export function arrivalOf(
       reportRefusal(reply)
       return 'unknown'
     }
-    // The same form may be sent in another way, such as to publish a draft.
-    const { record } = draft.lost
-    const isSame = record === undefined || JSON.stringify(record) === JSON.stringify(sent)
-    const isChanged = isCorrected(row, draft, spec)
+    // Another button may publish a draft.
+    const isSame = draft.lost.choice === choice
+    const isChanged = draft.isCorrected(spec.fields(row))
     if (!isChanged && (isSame || !spec.change))
       return { ...found, record: sent, row, msg: '已经提交成功', isFound: true }
-    if (isChanged) {
+    // Somebody may also have corrected the record elsewhere.
+    if (isChanged || !isSent(row, draft, { ...draft.lost, id: undefined }, spec)) {
       if (hasLeft(form)) return 'unwanted'
       const answers = spec.change ? [CORRECT, ANOTHER] : [ANOTHER]
       const content = sentText(row, draft, spec)
@@ -173,5 +171,5 @@ export function arrivalOf(
     return undefined
   }
   // An ID number isn't stored on the phone.
-  return { find, record: spec.holds && !spec.secret ? sent : undefined } as Arrival<never>
+  return { find, record: spec.holds && !spec.secret ? sent : undefined, choice } as Arrival<never>
 }

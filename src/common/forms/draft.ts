@@ -100,9 +100,9 @@ export class Draft {
    * Whether the user has changed anything since the unanswered request, whose record was found. Default values may change
    * by themselves.
    */
-  isCorrected(found: object, hasArrived: boolean): boolean {
+  isCorrected(found: object): boolean {
     const stored = this.read(found)
-    const { written } = this.lost ?? {}
+    const { written, isCorrection } = this.lost ?? {}
     const sent = new Map(written?.map(([path, ...field]) => [path, field]))
     return (
       sent.size > 0 &&
@@ -110,7 +110,7 @@ export class Draft {
         const [before, wasChanged] = sent.get(path) ?? []
         const now = stored.get(path)
         // The record may lack an ID number. Others may have changed it since.
-        const isHeld = isSameText(text, now ?? before) || (hasArrived && isSameText(text, before))
+        const isHeld = isSameText(text, now ?? before) || (!isCorrection && isSameText(text, before))
         return !isHeld && (isChanged || wasChanged)
       })
     )

@@ -121,9 +121,9 @@ describe('a new record whose reply got lost', () => {
   // The lists here hold what a test needs, and not always what was sent.
   beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 
-  async function lose() {
+  async function lose(failure: Reply<Paged<Letter>> = { isLost: true }) {
     const opened = open({
-      list: async () => (opened.line.isCut ? { isLost: true } : list()),
+      list: async () => (opened.line.isCut ? failure : list()),
       names: { 'formData.title': '标题' },
     })
     await opened.type({ title: '东门', text: '放学时车多' })
@@ -146,14 +146,15 @@ describe('a new record whose reply got lost', () => {
     expect(board.toast?.title).toBe(title ? undefined : '刚才的内容已经提交成功')
   })
 
-  it.each([
+  it.each<[string, number, () => void, Reply<Paged<Letter>>?]>([
     ['in its editor', 0, () => open({ about: [7], row: LETTER, list }).close()],
     ['after an outage', 0, () => $uStore('vuex_device.netStatus', 2)],
     ['after requests have failed', 2, () => {}],
-  ])('is not offered again if somebody has corrected it %s', async (_, netStatus, happen) => {
+    ['after the session was renewed', 2, () => {}, { status: 101 }],
+  ])('is not offered again if somebody has corrected it %s', async (_, netStatus, happen, failure) => {
     vi.useFakeTimers()
     $uStore('vuex_device.netStatus', netStatus)
-    const first = await lose()
+    const first = await lose(failure)
     first.close()
     rows.splice(0, rows.length, LETTER)
     await vi.advanceTimersByTimeAsync(5000)
@@ -522,17 +523,22 @@ it('after a lost answer, another matter is only sent once the user has read what
   expect(add).toHaveBeenCalledOnce()
 })
 
-it('a draft whose reply got lost is published, though its other button is tapped meanwhile', async () => {
+it.each([
+  ['is published, though its other button is tapped meanwhile', '期末总结', 1],
+  ['is shown first, if somebody has corrected it', '期末大总结', 0],
+])('a draft whose reply got lost %s', async (_, title, published) => {
   const fieldsOf = ({ title } = { title: '' }) => ({ formData: { title } })
   const { page } = mountPage({ data: fieldsOf })
   const form = page as typeof page & ReturnType<typeof fieldsOf>
-  const change = vi.fn(async () => ({ status: 200 }))
+  const change = vi.fn<() => Promise<Reply<unknown>>>(async () => ({ status: 200 }))
+  const row = { id: 5, title: '期末总结' }
+  const sheet = vi.spyOn(feedback, 'actionSheet').mockRejectedValue({ errMsg: 'cancel' })
   openForm(form, {
     about: ['task'],
     fields: fieldsOf,
     record: ({ formData }, _row, status) => ({ ...formData, status }),
     add: async () => ({ isLost: true as const }),
-    list: async () => ({ status: 200, data: { rows: [{ id: 5, title: '期末总结' }], total: 1 } }),
+    list: async () => ({ status: 200, data: { rows: [row], total: 1 } }),
     read: undefined,
     holds: (row, { title }) => row.title === title,
     change,
@@ -541,13 +547,14 @@ it('a draft whose reply got lost is published, though its other button is tapped
   form.formData.title = '期末总结'
   await form.$nextTick()
   await saveForm(form, { choice: 0 })
-  await Promise.all([saveForm(form, { choice: 1 }), saveForm(form, { choice: 0 })])
-  expect(change.mock.calls).toEqual([
-    [
-      { title: '期末总结', status: 1 },
-      { id: 5, title: '期末总结' },
-    ],
-  ])
+  await settle()
+  row.title = title
+  // The first try to publish it doesn't reach the service either.
+  change.mockResolvedValueOnce({ isLost: true })
+  await saveForm(form, { choice: 1 })
+  if (published) await Promise.all([saveForm(form, { choice: 1 }), saveForm(form, { choice: 0 })])
+  expect(change.mock.calls).toEqual(Array(2 * published).fill([{ title, status: 1 }, row]))
+  expect(sheet).toHaveBeenCalledTimes(published ? 0 : 1)
 })
 
 describe('a correction of a record whose reply got lost', () => {

@@ -157,7 +157,7 @@ async function prepare(form: Page, { ask, choice }: SendingOptions<never>) {
     return reply && { ...reply, record, row: newest }
   }
   const safety: Pick<ActOptions<never>, 'arrived' | 'newest'> = row === undefined
-    ? { arrived: spec.list && arrivalOf(form, spec, early, (stored) => (newest = stored)) }
+    ? { arrived: spec.list && arrivalOf(form, spec, early, choice, (stored) => (newest = stored)) }
     : { newest: reading && { read: newestFields, texts, names } }
   return { request, safety }
 }

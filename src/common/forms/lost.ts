@@ -16,6 +16,8 @@ export interface Lost {
   written?: Written[]
   /** What the request contained, if the record can only be recognised by that. */
   record?: unknown
+  /** The button that was tapped, where a form has several. */
+  choice?: number
 }
 
 /** The fields that the user filled in. */
