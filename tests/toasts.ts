@@ -4,5 +4,5 @@ import { afterAll } from 'vitest'
 if ('happyDOM' in globalThis)
   afterAll(async () => {
     const { board } = await import('../src/runtime/feedback/board.ts')
-    board.toast = undefined
+    Object.assign(board, { toast: undefined, news: undefined })
   })

@@ -31,7 +31,7 @@ export async function listReply<Data>(page: Page, request: Promise<Reply<Data>>)
   const reply = await request
   if (!list || !pagingOf(page) || !isCurrent?.() || member !== currentMember()) return undefined
   if (!succeeded(reply)) {
-    if (!list.fail(reply.msg, isMissing(reply))) toast(reply.msg, { isMinor: true })
+    if (!list.fail(reply.msg, isMissing(reply))) toast(reply.msg)
     return undefined
   }
   if (!reply.data) list.complete([])

@@ -136,8 +136,8 @@ export const hasLeft = (part: Part): boolean => Boolean(pageOf(part)?.isLeft)
 /** Says how a request ended. Whoever has gone on to another page is told which one this is about. */
 export function tell(part: Part, text?: string, time?: number): void {
   const title = hasLeft(part) && pageOf(part)?.title
-  const isNews = Boolean(title && text)
-  toast({ title: isNews ? `${title}：${text}` : text, ...(time && { duration: time }), isNews })
+  if (title && text) feedback.news(`${title}：${text}`, time)
+  else toast(text, time)
 }
 
 /** Components whose last request got no reply. */

@@ -153,7 +153,7 @@ describe('what comes back', () => {
   ])('%j gives %j and says "%s"', async (result, expected, message) => {
     request.mockResolvedValue(result)
     expect(await api.getTask()).toEqual(expected)
-    expect(toast.mock.calls.map(([text]) => text).join('')).toBe(message)
+    expect(toast.mock.calls.flat().join('')).toBe(message)
   })
 
   const page = '<!doctype html><title>WLAN</title>'
@@ -187,6 +187,9 @@ describe('what comes back', () => {
     await quietly(() => api.leaveIndex())
     $uStore('vuex_device.netStatus', 0)
     await api.chatMessage()
+    await quietly(() => api.leaveIndex())
+    $uStore('vuex_device.netStatus', 2)
+    request.mockResolvedValue(answer({ status: 404 }))
     await quietly(() => api.leaveIndex())
     expect(toast).not.toHaveBeenCalled()
   })

@@ -235,7 +235,7 @@ function afterAnswer(body: Open, request: RequestDescription): unknown {
   if (status === NOT_FOUND) {
     const text = message || '访问资源不存在'
     setBanner(text)
-    toast(text)
+    if (!senders.get(request)?.isQuiet) toast(text)
     return { isAbsent: true }
   }
   setBanner('')
@@ -258,8 +258,7 @@ function afterFailure(result: NetReply, request: RequestDescription): unknown {
   // While offline, the connection check keeps failing. The banner says so without covering a form.
   const isKnown = isProbe(request.url) && state.vuex_device.netStatus !== 2
   const isTold = !isKnown && !isChatMessage(request.url) && !senders.get(request)?.isQuiet
-  // Lists are also loaded again after a failure, whose reason people still have to read.
-  if (isTold) toast(message, { isMinor: request.method === 'GET' })
+  if (isTold) toast(message)
   const marks: Reply = {}
   // A gateway that timed out may have passed the request on.
   if (!statusCode || statusCode === SUCCESS || statusCode >= 500) marks.isLost = true

@@ -70,14 +70,25 @@ describe('toast and loading', () => {
     feedback.toast({ title: 'a', duration: 1000 })
     feedback.loading({ title: 'a', duration: 1000 })
     vi.advanceTimersByTime(900)
-    feedback.toast({ title: 'b', duration: 1000, isNews: true })
+    feedback.toast({ title: 'b', duration: 1000 })
     feedback.loading({ title: 'b' })
-    feedback.toast({ title: 'c', isMinor: true })
     vi.advanceTimersByTime(900)
     expect(board.toast?.title).toBe('b')
     vi.advanceTimersByTime(60000)
     expect(board.toast).toBeUndefined()
     expect(board.loading?.title).toBe('b')
+  })
+
+  it('keeps news beside the toasts of the page that is open by now', () => {
+    feedback.toast({ title: '加载失败' })
+    feedback.news('请假：没有收到回复')
+    feedback.toast({ title: '请检查网络是否正常' })
+    feedback.hideToast()
+    feedback.toast({ title: '已撤消' })
+    vi.advanceTimersByTime(2999)
+    expect(board.news?.title).toBe('请假：没有收到回复')
+    vi.advanceTimersByTime(1)
+    expect(board.news).toBeUndefined()
   })
 
   it('hides an indicator for the request that showed it, but not a newer one', () => {

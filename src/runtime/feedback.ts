@@ -8,8 +8,6 @@ import { pages } from './pages'
 export interface ToastOptions extends Partial<Omit<ToastLook, 'place'>> {
   title: string
   duration?: number
-  /** Whether news are more important, as the page shows the same in another way. */
-  isMinor?: boolean
 }
 
 interface LoadingOptions {
@@ -54,9 +52,11 @@ export interface PreviewOptions {
 }
 
 const TOAST_TIME = 1500
+const NEWS_TIME = 3000
 
 let hostPlace: HTMLElement | undefined
 let toastTimer: Timer | undefined
+let newsTimer: Timer | undefined
 let loadingTimer: Timer | undefined
 let stopLoadingWatch = () => {}
 let lastDialog = 0
@@ -77,14 +77,20 @@ function needHost(): void {
   )
 }
 
-function toast(options: ToastOptions): void {
-  const { title, icon = 'none', duration = TOAST_TIME, mask = false, isReason, isNews, isMinor } = options
-  if ((isMinor || isReason) && board.toast?.isNews) return
+function toast({ title, icon = 'none', duration = TOAST_TIME, mask = false, isReason }: ToastOptions): void {
   needHost()
   clock.clearTimeout(toastTimer)
-  board.toast = { title, icon, mask, isReason, isNews }
+  board.toast = { title, icon, mask, isReason }
   if (board.dialogs.length) raiseToast()
   toastTimer = clock.setTimeout(hideToast, duration)
+}
+
+/** Says what the open page doesn't know of. Its own toasts don't replace this, nor does this replace them. */
+function news(title: string, duration = NEWS_TIME): void {
+  needHost()
+  clock.clearTimeout(newsTimer)
+  board.news = { title, icon: 'none', mask: false, place: 'high' }
+  newsTimer = clock.setTimeout(() => (board.news = undefined), duration)
 }
 
 /**
@@ -266,6 +272,7 @@ async function pressPicture(index: number): Promise<void> {
 
 export const feedback = {
   toast,
+  news,
   takeReason,
   hideToast,
   loading,

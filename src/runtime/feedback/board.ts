@@ -3,6 +3,8 @@ import { reactive, type Component } from 'vue'
 /** The toasts and dialogs that are open. `feedback` changes them, and the host component shows them. */
 interface Board {
   toast?: ToastLook
+  /** How a request ended whose page the user has left. */
+  news?: ToastLook
   loading?: LoadingLook
   /** Only the first one is visible. The others follow when it is closed. */
   dialogs: Dialog[]
@@ -15,8 +17,6 @@ export interface ToastLook {
   mask: boolean
   /** Whether it says why something failed to load. */
   isReason?: boolean
-  /** Whether it says how a request ended whose page the user has left. Nothing else says so. */
-  isNews?: boolean
   /** Away from the middle of the screen: above an open dialog, or below a button. */
   place?: 'high' | 'low'
 }
