@@ -226,8 +226,8 @@ async function sendOnce<Data>(
   const { lost, written } = unsent
   const isCorrection = lost?.id !== undefined
   const { record } = arrived ?? {}
-  // Of a record that was found, the first request tells what it is, such as a draft.
-  const choice = isCorrection ? lost.choice : arrived?.choice
+  // If two buttons were tapped, nobody knows which of them counted.
+  const choice = isCorrection && lost.choice !== arrived?.choice ? undefined : arrived?.choice
   unsent.lost = { at: serviceClock.now(), ...lost, isCorrection, record, choice, written }
   const reply = await request()
   // Without a status, this request never went out; an earlier one may still have arrived.

@@ -523,10 +523,11 @@ it('after a lost answer, another matter is only sent once the user has read what
   expect(add).toHaveBeenCalledOnce()
 })
 
-it.each([
-  ['is published, though its other button is tapped meanwhile', '期末总结', 1],
-  ['is shown first, if somebody has corrected it', '期末大总结', 0],
-])('a draft whose reply got lost %s', async (_, title, published) => {
+it.each<[string, string, number[]]>([
+  ['is published, though its other button is tapped meanwhile', '期末总结', [1, 1]],
+  ['can become a draft again after a first try to publish it', '期末总结', [1, 0]],
+  ['is shown first, if somebody has corrected it', '期末大总结', []],
+])('a draft whose reply got lost %s', async (_, title, sent) => {
   const fieldsOf = ({ title } = { title: '' }) => ({ formData: { title } })
   const { page } = mountPage({ data: fieldsOf })
   const form = page as typeof page & ReturnType<typeof fieldsOf>
@@ -549,12 +550,14 @@ it.each([
   await saveForm(form, { choice: 0 })
   await settle()
   row.title = title
-  // The first try to publish it doesn't reach the service either.
+  // The answer to the first try to publish it gets lost, too.
   change.mockResolvedValueOnce({ isLost: true })
   await saveForm(form, { choice: 1 })
-  if (published) await Promise.all([saveForm(form, { choice: 1 }), saveForm(form, { choice: 0 })])
-  expect(change.mock.calls).toEqual(Array(2 * published).fill([{ title, status: 1 }, row]))
-  expect(sheet).toHaveBeenCalledTimes(published ? 0 : 1)
+  const last = sent.at(-1)
+  if (last !== undefined)
+    await Promise.all([saveForm(form, { choice: last }), saveForm(form, { choice: 1 - last })])
+  expect(change.mock.calls).toEqual(sent.map((status) => [{ title, status }, row]))
+  expect(sheet).toHaveBeenCalledTimes(sent.length ? 0 : 1)
 })
 
 describe('a correction of a record whose reply got lost', () => {
