@@ -8,6 +8,7 @@ it.each([
   ['a rich text in a form', '<p>甲&nbsp; 乙</p><p><br></p><p>丙</p>', '<p>甲 乙</p><p>丙</p>', true],
   ['a trimmed text', '甲\n乙\n', '甲\n乙', true],
   ['an ID number', '34050320140509008x', '34050320140509008X', true],
+  ['a picked time', '2026-10-14 10:09', '2026-10-14 10:09:00', true],
   ['another line break', '甲\n乙', '甲乙', false],
   ['another format', '<p><b>甲</b></p>', '<p>甲</p>', false],
 ])('compares texts as they are stored: %s', (_, typed, stored, isSame) =>

@@ -39,12 +39,15 @@ const textLook = (text: string): string =>
 export const withTextLooks = <Value>(record: Value): Value =>
   JSON.parse(JSON.stringify(record, (_, value) => (typeof value === 'string' ? textLook(value) : value)))
 
-/** A value as people see it: a number is the same as its text, and a file is the one at its address. */
+/**
+ * A value as people see it: a number is the same as its text, a file is the one at its address, and a time that was
+ * picked needs no seconds.
+ */
 function looks(value: unknown, hasNames: boolean): unknown {
   if (Array.isArray(value)) return value.map((one) => looks(one, hasNames))
   if (isFile(value)) return [value.url || value.path, hasNames && nameOf(value)]
   if (isRecord(value)) return Object.entries(value).map(([name, one]) => [name, looks(one, hasNames)])
-  return textLook(toText(value))
+  return textLook(toText(value)).replace(/^(\d{4}-\d\d-\d\d \d\d:\d\d):00$/, '$1')
 }
 
 /**
