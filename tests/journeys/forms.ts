@@ -1,11 +1,11 @@
 // What every form has to guarantee: no typed text is lost, nothing is submitted twice, and an editor never empties its
 // record.
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import type { SchoolService } from '../../service/core/service.ts'
 import { journey } from './journey.ts'
 import { comeBackAs } from './member.ts'
 import { loseReply, requestFails } from './network.ts'
-import type { Phone } from './phone.ts'
+import { PATIENCE, type Phone } from './phone.ts'
 import { answerDialog } from './steps.ts'
 
 type School = SchoolService['school']
@@ -34,6 +34,8 @@ export interface FormRow {
     records(school: School): object[]
     /** What the school has made of the record by the time its sender looks for it. */
     dealt?: object
+    /** Whether an answer without `data` means that nothing was stored. */
+    needsData?: boolean
   }
 }
 
@@ -100,6 +102,20 @@ export function formJourneys(rows: FormRow[]) {
       await phone.sees('已经提交成功')
       await holdsText(phone, false)
       expect(filed()).toHaveLength(1)
+    })
+
+    if (!files.needsData) continue
+    journey(`${name}: stays open if nothing was stored, and can be sent again`, async ({ phone, school }) => {
+      const submit = () => (send ? send(phone) : phone.tap('提交'))
+      await comeBackAs(phone, account, addressOf(row.address, school))
+      await fill(phone)
+      // The app's own check can't find the record either.
+      phone.expectTrouble(/would be stored twice/)
+      school.answer(`POST ${files.path}`, { body: { status: 200, msg: '没有保存' }, times: 1 })
+      await submit()
+      await phone.sees('没有保存')
+      await submit()
+      await vi.waitUntil(() => typedIn(files.records(school.school)).length === 1, PATIENCE)
     })
   }
 }

@@ -41,7 +41,7 @@ export const formMixin = defineComponent({
 
     async save(event: PageEvent, notice: string, { noticeTime, details }: Saving = {}) {
       if (!canSend(this, SENDING) || !(await confirm('确认提交', details))) return
-      await saveForm(this, { ...SENDING, event, notice, noticeTime })
+      await saveForm(this, { ...SENDING, needsData: true, event, notice, noticeTime })
     },
   },
 })

@@ -48,14 +48,15 @@ export const formMixin = defineComponent({
             ...attachField(attach, record?.attach),
             ...(record && { id: record.id }),
           }),
-          add: api.evaluateResourceAdd,
+          add: api.evaluateResourceAdd<Loose>,
           list: () => {
             const own = { ...unitFields(NO_SCHOOL), mem_id: ownerFields().mem_id, evaluate }
             return api.evaluateResourceIndex<Paged<EvaluateResource>>({ ...NEWEST, ...own })
           },
-          change: (record, { id }) => {
+          change: async (record, { id }) => {
             this.btnText = '修改'
-            return api.evaluateResourceUpdate({ ...record, id })
+            // Unlike a new record, a changed one may be answered without `data`.
+            return { ...(await api.evaluateResourceUpdate({ ...record, id })), data: id }
           },
           texts: { 'formData.version_id': (version: Loose) => textOf(versionChoices(), version) },
         })
@@ -70,7 +71,7 @@ export const formMixin = defineComponent({
       const { id } = this.$page.options
       await saveForm<unknown, EvaluateResource>(this, {
         ...WAITING,
-        ...(id ? { event: 'updateData', notice: '' } : { event: 'addData' }),
+        ...(id ? { event: 'updateData', notice: '' } : { event: 'addData', needsData: true }),
         loading: '提交中...',
         payload: ({ record }) => record,
       })

@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
+import { loseReply } from '../network.ts'
 import type { Phone } from '../phone.ts'
 
 /** Chooses what the form can't find out about a browser. */
@@ -25,7 +26,12 @@ formJourneys([
       await phone.type('请输入反馈的问题', TYPED)
       await choose(phone)
     },
-    files: { path: '/Soft.Bug/add', records: (school) => school.support.bugs, dealt: { status: 3 } },
+    files: {
+      path: '/Soft.Bug/add',
+      records: (school) => school.support.bugs,
+      dealt: { status: 3 },
+      needsData: true,
+    },
   },
   {
     name: 'a complaint',
@@ -33,7 +39,7 @@ formJourneys([
     other: 'colleague',
     address: '/pages_mine/kefu/add?flag=1',
     fill: (phone) => phone.type('请描述您要投诉的内容', TYPED),
-    files: { path: '/Soft.Kefu/add', records: (school) => school.support.messages },
+    files: { path: '/Soft.Kefu/add', records: (school) => school.support.messages, needsData: true },
   },
 ])
 
@@ -79,3 +85,18 @@ journey(
     expect(reports.map(({ softname }) => softname)).toEqual(['Pellaby', 'Torvane'])
   },
 )
+
+journey('a report is corrected after a lost answer, though the service sends no data', async (scene) => {
+  const { phone, school } = scene
+  await comeBackAs(phone, 'teacher', '/pages_mine/bug/add')
+  await phone.type('请输入反馈的问题', TYPED)
+  await choose(phone)
+  await loseReply(phone, '/Soft.Bug/add')
+  await phone.tap('提交')
+  await phone.sees('请检查网络是否正常')
+  await phone.type('请输入反馈的问题', `${TYPED}。`)
+  school.answer('POST /Soft.Bug/update', { body: { status: 200, msg: '操作完成' } })
+  await phone.tap('提交')
+  await phone.tap('改成现在的内容')
+  await phone.sees('反馈成功')
+})

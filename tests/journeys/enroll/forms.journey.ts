@@ -32,6 +32,7 @@ formJourneys([
       path: '/Unit.Enroll/add',
       records: (school) => school.enroll.applications,
       dealt: { status: 3 },
+      needsData: true,
     },
   },
 ])

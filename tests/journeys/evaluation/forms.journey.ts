@@ -17,6 +17,7 @@ const below =
 const evidence = {
   path: '/Electronic.EvaluateResource/add',
   records: ({ evaluation }: SchoolService['school']) => evaluation.evidence,
+  needsData: true,
 }
 
 formJourneys([

@@ -23,6 +23,7 @@ formJourneys([
       path: '/Electronic.Leave/teachLeave',
       records: (school) => school.leave.leaves,
       dealt: { status: -1 },
+      needsData: true,
     },
   },
 ])

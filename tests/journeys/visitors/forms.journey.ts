@@ -41,6 +41,7 @@ formJourneys([
       path: '/Electronic.Visit/add',
       records: (school) => school.visitors.visits,
       dealt: { status: 2 },
+      needsData: true,
     },
   },
 ])
