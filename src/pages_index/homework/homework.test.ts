@@ -197,6 +197,7 @@ describe('publishing', () => {
 
   it.each<[object, boolean]>([
     [{ starttime: at(5, 10) / 1000, subject: '语文' }, true],
+    [{ type: '1', semester: '0', delay: '0' }, true],
     [{ starttime: '2024-03-05 10:02' }, false],
     [{ annexlist: '/uploads/b.jpg,b.jpg' }, false],
     [{ subjectid: 2 }, false],

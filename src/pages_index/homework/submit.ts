@@ -5,6 +5,7 @@ import type { AttachItem } from '@/kit/attach/item'
 import { writeAttachText } from '@/kit/attach/text'
 import { serviceClock } from '@/lib/service-clock'
 import { date, getDays } from '@/lib/time'
+import { empty } from '@/lib/utils'
 import type { Loose } from '@/store'
 import {
   ANSWER,
@@ -54,7 +55,7 @@ export const emptyForm = (type: number): TaskForm => ({
 export const formOf = (row: Task): TaskForm => ({
   ...row,
   semester: Number(row.semester) || 0,
-  delay: Boolean(row.delay),
+  delay: !empty(row.delay),
   starttime: timeOf(row.starttime),
   endtime: timeOf(row.endtime),
   answertime: timeOf(row.answertime),

@@ -13,7 +13,7 @@ import {
 import { grow } from '../../../service/seed/large.ts'
 import { journey, type Scene } from '../journey.ts'
 import { comeBackAs } from '../member.ts'
-import { holdRequests, loseReply } from '../network.ts'
+import { holdRequests, loseReply, refuseEmptyLists } from '../network.ts'
 import { PATIENCE, tapOn, type Phone } from '../phone.ts'
 import { acceptShares, leaveApp, shareIntoApp } from '../plugin.ts'
 import { signIn } from '../sign-in.ts'
@@ -679,6 +679,7 @@ journey(
     )
 
     const student = await anotherPhone()
+    await refuseEmptyLists(student)
     await comeBackAs(student, 'student', LIST)
     school.answer('GET /Course.HomeworkStudent/view', { body: { status: 500, msg: '请稍后再试' }, times: 1 })
     await tapIn(card(student, '古诗抄写'), '去提交')
