@@ -18,6 +18,8 @@ export interface SubjectRow {
 export interface LessonForm {
   /** The local path of the chosen video, until it is uploaded. */
   video: string
+  /** The address of a frame of the uploaded video, if the service creates no cover for it. */
+  poster?: string
   description: string
   subjectid: Loose
   label: string
@@ -50,11 +52,11 @@ export function faultOf({ video, description, subjectid, label }: LessonForm): s
 }
 
 /** The fields to send. `stored` is the lesson that is being edited. */
-export function recordOf({ subjectid, label, ...form }: LessonForm, stored?: Lesson): Lesson {
+export function recordOf({ subjectid, label, poster = '', ...form }: LessonForm, stored?: Lesson): Lesson {
   const isSameVideo = stored?.video === form.video
   return {
     ...form,
-    poster: (isSameVideo && stored.poster) || screenshotOf(form.video),
+    poster: (isSameVideo && stored.poster) || screenshotOf(form.video) || poster,
     label: withoutLastComma(label),
     subject_id: Number(subjectid),
     ...(stored && isLive(stored) && !isSameVideo && { status: LESSON.inReview }),

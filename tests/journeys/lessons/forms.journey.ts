@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
 import { editorJourneys, formJourneys, TYPED } from '../forms.ts'
 import { journey } from '../journey.ts'
@@ -10,9 +11,9 @@ import { answerDialog } from '../steps.ts'
 const CLIP = 'service/seed/films/sun.mp4'
 const FORM = '/pages_index/lesson/publish?subjectid=1'
 
-async function fill(phone: Phone) {
+async function fill(phone: Phone, clip: Parameters<Phone['pickFile']>[1] = CLIP) {
   await phone.tap('选择视频')
-  await phone.pickFile('相册中选择', CLIP)
+  await phone.pickFile('相册中选择', clip)
   await phone.sees('重新选择')
   await phone.type('添加作品描述...', TYPED)
 }
@@ -26,7 +27,7 @@ formJourneys([
     fill,
     asks: '视频未上传',
     send: (phone) => phone.tap('发布视频'),
-    files: { path: '/Course.Lesson/add', records: (school) => school.lessons.lessons },
+    files: { path: '/Course.Lesson/add', records: (school) => school.lessons.lessons, needsData: true },
   },
   {
     name: 'an author’s introduction',
@@ -71,14 +72,18 @@ journey('a first lesson that never reached the service can be sent again', async
   school.school.lessons.lessons.length = 0
   await refuseEmptyLists(phone)
   await comeBackAs(phone, 'teacher', FORM)
-  await fill(phone)
+  // The service only creates covers for MP4 files.
+  await fill(phone, { name: 'IMG_0042.MOV', mimeType: 'video/quicktime', buffer: readFileSync(CLIP) })
   phone.expectTrouble(/Lesson\/add/)
   await phone.page.route('**/api/Course.Lesson/add', (route) => route.abort(), { times: 1 })
   const lost = requestFails(phone, 'Lesson/add')
   await phone.tap('发布视频')
   await lost
+  await phone.page.reload()
+  await phone.sees('已恢复上次未提交的内容')
   await phone.tap('发布视频')
   await phone.sees('已提交审核')
+  expect(school.school.lessons.lessons[0].poster).toMatch(/^\/uploads\/.+\.jpg$/)
 })
 
 journey('the tags and the album of a stored lesson can be chosen through a reload', async ({ phone }) => {
