@@ -1,4 +1,5 @@
 import { getAttachData, getAttachList } from '@/common/attachments'
+import { rowsIn } from '@/common/stored'
 import { timeText } from '@/common/times'
 import type { AttachItem } from '@/kit/attach/item'
 import { required } from '@/kit/forms/rules'
@@ -54,7 +55,7 @@ export function getMultiFlag(demands: Demands): boolean {
 }
 
 export function getLockdata({ pushing, children }: Task): string {
-  const started = num(pushing) ? (children ?? []).filter(({ status }) => num(status) > 0) : []
+  const started = num(pushing) ? rowsIn(children).filter(({ status }) => num(status) > 0) : []
   return started.map(({ tasker }) => tasker).join()
 }
 
@@ -63,7 +64,7 @@ export function getLockdata({ pushing, children }: Task): string {
  * requirements if all have got the same, and not what the member has received.
  */
 export function editedRecord({ item, distribution }: Opened): Task {
-  const children = item.children?.filter(({ delete_time }) => !num(delete_time)) ?? []
+  const children = rowsIn(item.children).filter(({ delete_time }) => !num(delete_time))
   const R = { ...inherit(item, distribution), children }
   if (!distribution || !children.length) return R
   const given = new Set(children.map((child) => JSON.stringify(valuesOf(demandOf(child)))))

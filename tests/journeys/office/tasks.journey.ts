@@ -232,3 +232,21 @@ journey('a task begun in a dead spot can be finished once the network is back', 
   await phone.page.getByRole('option').first().waitFor()
   expect(await title.inputValue()).toBe(TITLE)
 })
+
+journey(
+  'a task that the service refuses to reload only leaves the board if it is gone',
+  async ({ phone: teacher, anotherPhone }) => {
+    const admin = await anotherPhone()
+    for (const { page } of [teacher, admin])
+      await page.route(/Electronic\.Task\/index\?.*\bid=/, (route) =>
+        route.fulfill({ json: { status: 400, msg: '操作太频繁' } }),
+      )
+    await Promise.all([comeBackAs(teacher, 'teacher', BOARD), comeBackAs(admin, 'admin', BOARD)])
+    await teacher.tap('校运动会筹备')
+    await teacher.tap('未确认(点击确认)')
+    await card(teacher, '校运动会筹备').getByText('确认:4/4').waitFor()
+    await chooseInMenu(admin, '校运动会筹备', '完成')
+    await admin.tap('确定')
+    for (const phone of [teacher, admin]) await card(phone, '校运动会筹备').waitFor({ state: 'detached' })
+  },
+)
