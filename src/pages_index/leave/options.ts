@@ -71,7 +71,7 @@ function askers(): ContactMember[] {
 /** The students of a class. For staff, `ofItsSchool` leaves out those from other schools. */
 export function studentOptions(classitem: ContactGroup, ofItsSchool: boolean): Option<ContactMember>[] {
   return askers()
-    .filter(({ classes }) => classes?.some(({ class_id }) => sameId(class_id, classitem.id)))
+    .filter(({ classes }) => rowsIn(classes).some(({ class_id }) => sameId(class_id, classitem.id)))
     .filter(({ school_id }) => !ofItsSchool || !isStaff() || sameId(school_id, classitem.school_id))
     .map((item) => optionOf(item, item.fromid, item.username))
 }

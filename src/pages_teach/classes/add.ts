@@ -53,7 +53,7 @@ export function namesAnotherClass(form: ClassForm, saved: ClassForm): boolean {
 
 /** Whether two records are the same class. The motto distinguishes a new class from an older one with the same name. */
 export const isSameClass = (form: ClassForm, saved: ClassForm): boolean =>
-  !namesAnotherClass(form, saved) && form.classmotto === saved.classmotto
+  !namesAnotherClass(form, saved) && toText(form.classmotto) === toText(saved.classmotto)
 
 export function departmentChoice({ id, name, fullname = '' }: Department) {
   return { value: id, name, text: fullname.replaceAll('&nbsp;&nbsp;', '--').replaceAll('&nbsp;', '') }

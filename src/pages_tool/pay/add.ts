@@ -102,6 +102,7 @@ export function billedText({ type, pay_amount }: PayForm, classes: ClassEntry[])
 export const formOf = (record: Collection): PayForm => ({
   ...emptyForm(),
   ...record,
+  content: toText(record.content),
   attach: getAttachList(record.attach),
   pay_amount: toYuan(record.pay_amount),
   endtime: minuteText(record.endtime),
