@@ -34,6 +34,8 @@ interface AxisLook {
   tooltip?: (index: number) => string
   /** Whether touching the chart also marks the height. */
   cross?: boolean
+  /** Whether labels can be tapped. Then none is left out, as long as they fit. */
+  tappable?: boolean
 }
 
 /** In px. With large letters, the ring is thinner, as the texts inside it need the room. */
@@ -50,6 +52,8 @@ const INK = '#5d6472'
 const FAINT = '#9aa1ad'
 const LINE = '#ebedf0'
 const SMALL = 11
+/** How many tappable labels fit at the usual slant, and how many if they stand steeper. */
+const [SLANTED, STEEP] = [14, 30]
 
 function gradient(color: ChartColor): string | LinearGradientObject {
   if (typeof color === 'string') return color
@@ -135,6 +139,8 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
   const told = (index: number) =>
     look.tooltip ? [{ text: look.tooltip(index) }] : valuesAt(index, data, entries, hidden)
   const series = (data.series ?? []).map((one, index) => drawn(one, entries[index], type))
+  const count = data.categories?.length ?? 0
+  const isComplete = look.tappable && count <= STEEP
   return {
     animation: !look.live,
     grid: {
@@ -165,11 +171,11 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
       axisTick: { show: false },
       axisLine: { lineStyle: { color: LINE } },
       axisLabel: {
-        rotate: 45,
+        rotate: isComplete && count > SLANTED ? 70 : 45,
         color: INK,
         fontSize: SMALL,
         // If the page has left some texts empty, it has chosen which ones to show.
-        interval: data.categories?.includes('') ? 0 : 'auto',
+        interval: isComplete || data.categories?.includes('') ? 0 : 'auto',
       },
     },
     yAxis: {

@@ -86,9 +86,9 @@ export function itemOf<Item extends object>(text: unknown): Partial<Item> {
 }
 
 /** Converts values by key to values by subject name. They may be given as JSON text. */
-export function getExamSubject<Value>(map: BySubject<Value> | string | undefined, names: SubjectNames = {}) {
+export function getExamSubject<Value>(map?: BySubject<Value> | string, names?: SubjectNames | null) {
   const entries = Object.entries((typeof map === 'string' ? itemOf<BySubject<Value>>(map) : map) ?? {})
-  return Object.fromEntries(entries.map(([key, value]) => [names[key] || key, value]))
+  return Object.fromEntries(entries.map(([key, value]) => [names?.[key] || key, value]))
 }
 
 /** Uses subjects' names in a row. If there are no changes by subject, those of the total are used later. */

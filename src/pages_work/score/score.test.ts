@@ -20,6 +20,7 @@ const drawn = ({ series = [] }: ChartData) => Object.fromEntries(series.map(({ n
 
 test('subject maps get their names, and broken queries are empty', () => {
   expect(getExamSubject('{"m":1,"x":2}', { ...subjectes, x: '' })).toEqual({ 数学: 1, x: 2 })
+  expect(getExamSubject({ m: 1 }, null)).toEqual({ m: 1 })
   for (const broken of [undefined, '{', 'null', '7'])
     expect([itemOf(broken), rowsIn(broken)]).toEqual([{}, []])
 })

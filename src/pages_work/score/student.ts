@@ -80,12 +80,13 @@ function getExamScore(exam: StudentResult, info?: BySubject, previous?: StudentR
 
 /** The exams with their changes. Rows are newest first, so the previous exam is the next row. */
 export function examList({ rows, subjectes }: StudentTrend, info?: BySubject): TrendExam[] {
+  const marks = getExamSubject(info)
   const exams = (rows ?? []).map((row) => ({
     ...namedRow(row, subjectes),
     avgs: namedAverage(row.avgs ?? {}, subjectes),
     avgs2: namedAverage(row.avgs2 ?? {}, subjectes),
   }))
-  return exams.map((exam, index) => ({ ...exam, scoreArr: getExamScore(exam, info, exams[index + 1]) }))
+  return exams.map((exam, index) => ({ ...exam, scoreArr: getExamScore(exam, marks, exams[index + 1]) }))
 }
 
 export const lineOf = (exam: TrendExam | undefined, subject: string) =>
