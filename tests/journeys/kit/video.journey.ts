@@ -88,4 +88,10 @@ galleryJourney('pictures and films go round, and a film starts again on the way 
   await shows('校园秋景', '4/4')
   await phone.drag('放大：校园秋景', { x: 150 })
   await filmPlays()
+  // A mouse drags the video itself, too.
+  await page.mouse.move(300, 300)
+  await page.mouse.down()
+  await page.mouse.move(100, 300, { steps: 5 })
+  await page.mouse.up()
+  await shows('校园秋景', '4/4')
 })
