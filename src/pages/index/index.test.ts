@@ -69,6 +69,19 @@ test('a pull loads anew after three seconds, and a second one within ten is refu
   expect(app$.loginSocket).toHaveBeenCalledTimes(2)
 })
 
+test('after an update, a pupil too reads what is new, but never the notes of the former version', async () => {
+  $uStore('vuex_user.userInfo', { uniquecode: 'stu1' })
+  $uStore('vuex_user.appinfo', '更快了')
+  const page = openPage()
+  callHook(page, 'onLoad', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.popShow).toBe(false)
+  app$.getSchool.mockImplementationOnce(async () => ($uStore('vuex_user.appinfo', '更稳了'), {}))
+  callHook(page, 'onLoad', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect([page.popShow, page.popData.content]).toEqual([true, '更稳了'])
+})
+
 test('who doesn’t follow the maker’s official account is led there once, if there is one', async () => {
   openPage()
   events.emit('contact-init', {})

@@ -109,7 +109,7 @@ export const member = defineComponent({
     tellNews() {
       const version = getSystem('version')
       const { appinfo, ver } = this.vuex_user
-      if (empty(appinfo) || ver === version) return
+      if (!this.isLogin || empty(appinfo) || ver === version) return
       this.popData.content = toText(appinfo)
       this.popShow = true
       $uStore('vuex_user.ver', version)
