@@ -47,13 +47,21 @@ test('each tab returns to what it showed, and no tutorial starts among the resou
   expect(view.htmltext).toContain('/2.mp4')
 })
 
-test('iOS opens the source without converting', async () => {
+test.each([
+  ['the app on iOS opens the source without converting', true],
+  ['an iPhone’s browser shows a PDF, as it would only save the source', false],
+])('%s', async (_, isNative) => {
   vi.spyOn(device, 'facts').mockReturnValue({ ...device.facts(), osName: 'ios' })
-  const [convert, openFile] = [vi.spyOn(api, 'baseConvert'), vi.fn()]
-  const { page } = mountPage({ extends: previewMixin, methods: { openFile }, render: () => h('div') })
+  vi.spyOn(device, 'isNative', 'get').mockReturnValue(isNative)
+  const [convert, openFile] = [vi.fn(), vi.fn()]
+  const { page } = mountPage({
+    extends: previewMixin,
+    methods: { openFile, convert },
+    render: () => h('div'),
+  })
   await Reflect.get(page, 'check_view')({ url: '/a.pptx', name: '课件', entry: {}, position: 0 })
-  expect(openFile).toHaveBeenCalledWith({ url: '/a.pptx', name: '课件' })
-  expect(convert).not.toHaveBeenCalled()
+  expect(openFile.mock.calls).toEqual(isNative ? [[{ url: '/a.pptx', name: '课件' }]] : [])
+  expect(convert).toHaveBeenCalledTimes(isNative ? 0 : 1)
 })
 
 test.each([

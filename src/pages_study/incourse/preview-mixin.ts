@@ -17,8 +17,9 @@ export const previewMixin = defineComponent({
 
     async check_view(document: ShownDocument) {
       const address = document.entry.pdf?.[document.position] ?? document.url
-      // iOS can display Office documents itself.
-      if (device.facts().osName === 'ios') return this.openFile({ url: address, name: document.name })
+      // iOS can display Office documents itself, but a web page can't ask it to.
+      if (device.isNative && device.facts().osName === 'ios')
+        return this.openFile({ url: address, name: document.name })
       if (this.btnText === CONVERTING) return this.$fn.toast(CONVERTING)
       const pdf = getTypeExtenSion(address).toLowerCase() === 'pdf' ? address : await this.convert(document)
       if (pdf && !this.$.isUnmounted) this.openPDF(pdf, document.name)
