@@ -86,8 +86,10 @@ journey(
     await phone.page.routeWebSocket(/./, () => {})
     await Promise.all([
       openFromWorkbench(phone, 'teacher', '课程安排'),
-      openFromWorkbench(colleague, 'colleague', '课程安排'),
+      openTimetable(colleague, 'colleague'),
     ])
+    // Without the socket, the contacts are loaded later, and a lesson needs a teacher.
+    await phone.sees(FORTNIGHT)
     for (const number of [1, 2]) await period(phone, `星期六第${number}节`).click()
     await phone.tap('已选2')
     const release = await holdRequests(phone.page, '/Course.TimetableItem/add')
