@@ -1,15 +1,20 @@
+import { clock } from '../clock'
 import { load, once, release } from './facts'
 import { failure } from './failure'
 
 /** In seconds. Later than the start, as videos often begin with a black frame. */
 const TELLING_MOMENT = 1
+/** In ms. A frame that was found may only be there to draw a moment later. */
+const DRAW_DELAY = 200
 
+/** Returns '' if there is no frame to draw: the canvas then stays transparent. */
 function drawVideo(video: HTMLVideoElement): string {
   const canvas = document.createElement('canvas')
   canvas.width = video.videoWidth
   canvas.height = video.videoHeight
-  canvas.getContext('2d')?.drawImage(video, 0, 0)
-  return canvas.toDataURL('image/png')
+  const context = canvas.getContext('2d')
+  context?.drawImage(video, 0, 0)
+  return context?.getImageData(0, 0, 1, 1).data[3] ? canvas.toDataURL('image/png') : ''
 }
 
 /**
@@ -25,6 +30,9 @@ export async function captureFrame(src: string, time = TELLING_MOMENT): Promise<
     const shown = once(video, 'seeked')
     video.currentTime = time
     await shown
+    const frame = drawVideo(video)
+    if (frame) return frame
+    await new Promise<void>((resolve) => clock.setTimeout(resolve, DRAW_DELAY))
     return drawVideo(video)
   } catch (error) {
     throw failure('captureFrame', error)
