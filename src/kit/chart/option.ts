@@ -52,8 +52,9 @@ const INK = '#5d6472'
 const FAINT = '#9aa1ad'
 const LINE = '#ebedf0'
 const SMALL = 11
-/** How many tappable labels fit at the usual slant, and how many if they stand steeper. */
-const [SLANTED, STEEP] = [14, 30]
+const TINY = 9
+/** How many tappable labels fit at the usual slant, and how many if they are upright and tiny. */
+const [SLANTED, UPRIGHT] = [14, 30]
 
 function gradient(color: ChartColor): string | LinearGradientObject {
   if (typeof color === 'string') return color
@@ -140,7 +141,8 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
     look.tooltip ? [{ text: look.tooltip(index) }] : valuesAt(index, data, entries, hidden)
   const series = (data.series ?? []).map((one, index) => drawn(one, entries[index], type))
   const count = data.categories?.length ?? 0
-  const isComplete = look.tappable && count <= STEEP
+  const isComplete = look.tappable && count <= UPRIGHT
+  const isUpright = isComplete && count > SLANTED
   return {
     animation: !look.live,
     grid: {
@@ -171,9 +173,9 @@ export function axisOption(data: ChartData, entries: Entry[], look: AxisLook, hi
       axisTick: { show: false },
       axisLine: { lineStyle: { color: LINE } },
       axisLabel: {
-        rotate: isComplete && count > SLANTED ? 70 : 45,
+        rotate: isUpright ? 90 : 45,
         color: INK,
-        fontSize: SMALL,
+        fontSize: isUpright ? TINY : SMALL,
         // If the page has left some texts empty, it has chosen which ones to show.
         interval: isComplete || data.categories?.includes('') ? 0 : 'auto',
       },
