@@ -242,14 +242,14 @@ test('of two schools asked for in turn the one of the last choice stays', async 
   expect([state.vuex_user.school?.id, state.vuex_classes.id]).toEqual([101, 1])
 })
 
-test('what is new in a version is told once', async () => {
+test('what is new in a version is told until it was read', async () => {
   signIn('usr2', 2)
   getSchool.mockImplementation(async () => ($uStore('vuex_user.appinfo', '更快了'), {}))
   const page = openPage()
   await page.getInit({ unit_id: 102 })
   await page.getInit({ unit_id: 102 })
   expect(getSchool).toHaveBeenCalledTimes(1)
-  expect([page.popShow, page.popData.content]).toEqual([true, '更快了'])
+  expect([page.popShow, page.popData.content, state.vuex_user.ver]).toEqual([true, '更快了', undefined])
   page.popShow = false
   await page.getInit({})
   expect(page.popShow).toBe(false)

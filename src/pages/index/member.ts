@@ -52,6 +52,10 @@ export const member = defineComponent({
     },
     classes: 'followClass',
     'vuex_user.depart': 'showDivision',
+    /** Only now they are read: the dialog may have opened below another page. */
+    popShow(isOpen: boolean) {
+      if (!isOpen) $uStore('vuex_user.ver', getSystem('version'))
+    },
   },
 
   onLoad() {
@@ -107,12 +111,10 @@ export const member = defineComponent({
 
     /** Shows the release notes, once for each version. */
     tellNews() {
-      const version = getSystem('version')
       const { appinfo, ver } = this.vuex_user
-      if (!this.isLogin || empty(appinfo) || ver === version) return
+      if (!this.isLogin || empty(appinfo) || ver === getSystem('version')) return
       this.popData.content = toText(appinfo)
       this.popShow = true
-      $uStore('vuex_user.ver', version)
     },
   },
 })
