@@ -136,6 +136,16 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
   expect(heard).toEqual(['accept2', 'accept4', 'accept1', 'next', 'accept3'])
 })
 
+it('takes a tap on a row when scrolling has just removed those out of view', async () => {
+  tapAt(place('send'))
+  await then(() => {
+    document.querySelector('ul')!.dispatchEvent(new Event('scroll'))
+    remove('row1')()
+  })
+  tapAt(place('accept3'))
+  expect(heard).toEqual(['send', 'accept3'])
+})
+
 it.each([
   { what: 'what stays', tapped: 'send', change: remove('row1') },
   { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },

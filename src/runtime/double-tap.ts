@@ -31,6 +31,8 @@ let present: Element | null = null
 let around: (EventTarget | null)[] = []
 /** The first of the rows that moved up when the one above them left, also under a finger on its way to them. */
 let moved: Node | null = null
+/** What was scrolled last since the last tap. Long lists then remove rows that are out of view, which moves no others. */
+let scrolled: Node | null = null
 /** When something else came there, or rows moved, by the clock of the events' time stamps. */
 let changedAt = -Infinity
 /** Whether the finger that is on the screen came too soon. */
@@ -38,7 +40,10 @@ let isIgnored = false
 let frame = 0
 
 const changes = new MutationObserver((records) => {
-  const removal = records.find(({ removedNodes: [row] }) => row instanceof Element && row.matches(ROW))
+  const removal = records.find(
+    ({ target, removedNodes: [row] }) =>
+      row instanceof Element && row.matches(ROW) && !scrolled?.contains(target),
+  )
   if (removal) {
     moved = removal.nextSibling
     changedAt = performance.now()
@@ -103,7 +108,7 @@ function onEvent(event: MouseEvent): void {
     y = clientY
     tapped = present = find()
     around = event.composedPath()
-    moved = null
+    moved = scrolled = null
     changes.observe(document.body, { childList: true, subtree: true, attributes: true })
   } else return
   tappedAt = timeStamp
@@ -111,9 +116,10 @@ function onEvent(event: MouseEvent): void {
 // A text field gets the focus before the click, which opens the phone's keyboard.
 for (const type of ['pointerdown', 'mousedown', 'click'] as const) addEventListener(type, onEvent, true)
 
-/** Lists move, and long ones also remove rows, when they are scrolled. */
 function onScroll({ target }: Event): void {
-  if (target instanceof Node && target.contains(present)) changes.disconnect()
+  if (!(target instanceof Node)) return
+  scrolled = target
+  if (target.contains(present)) changes.disconnect()
 }
 addEventListener('scroll', onScroll, true)
 
