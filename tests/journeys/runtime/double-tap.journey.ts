@@ -115,7 +115,8 @@ journey('who lets in one applicant after the other loses no tap', async ({ phone
     await phone.seesNo('周志明')
   }
   await tapTwice(phone, '通过', { effect: reply })
-  await phone.seesNo('唐可心')
+  // Not the name: a toast may say that the student is in two classes, and stays while the clock stands still.
+  await button(phone, '通过').waitFor({ state: 'hidden' })
 })
 
 journey('titles open one after another, however quickly they are tapped', async ({ phone }) => {
