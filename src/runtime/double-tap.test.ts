@@ -136,14 +136,19 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
   expect(heard).toEqual(['accept2', 'accept4', 'accept1', 'next', 'accept3'])
 })
 
-it('takes a tap on a row when scrolling has just removed those out of view', async () => {
+it('takes a tap on a row when scrolling has just removed those out of view, but not when one leaves later', async () => {
+  const scroll = () => document.querySelector('ul')!.dispatchEvent(new Event('scroll'))
   tapAt(place('send'))
   await then(() => {
-    document.querySelector('ul')!.dispatchEvent(new Event('scroll'))
+    scroll()
     remove('row1')()
   })
   tapAt(place('accept3'))
-  expect(heard).toEqual(['send', 'accept3'])
+  tapAt(place('send'))
+  await then(scroll)
+  await then(remove('row2'))
+  tapAt(place('accept4'))
+  expect(heard).toEqual(['send', 'accept3', 'send'])
 })
 
 it.each([

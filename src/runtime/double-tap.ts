@@ -31,8 +31,8 @@ let present: Element | null = null
 let around: (EventTarget | null)[] = []
 /** The first of the rows that moved up when the one above them left, also under a finger on its way to them. */
 let moved: Node | null = null
-/** What was scrolled last since the last tap. Long lists then remove rows that are out of view, which moves no others. */
-let scrolled: Node | null = null
+/** Until the next frame. Long lists then remove rows that are out of view, which moves no others. */
+let hasScrolled = false
 /** When something else came there, or rows moved, by the clock of the events' time stamps. */
 let changedAt = -Infinity
 /** Whether the finger that is on the screen came too soon. */
@@ -40,11 +40,8 @@ let isIgnored = false
 let frame = 0
 
 const changes = new MutationObserver((records) => {
-  const removal = records.find(
-    ({ target, removedNodes: [row] }) =>
-      row instanceof Element && row.matches(ROW) && !scrolled?.contains(target),
-  )
-  if (removal) {
+  const removal = records.find(({ removedNodes: [row] }) => row instanceof Element && row.matches(ROW))
+  if (removal && !hasScrolled) {
     moved = removal.nextSibling
     changedAt = performance.now()
   }
@@ -108,7 +105,7 @@ function onEvent(event: MouseEvent): void {
     y = clientY
     tapped = present = find()
     around = event.composedPath()
-    moved = scrolled = null
+    moved = null
     changes.observe(document.body, { childList: true, subtree: true, attributes: true })
   } else return
   tappedAt = timeStamp
@@ -117,9 +114,9 @@ function onEvent(event: MouseEvent): void {
 for (const type of ['pointerdown', 'mousedown', 'click'] as const) addEventListener(type, onEvent, true)
 
 function onScroll({ target }: Event): void {
-  if (!(target instanceof Node)) return
-  scrolled = target
-  if (target.contains(present)) changes.disconnect()
+  if (target instanceof Node && target.contains(present)) changes.disconnect()
+  hasScrolled = true
+  requestAnimationFrame(() => (hasScrolled = false))
 }
 addEventListener('scroll', onScroll, true)
 
