@@ -31,7 +31,7 @@ let present: Element | null = null
 let around: (EventTarget | null)[] = []
 /** The first of the rows that moved up when the one above them left, also under a finger on its way to them. */
 let moved: Node | null = null
-/** Until the next frame. Long lists then remove rows that are out of view, which moves no others. */
+/** Whether something was scrolled in this frame. Long lists then remove rows out of view, which moves no others. */
 let hasScrolled = false
 /** When something else came there, or rows moved, by the clock of the events' time stamps. */
 let changedAt = -Infinity
@@ -113,6 +113,7 @@ function onEvent(event: MouseEvent): void {
 // A text field gets the focus before the click, which opens the phone's keyboard.
 for (const type of ['pointerdown', 'mousedown', 'click'] as const) addEventListener(type, onEvent, true)
 
+/** Whoever scrolls looks at what comes to the place of the last tap, so it needs no more watching. */
 function onScroll({ target }: Event): void {
   if (target instanceof Node && target.contains(present)) changes.disconnect()
   hasScrolled = true
