@@ -25,9 +25,15 @@ export async function answerDialog({ page }: Phone, question: string, button = '
   await dialog.waitFor({ state: 'hidden' })
 }
 
-/** Types into an editor on the page, after it has loaded. */
-export const write = ({ page }: Phone, text: string, editor = 0) =>
-  page.locator('[contenteditable=true]').filter({ visible: true }).nth(editor).fill(text)
+/** An editor on the page, once it has loaded. Those of one page load in any order. */
+export const editor = ({ page }: Phone, index = 0) =>
+  page
+    .locator('[role=textbox]')
+    .filter({ visible: true })
+    .nth(index)
+    .and(page.locator('[contenteditable=true]'))
+
+export const write = (phone: Phone, text: string, index = 0) => editor(phone, index).fill(text)
 
 /** Waits until the chosen files are uploaded. Before that, their form can't be sent. */
 export const filesAreUploaded = ({ page }: Phone) =>

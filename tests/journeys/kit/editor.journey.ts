@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { galleryJourney } from '../journey.ts'
 import type { Phone } from '../phone.ts'
+import { editor } from '../steps.ts'
 
 const PHOTO = {
   name: '合影.png',
@@ -10,8 +11,6 @@ const PHOTO = {
     'base64',
   ),
 }
-
-const textbox = ({ page }: Phone, index: number) => page.locator('[contenteditable=true]').nth(index)
 
 /** The HTML that the editor would store. Waits until it contains `words`. */
 async function stored({ page }: Phone, index: number, words: string): Promise<string> {
@@ -33,7 +32,7 @@ galleryJourney('a notice is written, with a picture that only arrives the second
   phone.expectTrouble(/ERR_FAILED|Base\/upload/)
   await page.route('**/Base/upload*', (route) => route.abort(), { times: 1 })
   await phone.open('/gallery?show=editor')
-  await textbox(phone, 0).tap()
+  await editor(phone, 0).tap()
   await type('研学通知')
   await use(phone, '二级标题', '格式', '居中')
   await nextLine()
@@ -65,7 +64,7 @@ galleryJourney('a notice is written, with a picture that only arrives the second
     ),
   )
 
-  await textbox(phone, 0).getByText('请带').tap()
+  await editor(phone, 0).getByText('请带').tap()
   await use(phone, '清空')
   await phone.sees('请输入内容')
   await use(phone, '撤销')
@@ -80,7 +79,7 @@ galleryJourney('at a desk, one types on after a link or a colour', async ({ anot
   const { keyboard } = desk.page
   const isBack = () => desk.page.locator('[contenteditable=true]:focus').waitFor()
   await desk.open('/gallery?show=editor')
-  await textbox(desk, 0).click()
+  await editor(desk, 0).click()
   await keyboard.insertText('报名表')
   await keyboard.press('Shift+Home')
   await desk.tap('插入链接')
@@ -117,11 +116,11 @@ galleryJourney(
     const isLate = new Promise<void>((resolve) => (arrive = resolve))
     await desk.page.route('**/Base/upload*', (route) => isLate.then(() => route.continue()))
     await desk.open('/gallery?show=editor')
-    await textbox(desk, 0).click()
+    await editor(desk, 0).click()
     await keyboard.insertText('合影：')
     await desk.tap('插入图片')
     await desk.pickFile('相册中选择', PHOTO)
-    await textbox(desk, 0).and(desk.page.locator(':focus')).waitFor()
+    await editor(desk, 0).and(desk.page.locator(':focus')).waitFor()
     await keyboard.press('Enter')
     await keyboard.insertText('周五')
     arrive()
@@ -141,7 +140,7 @@ galleryJourney(
 galleryJourney('pictures aren’t pasted, and the writer learns it', async ({ anotherPhone }) => {
   const desk = await anotherPhone({ atDesk: true })
   const paste = (type: string, content: string) =>
-    textbox(desk, 0).evaluate(
+    editor(desk, 0).evaluate(
       (text, [type, content]) => {
         const clipboardData = new DataTransfer()
         if (type === 'text/html') clipboardData.setData(type, content)
@@ -151,7 +150,7 @@ galleryJourney('pictures aren’t pasted, and the writer learns it', async ({ an
       [type, content],
     )
   await desk.open('/gallery?show=editor')
-  await textbox(desk, 0).click()
+  await editor(desk, 0).click()
   await paste('text/html', '<p>春游<img src="file:///C:/a.png" width="300"></p>')
   await desk.sees('图片没有粘贴，请另行上传')
   expect(await stored(desk, 0, '春游')).toBe('<p>春游</p>')
@@ -163,7 +162,7 @@ galleryJourney('pictures aren’t pasted, and the writer learns it', async ({ an
 galleryJourney('numbers typed before lines become those of a list', async ({ anotherPhone }) => {
   const desk = await anotherPhone({ atDesk: true })
   await desk.open('/gallery?show=editor')
-  await textbox(desk, 0).click()
+  await editor(desk, 0).click()
   await desk.page.keyboard.type('1. 水杯\n2. 雨具\n3.5元')
   expect(await stored(desk, 0, '3.5元')).toBe('<ol><li>水杯</li><li>雨具</li><li>3.5元</li></ol>')
 })
@@ -172,7 +171,7 @@ galleryJourney('whatever a stored text holds survives an edit', async ({ phone }
   const { page } = phone
   await phone.open('/gallery?show=editor')
   const given = await stored(phone, 1, '各位家长')
-  await textbox(phone, 1).getByText('各位家长').tap()
+  await editor(phone, 1).getByText('各位家长').tap()
   await page.keyboard.press('Home')
   await page.keyboard.insertText('尊敬的')
   const edited = await stored(phone, 1, '尊敬的')
@@ -182,7 +181,7 @@ galleryJourney('whatever a stored text holds survives an edit', async ({ phone }
   expect(edited).toContain('<p style="line-height: 2">尊敬的各位家长')
 
   // A sound can be cut and pasted like text.
-  const sound = textbox(phone, 1).locator('img[alt=校长寄语]')
+  const sound = editor(phone, 1).locator('img[alt=校长寄语]')
   await sound.evaluate((card) => getSelection()?.getRangeAt(0).selectNode(card))
   await page.keyboard.press('Control+x')
   await page.keyboard.press('Control+Home')
@@ -193,7 +192,7 @@ galleryJourney('whatever a stored text holds survives an edit', async ({ phone }
     '<h3 style="text-align: center"><audio src="/uploads/notice.mp3" name="校长寄语" controls="">',
   )
 
-  await textbox(phone, 1).getByText('研学安排表').tap()
+  await editor(phone, 1).getByText('研学安排表').tap()
   await use(phone, '插入链接')
   await phone.type('输入网址...', 'school.cn/plan')
   await phone.tap('确定')
