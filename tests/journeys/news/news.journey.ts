@@ -220,22 +220,30 @@ journey(
   },
 )
 
-journey('a student follows the class’s day to a notice, a lesson and the plans', async ({ phone }) => {
-  await signIn(phone, 'student')
-  // Waits in the storage for the class to be loaded, as a student's home page doesn't show it.
-  await phone.page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('七年级1班'))
-  await phone.tap('翻转课堂')
-  await phone.page.getByRole('button', { name: /周五班会：我的阅读计划/ }).click()
-  await phone.page.waitForURL(/classnotice\/detail/)
-  await phone.back()
-  await phone.page.getByRole('button', { name: /Unit 3 练习单/ }).click()
-  await phone.page.waitForURL(/prepare\/detail/)
-  await phone.back()
-  await phone.sees('今日课堂')
-  await phone.seesNo('点赞')
-  await phone.tap('更多')
-  await phone.sees(/学年 七年级1班/)
-})
+journey(
+  'a student follows the class’s day to a notice, a lesson and the plans',
+  async ({ phone, school }) => {
+    phone.expectTrouble(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+    await signIn(phone, 'student')
+    // Waits in the storage for the class to be loaded, as a student's home page doesn't show it.
+    await phone.page.waitForFunction(() => localStorage.getItem('lifeData.vuex_user')?.includes('七年级1班'))
+    await phone.tap('翻转课堂')
+    await phone.page.getByRole('button', { name: /周五班会：我的阅读计划/ }).click()
+    await phone.page.waitForURL(/classnotice\/detail/)
+    await phone.back()
+    await phone.page.getByRole('button', { name: /Unit 3 练习单/ }).click()
+    await phone.page.waitForURL(/prepare\/detail/)
+    await phone.back()
+    await phone.page.context().setOffline(true)
+    const notice = school.school.office.classNotices.find(({ title }) => title === '周五班会：我的阅读计划')!
+    notice.title = '班会改到下周一'
+    await phone.page.context().setOffline(false)
+    await phone.sees('班会改到下周一')
+    await phone.seesNo('点赞')
+    await phone.tap('更多')
+    await phone.sees(/学年 七年级1班/)
+  },
+)
 
 journey(
   'a file shared into an own notice is waited for, and can be taken off again',
