@@ -41,8 +41,10 @@ export async function readWorks(
   const asker = { schoolid: userInfo.school_id, memcode: userInfo.uniquecode, role }
   const query = { ...asker, homeworkid, classid, gradeid, ...more }
   const reply = await api.homeworkStudentIndex<Paged<Submission>>(query)
-  if (!succeeded(reply) || !reply.data?.rows) return { msg: reply.msg, refusal: refusalOf(reply) }
-  return { works: rowsIn(reply.data.rows).map((row) => getAnnexList({ ...row, username: studentName(row) })) }
+  if (!succeeded(reply)) return { msg: reply.msg, refusal: refusalOf(reply) }
+  return {
+    works: rowsIn(reply.data?.rows).map((row) => getAnnexList({ ...row, username: studentName(row) })),
+  }
 }
 
 export type Decision = { status: number } & Pick<Submission, 'level' | 'review' | 'repulse'>
