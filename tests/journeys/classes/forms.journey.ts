@@ -40,6 +40,7 @@ formJourneys([
       await phone.type('请输入标题', TYPED)
       await phone.page.locator('.qor-pick-field button').click()
       await phone.tap('确定')
+      await phone.page.getByRole('switch', { name: '置顶' }).tap()
     },
     async send(phone) {
       await phone.tap('提交')
