@@ -283,6 +283,15 @@ journey('a school without evidence is no failure where empty lists are refused',
   await phone.seesNo('加载失败')
 })
 
+journey('items that the service refused to send are there at the next try', async ({ phone, school }) => {
+  await openProject(phone, 'teacher', '教学管理')
+  await phone.sees('教学常规检查办法')
+  school.answer('GET /Electronic.Evaluate/index', { body: { status: 400, msg: '操作太频繁' }, times: 1 })
+  await openTab(phone, '课堂教学')
+  await phone.tap('重试')
+  await openItem(phone, '课堂教学')
+})
+
 journey('a teacher changes evidence: a lesson loses its file, a draft waits', async ({ phone, school }) => {
   await shortenRecords(phone)
   const stored = (wanted: string) => school.school.evaluation.evidence.find(({ title }) => title === wanted)
