@@ -136,8 +136,29 @@ it('ignores a finger on its way to a row that has just moved up, but not to the 
   expect(heard).toEqual(['accept2', 'accept4', 'accept1', 'next', 'accept3'])
 })
 
+const scroll = () => document.querySelector('ul')!.dispatchEvent(new Event('scroll'))
+
+it.each([
+  { what: 'to its end, which then moves down', change: scroll },
+  { what: 'on a bad line, when several leave at once', change: remove('row4') },
+])('ignores a finger on its way to a row above the one that has left a list $what', async ({ change }) => {
+  tapAt(place('accept3'))
+  await then(remove('row3'))
+  await then(change)
+  tapAt(place('accept1'))
+  tapAt(place('send'))
+  expect(heard).toEqual(['accept3', 'send'])
+})
+
+it('ignores a finger on its way to a row that has moved up, also if people have scrolled since the last tap', async () => {
+  tapAt(place('accept1'))
+  await then(scroll)
+  await then(remove('row1'))
+  tapAt(place('accept3'))
+  expect(heard).toEqual(['accept1'])
+})
+
 it('takes a tap on a row when scrolling has just removed those out of view, but not when one leaves later', async () => {
-  const scroll = () => document.querySelector('ul')!.dispatchEvent(new Event('scroll'))
   tapAt(place('send'))
   await then(() => {
     scroll()
@@ -155,6 +176,7 @@ it.each([
   { what: 'what stays', tapped: 'send', change: remove('row1') },
   { what: 'a row that is scrolled out of view', tapped: 'accept1', change: scrollAway },
   { what: 'a wheel that turns', tapped: 'may1', change: remove('may1') },
+  { what: 'a question that closed before one scrolled', tapped: 'send', change: swipeAfterwards },
   { what: 'what typing has brought there', tapped: 'send', change: type },
   { what: 'what had gone before one typed', tapped: 'send', change: typeAfterwards },
   { what: 'a button that was pressed by keyboard', tapped: 'send', detail: 0, change: cover },
@@ -182,8 +204,14 @@ it('lets two taps leave two pages, but open nothing on the page below', async ()
 })
 
 function scrollAway() {
-  document.querySelector('main')!.dispatchEvent(new Event('scroll'))
+  scroll()
   remove('row1')()
+}
+
+/** The browser takes the finger over when it begins to scroll. */
+async function swipeAfterwards() {
+  await then(remove('send'))
+  document.querySelector('ul')!.dispatchEvent(new Event('pointercancel'))
 }
 
 const input = () =>

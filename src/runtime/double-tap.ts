@@ -18,8 +18,6 @@ const CONTROL = 'a, button, label, [tabindex], [role=option]'
 /** It turns under the finger, and each tap on it is meant. */
 const WHEEL = '[role=slider]'
 const ROW = 'li, tr, .qor-cell'
-/** In the result of `compareDocumentPosition`. */
-const PRECEDING = 2
 
 let x = 0
 let y = 0
@@ -29,12 +27,15 @@ let tapped: Element | null = null
 let present: Element | null = null
 /** What surrounded it, such as the field around the button that clears it. */
 let around: (EventTarget | null)[] = []
-/** The first of the rows that moved up when the one above them left, also under a finger on its way to them. */
-let moved: Node | null = null
+/** When something else came there, by the clock of the events' time stamps. */
+let changedAt = -Infinity
+/** The list that a row has left, and when. Those below move, also under a finger on its way to one of them. */
+let list: Node | null = null
+let leftAt = -Infinity
+/** The row above. If there is none, or if several rows left one after the other, all may have moved. */
+let above: Node | null = null
 /** Whether something was scrolled in this frame. Long lists then remove rows out of view, which moves no others. */
 let hasScrolled = false
-/** When something else came there, or rows moved, by the clock of the events' time stamps. */
-let changedAt = -Infinity
 /** Whether the finger that is on the screen came too soon. */
 let isIgnored = false
 let frame = 0
@@ -42,8 +43,9 @@ let frame = 0
 const changes = new MutationObserver((records) => {
   const removal = records.find(({ removedNodes: [row] }) => row instanceof Element && row.matches(ROW))
   if (removal && !hasScrolled) {
-    moved = removal.nextSibling
-    changedAt = performance.now()
+    above = list ? null : removal.previousSibling
+    list = removal.target
+    leftAt = performance.now()
   }
   // Only the next frame shows where everything is.
   frame ||= requestAnimationFrame(look)
@@ -67,18 +69,18 @@ const nameOf = (element: Element | null) =>
   element?.getAttribute('aria-label') ??
   element?.textContent
 
+const hasMoved = (target: Node) =>
+  !!list?.contains(target) &&
+  (!above || above.compareDocumentPosition(target) === Node.DOCUMENT_POSITION_FOLLOWING)
+
 /** A busy phone handles a tap late, so the time that counts is when the finger came. */
 function isTooSoon({ target, clientX, clientY, timeStamp: now }: MouseEvent): boolean {
   // Two taps may come within one frame.
   if (frame) look()
-  const age = now - changedAt
   if (Math.hypot(clientX - x, clientY - y) > REACH)
-    return (
-      age < REACTION_TIME &&
-      !!moved?.parentNode?.contains(target as Node) &&
-      !(moved.compareDocumentPosition(target as Node) & PRECEDING)
-    )
+    return now - leftAt < REACTION_TIME && hasMoved(target as Node)
   if (present === tapped) return false
+  const age = now - changedAt
   const name = nameOf(present)
   const isKnown = name === nameOf(tapped) || around.includes(present)
   // Two taps on it leave two pages.
@@ -105,7 +107,7 @@ function onEvent(event: MouseEvent): void {
     y = clientY
     tapped = present = find()
     around = event.composedPath()
-    moved = null
+    list = null
     changes.observe(document.body, { childList: true, subtree: true, attributes: true })
   } else return
   tappedAt = timeStamp
@@ -113,19 +115,16 @@ function onEvent(event: MouseEvent): void {
 // A text field gets the focus before the click, which opens the phone's keyboard.
 for (const type of ['pointerdown', 'mousedown', 'click'] as const) addEventListener(type, onEvent, true)
 
-/** Whoever scrolls looks at what comes to the place of the last tap, so it needs no more watching. */
+// Whoever scrolls or types looks at what comes to the place of the last tap, so the place to watch goes off the screen.
+// When a finger begins to scroll, the browser takes it over.
+for (const type of ['pointercancel', 'wheel', 'beforeinput'] as const)
+  addEventListener(type, () => (x = -innerWidth), true)
+
 function onScroll({ target }: Event): void {
-  if (target instanceof Node && target.contains(present)) changes.disconnect()
+  // At its end, a list that gets shorter moves down. Tabs scroll as well, but then people go on to the next one there.
+  if ((target as Node).contains(list)) above = null
+  else if ((target as Node).contains(present)) x = -innerWidth
   hasScrolled = true
   requestAnimationFrame(() => (hasScrolled = false))
 }
 addEventListener('scroll', onScroll, true)
-
-/** Whoever types has looked. The button for sending appears where it was tapped last. */
-function onInput(): void {
-  changes.disconnect()
-  cancelAnimationFrame(frame)
-  frame = 0
-  present = tapped
-}
-addEventListener('beforeinput', onInput, true)
